@@ -135,7 +135,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     if (FileJournal* listener = Journal()) {
       if (int error = listener->OnCreate(path)) return error;
     }
-    descriptor = open(path.c_str(), mode | O_CREAT | O_EXCL, 0666);
+    descriptor = open(path.c_str(), mode | O_CREAT | O_EXCL, flags & kOpenPrivate ? 0600 : 0666);
     if (descriptor < 0) {
       if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;  // made by somebody just now
       return ErrorFromErrno(errno);
@@ -234,11 +234,12 @@ int CFile::Delete(const std::function<bool()>& confirm) {
   return error_ = error;
 }
 
-int CFile::TakePermissionsOf(const std::string& path) {
+int CFile::TakePermissionsOf(const std::string& path, bool writersOnly) {
   struct stat model;
   if (!IsOpen()) return error_ = kAccessDenied;
   if (stat(NativePath(path).c_str(), &model) != 0) return error_ = ErrorFromErrno(errno);
   mode_t mode = model.st_mode & 0666;
+  if (writersOnly) mode = (mode & 0222) | (mode & 0222) << 1;
   if (fchown(descriptor_, static_cast<uid_t>(-1), model.st_gid) != 0) {
     mode = (mode & 0606) | (mode & 0006) << 3;  // our own group gets no more than everybody
   }

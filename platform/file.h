@@ -20,6 +20,7 @@ enum OpenFlags : uint32_t {
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
   kOpenNameless = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
+  kOpenPrivate = 8192,   // a new file is this user's alone until it takes the permissions of another
 };
 
 // The error numbers that callers compare and messages show. Others are the system's own plus 1000.
@@ -50,8 +51,8 @@ class CFile {
   // Lets others write, or keeps them from it (kSharingViolation when somebody does): 0 or an error. The file
   // stays open and keeps its locks.
   int ChangeSharing(bool shared);
-  // Whoever may read or write that file may do the same with this one.
-  int TakePermissionsOf(const std::string& path);
+  // Whoever may read or write that file may do the same with this one; or only those who may write it.
+  int TakePermissionsOf(const std::string& path, bool writersOnly = false);
   void Close();
   // Closes the file and deletes it, this very one and no other that has got its name since. Not when somebody
   // else has it open (kSharingViolation), or when `confirm`, asked once nobody can open it, says no.

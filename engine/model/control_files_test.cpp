@@ -121,5 +121,42 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
   EXPECT_TRUE(std::filesystem::is_empty("home"));
 }
 
+// They hold names in plain text.
+TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
+  const auto modeOf = [](const std::string& path) {
+    return static_cast<unsigned>(std::filesystem::status(path).permissions());
+  };
+  for (const uint32_t encryption : {0, 2}) {
+    SCOPED_TRACE(encryption);
+    std::filesystem::remove_all("sent");
+    std::filesystem::create_directory("sent");
+    tagTAVCREATEOPTIONSA asked = CreateOptions();
+    asked.encryption = encryption;
+    std::strcpy(asked.passPhrase, encryption ? "sesame" : "");
+    Srv_CloseInfobase(CreateSaved(kName, &asked));
+    std::filesystem::permissions(kName, std::filesystem::perms(0664));
+    platform::TestProcess other({[&] {
+      tagSRVTAV* tav = Open(kName, 2, asked.passPhrase);
+      return ChangeEntry(tav, &version, error, [](CInfobase& infobase) {
+        infobase.GetFileTransaction().LogItemLock({22, 1, {1, 2, 3}});
+      });
+    }});
+    EXPECT_EQ(other.Do(0), 0);
+    for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
+      EXPECT_EQ(modeOf(name), encryption ? 0660u : 0664u) << name;
+      std::filesystem::copy(name, std::string(name) + ".kept");
+    }
+    other.Kill();
+    for (const bool isNamed : {true, false}) {
+      Srv_CloseInfobase(Open(kName, 1, asked.passPhrase));
+      EXPECT_EQ(result, 0) << error;
+      for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
+        EXPECT_EQ(std::filesystem::exists(name), !isNamed && encryption == 0) << name << isNamed;
+        if (isNamed) std::filesystem::rename(std::string(name) + ".kept", name);
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace engine

@@ -146,7 +146,7 @@ bool CLockFile::TryCreate(const std::string& path) {
     return false;
   CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
   try {
-    locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath());
+    locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
     FileData data = locks.GetFileData();
     const OwnerBytes owner = MakeOwner(view_);
     std::copy(owner.begin(), owner.end(), data.lockMask.begin());

@@ -1,5 +1,7 @@
 #include "engine/storage/pages/backup_file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -126,8 +128,8 @@ bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, co
 }
 
 uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const Infobase& infobase) {
-  constexpr uint32_t kFlags =
-      platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential | platform::kOpenCreateNew;
+  constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential |
+                              platform::kOpenCreateNew | platform::kOpenPrivate;
   for (int number = 0; number <= kLastNumber; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, static_cast<unsigned>(number));
     if (!path) break;
@@ -141,7 +143,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 
     try {
       const Header header = MakeHeader(owner);
-      file_.Get().TakePermissionsOf(infobase.path);  // else only this user could undo his saves
+      file_.Get().TakePermissionsOf(infobase.path, infobase.isEncrypted);  // others may have to undo his save
       file_.WriteAt(0, header.data(), header.size());
     } catch (...) {
       Delete();
@@ -154,6 +156,15 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     return static_cast<uint8_t>(number);
   }
   common::CException::ThrowSystem(1, platform::kFileExists, kCantOpen, {mask});
+}
+
+void CBackupFile::DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase) {
+  constexpr uint8_t kNumbers = 16;  // the lowest are taken first
+  for (uint8_t number = 0; number < kNumbers; ++number) {
+    const std::optional<std::string> path = NumberedPath(mask, number);
+    if (path && access(path->c_str(), F_OK) == 0)
+      CBackupFile().DeleteLeftOver(*path, owner, infobase, number);
+  }
 }
 
 bool CBackupFile::Find(const std::string& mask, uint8_t number, const Owner& owner) {

@@ -41,6 +41,7 @@ class CBackupFile {
     std::string path;
     std::function<bool(uint8_t)> isNamed;  // by the slot of any user, as the file has it now
     std::function<void()> flush;           // before an undo file that a crash left over is deleted
+    bool isEncrypted = false;              // only who may write it reads its undo files, which are not
   };
   static constexpr uint64_t kFirstRecord = 100;
 
@@ -48,6 +49,8 @@ class CBackupFile {
   // the first free number and returns that. Throws message 110 when there is none, or none can be made.
   // Nothing is flushed yet.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
+  // Those that a crash left over and that no user names.
+  static void DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // The file of a user who died. False, and nothing is touched, when there is none that is his.
   bool Find(const std::string& mask, uint8_t number, const Owner& owner);
   // The same for one that is needed: throws message 4219 or 4107. It may be that of a copy, which was made

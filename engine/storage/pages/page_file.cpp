@@ -40,7 +40,8 @@ constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "U
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
   using namespace platform;
   // The name of a lock file comes from the infobase: it must not replace what somebody else has there.
-  if (openType == kOpenForCreating) return (type == kLockFile ? kOpenCreateNew : kOpenReplace) | kOpenWrite;
+  if (openType == kOpenForCreating)
+    return (type == kLockFile ? kOpenCreateNew | kOpenPrivate : kOpenReplace) | kOpenWrite;
   if (type == kLockFile) return kOpenWrite;
   if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;

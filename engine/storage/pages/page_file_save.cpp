@@ -270,12 +270,9 @@ void CPageFileTransaction::OpenBackup() {
 // For a save: in place of one that is spent.
 void CPageFileTransaction::MakeBackup() {
   if ((backup_ && !isBackupSpent_) || view_.IsNew()) return;
-  const CBackupFile::Infobase infobase{
-      view_.GetPath(), [this](uint8_t number) { return LockedUsers(view_).IsUndoNumberTaken(number); },
-      [this] { view_.FlushDurable(); }};
   const std::string mask = view_.GetControlFilePaths().log;
   auto made = std::make_unique<CBackupFile>();
-  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), infobase);
+  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), view_.DescribeToBackup());
   try {
     for (const LoggedItemLock& lock : itemLocks_) made->Write(lock.kind, lock.number, lock.item);
     made->WriteOut();

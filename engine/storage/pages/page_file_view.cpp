@@ -147,6 +147,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   access_ = GetOpenType();
   if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   WaitForRecoveries();
+  if (IsEncrypted()) DeleteLeftOvers();
 
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});

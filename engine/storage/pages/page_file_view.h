@@ -159,6 +159,8 @@ class CPageFileView : public CachedPageFile {
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;
+  CBackupFile::Infobase DescribeToBackup();
+  void DeleteLeftOvers() noexcept;
   CBackupFile::Owner GetBackupOwner(uint16_t user) const { return {GetIdentity(), user, MarkOf(GetPath())}; }
 
   // IDs.

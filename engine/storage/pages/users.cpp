@@ -318,6 +318,22 @@ void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
   }
 }
 
+CBackupFile::Infobase CPageFileView::DescribeToBackup() {
+  return {GetPath(), [this](uint8_t number) { return LockedUsers(*this).IsUndoNumberTaken(number); },
+          [this] { FlushDurable(); }, IsEncrypted()};
+}
+
+// Control files hold names that the infobase itself encrypts.
+void CPageFileView::DeleteLeftOvers() noexcept {
+  try {
+    if (!CanWrite() || !MayWrite()) return;
+    CBackupFile::DeleteLeftOvers(GetControlFilePaths().log, GetBackupOwner(0), DescribeToBackup());
+    const LockedUsers users(*this);
+    DeleteUnusedItemLocks(users);
+  } catch (const CException&) {  // the next one who opens it tries again
+  }
+}
+
 void CPageFileView::AbandonUser(uint16_t user) noexcept {
   GetMainFile().Get().Unlock(kConnectionLocks + user, 1);
   if (GetPlace()) GetPlace()->Leave(false);
