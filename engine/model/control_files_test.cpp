@@ -6,6 +6,7 @@
 #include "common/options.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_model.h"
+#include "engine/storage/items/lock_scope.h"
 #include "platform/test_process.h"
 
 namespace engine {
@@ -119,6 +120,30 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
   Commit(tav);
   Srv_CloseInfobase(tav);
   EXPECT_TRUE(std::filesystem::is_empty("home"));
+}
+
+// A lock file names undo files of its own.
+TEST_F(ControlFilesTest, AForgedLockFileNamesNoFileOutsideEither) {
+  Srv_CloseInfobase(CreateSaved(kName));
+  tagSRVTAV* tav = Open(kName, 2);
+  storage::CPageFileView& locks =
+      storage::CPageFileView::Connect("sent/Law.LCK", storage::kLockFile, storage::kOpenWithoutItemLocks);
+  const std::string log = "../home/rc.???";
+  locks.SetControlFileMasks(nullptr, &log);
+  locks.Disconnect(storage::kOpenWithoutItemLocks);
+
+  struct Created : FailingDisk {
+    Created() : FailingDisk(0, 0) {}
+    int OnCreate(const std::string& path) override {
+      names.push_back(std::filesystem::path(path).filename());
+      return 0;
+    }
+    std::vector<std::string> names;
+  } created;
+  storage::CALockFileScope scope(tav->infobase->GetFileTransaction());
+  scope.Lock(storage::CBLockMisc::Of("name"));
+  scope.Commit();
+  EXPECT_THAT(created.names, testing::UnorderedElementsAre("Law.000", "Law.U00"));
 }
 
 // They hold names in plain text.
