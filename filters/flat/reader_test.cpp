@@ -162,6 +162,31 @@ TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
 }
 
+TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
+  std::filesystem::create_directory("book");
+  inputName_ = "book/input";
+  for (const char* file : {"key", "letter", "words", "book/own"}) Put(file, "x");
+  std::filesystem::create_symlink("../letter", "book/link");
+  Put("book/law.def",
+      "<OD:FO:A,Bitmap,\"../key\"><OD:IP:B,\"../key\"><OD:FO:C,Bitmap,\"own\"><OD:FO:D,Bitmap,\"../none\">"
+      "<OD:DL:E,txt,\"link\">");
+  Read<From_TMF31>("<DI:\"law.def\"><RD><FI:\"../words\">");
+  EXPECT_THAT(TakeLog(), ElementsAre("Notice FRTMF:4126 Files from other folders were taken in: " + folder_ +
+                                     "/key, " + folder_ + "/letter, " + folder_ + "/words"));
+}
+
+TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
+  const auto ten = [](const std::string& name) {
+    std::string text;
+    for (int i = 0; i < 10; ++i) text += "<FI:" + name + ">";
+    return text;
+  };
+  for (int i = 0; i < 9; ++i) Put("f" + std::to_string(i), ten("f" + std::to_string(i + 1)));
+  Put("f9", "");
+  EXPECT_EQ(Read<From_TMF31>("<RD>" + ten("f0")), "RECORD_NEW => -905");
+  EXPECT_EQ(TakeMessages(), "1807");
+}
+
 TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenAllOfTheFileIsThat) {
   const std::string filling((64 << 10) - 5, 'x');
   EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");

@@ -17,6 +17,8 @@ enum Message : uint32_t {
   kBadParameter = 1044,
   kIncludedAlready = 1045,
   kCannotInclude = 1046,
+  kTooManyIncludes = 1086,
+  kFromElsewhere = 1087,
   kColonExpected = 1049,
   kCommaExpected = 1050,
   kSeparatorExpected = 1051,

@@ -43,6 +43,7 @@ void From_TMF31::OtherBranch(Word) {
 }
 
 void From_TMF31::Include(Word code) {
+  constexpr uint32_t kMostIncludes = 100000;  // a few files that include each other can ask for any number
   const std::string name = in_.Expect(kColon).Name(Parameters::kFileName);
   CloseAndNest();
   const bool isDefinitions = code == "DI"_w;
@@ -56,6 +57,11 @@ void From_TMF31::Include(Word code) {
       (isDefinitions && std::ranges::any_of(definitionFiles_, isIt)))
     return Report(kIncludedAlready, in_.source->Tell(), {name});
 
+  if (++included_ > kMostIncludes) {
+    Report(kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
+    flt::Fail(TFERR_FORMAT);
+  }
+  NoteFile(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : level_->open) == TFERR_NOT_FOUND)
     return Report(kCannotInclude, in_.source->Tell(), {name});
   if (isDefinitions) definitionFiles_.push_back(path);

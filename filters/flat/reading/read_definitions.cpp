@@ -126,8 +126,9 @@ void From_TMF31::DefineObject(TFCODE question, const void* name, const std::stri
   definition.file = path.c_str();
   if (!flt::IsTempFileObjName(file)) definition.originalFile = file.c_str();
   SendProgress();
-  if (SendCode(question, name, &definition) == 0)
-    SendCode(static_cast<TFCODE>(question - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT), name, &definition);
+  if (SendCode(question, name, &definition) != 0) return;
+  NoteFile(path);
+  SendCode(static_cast<TFCODE>(question - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT), name, &definition);
 }
 
 void From_TMF31::Object(Word) {
@@ -191,6 +192,7 @@ void From_TMF31::Property(const std::string& name) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
     return Report(isMissing ? kFileNotFound : kCannotOpen, in_.source->Tell(), {path, error});
   }
+  NoteFile(path);
   const FLTPROPERTYDEF definition{
       .mode = mode, .data = bytes.data(), .length = static_cast<uint32_t>(bytes.size())};
   SendCode(TF_DEFINE_PROPERTY, name.c_str(), &definition);

@@ -155,9 +155,13 @@ int32_t From_TMF31::Parse(const std::string& path) {
   code_.clear();
   openIndexField_.reset();
   isLinkRefused_ = false;
+  included_ = 0;
+  if (!platform::GetFullPath(path, &folder_)) folder_ = path;
+  folder_.erase(folder_.rfind('/') + 1);
   takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;
   const int32_t result = flt::Guarded(
       Tool(), [&] { return ReadFile(path, isStyleSheet_ ? kTopOfDefinitions : kTopOfFlatFile); });
+  ReportFilesFromElsewhere();
   FreeCapture();
   return result;
 }
@@ -364,6 +368,21 @@ std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
   const std::string found = platform::FindForeignPath(folder, name);
   return found.empty() ? (std::filesystem::path(folder) / platform::NativePath(name)).string() : found;
+}
+
+// A file can name any that its reader may read, and so carry it off into an infobase that is passed on.
+void From_TMF31::NoteFile(const std::string& path) {
+  std::string full;
+  std::error_code missing;
+  if (platform::GetFullPath(path, &full) && !full.starts_with(folder_) &&
+      std::filesystem::is_regular_file(full, missing))
+    elsewhere_.insert(full);
+}
+
+void From_TMF31::ReportFilesFromElsewhere() {
+  std::string names;
+  for (const std::string& path : std::exchange(elsewhere_, {})) names += (names.empty() ? "" : ", ") + path;
+  if (!names.empty()) FltLogMessage(kFromElsewhere, {names});
 }
 
 tagFLTPOSINFO From_TMF31::Locate(uint64_t place) {

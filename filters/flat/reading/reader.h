@@ -2,6 +2,7 @@
 // files read_*.cpp say what they send.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "filters/flat/reading/format_codes.h"
@@ -101,6 +102,8 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> ends,
                                               size_t* which = nullptr);
   std::string FindFile(const std::string& name) const;
+  void NoteFile(const std::string& path);
+  void ReportFilesFromElsewhere();
 
   void Report(uint32_t message) { Report(message, in_.source->Tell()); }
   void Report(uint32_t message, uint64_t place);
@@ -150,6 +153,9 @@ class From_TMF31 final : public flt::CFromFilter {
   Parameters in_;
   std::vector<Source*> files_;  // the top one first
   std::vector<std::string> definitionFiles_;
+  size_t included_ = 0;              // files, counted as often as they were read
+  std::string folder_;               // of the top file, with a separator at its end
+  std::set<std::string> elsewhere_;  // the files taken in that do not lie there or below
   Level* level_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // for messages
