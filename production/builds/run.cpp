@@ -36,6 +36,31 @@ std::string FormatTime(uint32_t format, std::time_t time) {
   return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
 }
 
+// In whatever language that run was.
+bool BeginsLikeLog(std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> kHeads[] = {{"Start date: ", "Start time: "},
+                                                                      {"Startdatum: ", "Startzeit: "}};
+  const std::string_view rest = text.substr(std::min(text.find('\n'), text.size() - 1) + 1);
+  return std::ranges::any_of(kHeads, [&](const auto& head) {
+    return text.starts_with(head.first) && rest.starts_with(head.second);
+  });
+}
+
+// With a code, as the intermediate file and its definitions do.
+bool BeginsLikeFlatFile(std::string_view text) {
+  const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  return text.size() > 2 && text[0] == '<' && is_capital(text[1]) && is_capital(text[2]);
+}
+
+// There is a file that no earlier run has written.
+bool IsForeign(const std::string& path, bool (*is_ours)(std::string_view text)) {
+  constexpr size_t kLooked = 256;
+  std::error_code missing;
+  if (!std::filesystem::is_regular_file(path, missing)) return false;
+  const std::optional<std::string> start = flt::ReadFileStart(path, kLooked);
+  return !start || (!start->empty() && !is_ours(*start));
+}
+
 const char* OrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
@@ -129,13 +154,18 @@ bool Run::Prepare() {
     Fail(*failure);
     return false;
   }
-  if (Preferences::Read().ask_to_overwrite && !plan_.output.empty() && PathExists(plan_.output) &&
-      !watcher_->Ask(MessageText(2430, {plan_.output}))) {
-    status_.result = kNotStarted;
-    status_.outcome = RunStatus::kDeclined;
-    return false;
+  if (!Preferences::Read().ask_to_overwrite) return true;
+  std::vector<std::string> lost;
+  if (!plan_.output.empty() && PathExists(plan_.output)) lost.push_back(plan_.output);
+  for (const std::string& path : plan_.other_outputs) {
+    if (path != plan_.output && IsForeign(path, BeginsLikeFlatFile)) lost.push_back(path);
   }
-  return true;
+  if (IsForeign(plan_.log, BeginsLikeLog)) lost.push_back(plan_.log);
+  const auto may_go = [&](const std::string& path) { return watcher_->Ask(MessageText(2430, {path})); };
+  if (std::ranges::all_of(lost, may_go)) return true;
+  status_.result = kNotStarted;
+  status_.outcome = RunStatus::kDeclined;
+  return false;
 }
 
 bool Run::StartLog() {

@@ -134,6 +134,32 @@ TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
   EXPECT_GT(CountHits("report.tav", "tulips"), 0u);
 }
 
+TEST_F(Runs, OnlyWhatAnEarlierRunHasWrittenIsReplacedUnasked) {
+  const CStep confirm = Step("Confirm", kConfirm);
+  Put("Sales.log", "Start date: a diary");
+  user_.agrees = false;
+  EXPECT_EQ(Execute(confirm).outcome, RunStatus::kDeclined);
+  EXPECT_EQ(Get("Sales.log"), "Start date: a diary");
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/Sales.log' already exists")));
+  for (const uint32_t locale : {1031, 1033}) {
+    std::filesystem::remove("Sales.log");
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);
+    Execute(confirm);
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
+    EXPECT_NE(Execute(confirm).outcome, RunStatus::kDeclined) << Get("Sales.log");
+  }
+
+  Put("diary.txt", "Dear diary");
+  document_.SetFlatfile("diary.txt");
+  EXPECT_EQ(Build("Conversion Build").outcome, RunStatus::kDeclined);
+  document_.SetFlatfile("between.tmf");
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(Build("Conversion Build").outcome, RunStatus::kSuccessful);
+    std::filesystem::remove("Sales.tav");
+  }
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("/diary.txt' already exists")));
+}
+
 TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
   ProgramKey().Sub("Settings").Write("ShowMessages", "0");
   std::filesystem::create_directory("Sales.log");
