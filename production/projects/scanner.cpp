@@ -39,8 +39,9 @@ bool BeginsOption(std::string_view item) {
 }
 
 bool Includes::Read(std::string_view name, const std::function<bool(std::string_view)>& parse) {
-  constexpr size_t kMostDepth = 64;
+  constexpr size_t kMostDepth = 64, kMostFiles = 100000;
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (++count_ > kMostFiles) return false;
   const std::string path = platform::FindForeignPath(GetFolder(), name);
   const auto is_this = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
   if (path.empty() || paths_.size() == kMostDepth || std::ranges::any_of(paths_, is_this)) return false;

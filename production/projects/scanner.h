@@ -23,13 +23,14 @@ bool BeginsOption(std::string_view item);
 class Includes {
  public:
   // Hands the file's text to `parse` and answers what that does. False too when the file can't be read, is no
-  // text, or is being read already. A relative name starts at `GetFolder`.
+  // text, or is being read already, and when there are too many. A relative name starts at `GetFolder`.
   bool Read(std::string_view name, const std::function<bool(std::string_view text)>& parse);
   // Of the innermost file.
   std::string GetFolder() const;
 
  private:
   std::vector<std::string> paths_;
+  size_t count_ = 0;  // of all that were read
 };
 
 }  // namespace production
