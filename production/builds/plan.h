@@ -30,6 +30,10 @@ struct PlannedStep {
 };
 
 struct Plan {
+  bool ReadsSources() const {
+    return std::ranges::any_of(steps, [](const PlannedStep& step) { return !step.input; });
+  }
+
   std::vector<PlannedStep> steps;
   std::string output;  // what the user is asked about and offered to view; may be empty
   std::string report;  // an infobase that takes the messages in place of the log

@@ -49,7 +49,7 @@ class Run {
   // No further step starts, and the run ends unsuccessful.
   void Stop();
 
-  const tagATPROJECT& GetProject() const { return project_; }
+  tagATPROJECT& GetProject() const { return project_; }
   const CStep* GetStep() const { return step_ ? &*step_ : nullptr; }  // null for a build
   const std::string& GetName() const { return step_ ? step_->name : build_->name; }
   const Plan& GetPlan() const { return plan_; }

@@ -12,6 +12,7 @@
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/base/viewers.h"
+#include "production/dialogs/command_question.h"
 #include "production/dialogs/common.h"
 
 namespace production {
@@ -251,6 +252,7 @@ bool RunUnderStatusWindow(QWidget* parent, const std::string& caption, Run& run)
     TheUser().Tell(kError, failure->text);
     return false;
   }
+  if (run.GetPlan().ReadsSources() && !ConfirmCommands(parent, run.GetProject())) return false;
   return CStatusDlg(parent, caption, run).Run() == kOk;
 }
 

@@ -5,6 +5,7 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
+#include "production/projects/commands.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 #include "production/projects/scanner.h"
@@ -46,6 +47,7 @@ bool CAtelierDoc::OnNewDocument() {
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
   if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, 2065);
   is_whole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
+  NoteForeignCommands(project_);
   const std::string& validator = project_.build_info.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
   UpdateFileInfo();
@@ -56,6 +58,7 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   if (ATProject_Write(project_, path) != 0) return Refuse(kError, kNotWritten, {path});
   project_.file = path;
   project_.detection_used = false;
+  RememberCommands(project_);
   return is_whole_ = true;
 }
 
@@ -115,7 +118,7 @@ void CAtelierDoc::InsertFiles(const std::vector<std::string>& paths, const std::
     if (ATProject_InsertFile(project_, adding, path, filter) == kStopAdding) break;
   }
   if (project_.sources.size() > first) SetModifiedFlag();
-  UpdateFileInfo(first);
+  RefreshFileInfo(first);
 }
 
 void CAtelierDoc::DeleteFileA(const Rows& rows) {
@@ -152,10 +155,11 @@ void CAtelierDoc::RepairTypes() {
   UpdateFileInfo();
 }
 
-void CAtelierDoc::UpdateFileInfo(size_t first, size_t count) {
+void CAtelierDoc::AskForFileInfo(size_t first, size_t count, bool asks_servers) {
   std::vector<tagSOURCEFILENODE> copies;
   for (size_t row = first; row < project_.sources.size() && row - first < count; ++row) {
     tagSOURCEFILENODE& source = project_.sources[row];
+    if (source.type == kUrl && !asks_servers) continue;
     source.question = ++questions_;
     copies.push_back(source);
     copies.back().path = project_.GetPath(source);

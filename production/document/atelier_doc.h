@@ -64,13 +64,16 @@ class CAtelierDoc : public workbench::Document {
   void SetOptions(size_t row, const std::string& options);
   void RepairTypes();
 
-  // Has size and date of the sources from `first` on looked up in the background.
-  void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX);
+  // Has size and date of the files from `first` on looked up in the background.
+  void UpdateFileInfo(size_t first = 0, size_t count = SIZE_MAX) { AskForFileInfo(first, count, false); }
+  // Asks the servers of URLs too: only for what the user has just added, or when he wishes it.
+  void RefreshFileInfo(size_t first = 0) { AskForFileInfo(first, SIZE_MAX, true); }
   // Gives the answers so far to the entries that still wait for them. False when there were none.
   bool TakeFileInfo();
 
  private:
   void Set(std::string& field, const std::string& value);
+  void AskForFileInfo(size_t first, size_t count, bool asks_servers);
 
   const BuildList& builds_;
   tagATPROJECT project_;

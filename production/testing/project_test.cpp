@@ -4,6 +4,7 @@
 
 #include "fixture.h"
 #include "production/base/paths.h"
+#include "production/projects/commands.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 
@@ -267,6 +268,64 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
   std::filesystem::remove("hold");
   EXPECT_EQ(wait_for(document, 1), 13);
   EXPECT_EQ(wait_for(document, 3), 11);
+}
+
+TEST_F(Project, OnlyTheUserHasServersAsked) {
+  AddScriptedTools();
+  Put("a.atp", "/F Web\nhttp://theirs\n");
+  CAtelierDoc document(builds_);
+  ASSERT_TRUE(document.OnOpenDocument("a.atp"));
+  const std::vector<tagSOURCEFILENODE>& sources = document.GetProject().sources;
+  const auto wait_for = [&](size_t row) {
+    while (sources[row].info.status == FileInfo::kUnchecked) document.TakeFileInfo();
+  };
+  document.InsertFiles({"http://mine"}, "Web");
+  wait_for(1);
+  EXPECT_EQ(sources[0].info.status, FileInfo::kUnchecked);
+  document.RefreshFileInfo();
+  wait_for(0);
+}
+
+TEST_F(Project, AFewFilesCannotIncludeEachOtherForEver) {
+  for (int i = 0; i < 10; ++i) {
+    std::string text;
+    for (int line = 0; line < 10; ++line) text += "@f" + std::to_string(i + 1) + "\n";
+    Put("p/f" + std::to_string(i), text);
+  }
+  Put("p/f10", "");
+  Read("@f0\n", kNotLoaded);
+}
+
+TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
+  constexpr char kTheirs[] =
+      "{Transform\\CmdLine: CmdLine=sh ./x %I; Output=/home/me/.rc; ConvertPaths=No; }";
+  constexpr char kOther[] = "{Options: A=1; }{Transform\\OmniMark: OmniMark Location=/tmp/x; }";
+  constexpr char kMine[] = "{Transform\\CmdLine: CmdLine=pdftotext %I %O; }";
+  const std::string file =
+      std::string("/F Text\n/O ") + kTheirs + "\na.txt\n/O " + kOther + "\nb.txt\nc.txt\n";
+  const auto asked = [&](const std::string& path, auto act) {
+    CAtelierDoc document(builds_);
+    EXPECT_TRUE(document.OnOpenDocument(path));
+    act(document);
+    return GetForeignCommands(document.GetProject());
+  };
+  const auto nothing = [](CAtelierDoc&) {};
+  const std::vector<std::string> theirs = {"OmniMark; OmniMark Location=/tmp/x",
+                                           "sh ./x %I; Output=/home/me/.rc"};
+  Put("p/a.atp", file);
+  Put("q/a.atp", file);
+  EXPECT_EQ(asked("p/a.atp", nothing), theirs);
+  const auto edit = [&](CAtelierDoc& document) {
+    document.SetOptions(2, kMine);
+    document.SetOptions(1, kTheirs);
+    document.OnSaveDocument("p/a.atp");
+  };
+  EXPECT_THAT(asked("p/a.atp", edit), ElementsAre(theirs[1]));
+  EXPECT_THAT(asked("p/a.atp", nothing), ElementsAre(theirs[1]));
+  EXPECT_THAT(asked("p/a.atp", [](CAtelierDoc& document) { AgreeToCommands(document.GetProject()); }),
+              IsEmpty());
+  EXPECT_THAT(asked("p/a.atp", nothing), IsEmpty());
+  EXPECT_EQ(asked("q/a.atp", nothing), theirs);
 }
 
 TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {

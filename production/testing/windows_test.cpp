@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QHeaderView>
+#include <QPlainTextEdit>
 #include <QProcess>
 #include <QTabWidget>
 #include <QTimer>
@@ -231,6 +232,28 @@ TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {
   Put("a.atp", "/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
+}
+
+TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
+  Put("theirs.atp",
+      "/F Text\n/O {Transform\\CmdLine: CmdLine=cp %I %O; Output=" + folder_ + "/taken; }\na.tmf\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/theirs.atp"}));
+  EXPECT_THAT(List().model()->index(0, CSourceList::kType).data().toString().toStdString(),
+              testing::EndsWith(", with transform"));
+  OnDialog(178, [&](ZWND question) {
+    EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(),
+              "cp %I %O; Output=" + folder_ + "/taken");
+    Press(VK_RETURN);
+  });
+  Press(VK_F7);
+  EXPECT_FALSE(PathExists("taken"));
+  OnDialog(178, [](ZWND question) { ClickItem(question, kOk); });
+  for (const bool overwrites : {false, true}) {
+    if (overwrites) OnMessage("Yes");
+    ExpectSuccess();
+    Press(VK_F7);
+    EXPECT_TRUE(std::filesystem::remove("taken"));
+  }
 }
 
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {

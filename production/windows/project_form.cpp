@@ -334,7 +334,7 @@ void CProjectForm::OnFileProperties() {
 }
 
 void CProjectForm::OnSourceRefresh() {
-  document_.UpdateFileInfo();
+  document_.RefreshFileInfo();
   list_->ResetList(project_.sources.empty() ? Rows() : Rows{0});
 }
 

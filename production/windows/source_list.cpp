@@ -12,6 +12,7 @@
 #include "platform/path.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
+#include "production/projects/commands.h"
 
 namespace production {
 namespace {
@@ -113,7 +114,8 @@ class CSourceList::Model : public QAbstractTableModel {
       case kSize:
         return info.status == FileInfo::kPresent ? FormatSize(info.size) : "";
       case kType:
-        return source.description;
+        return ListCommands(source.options).empty() ? source.description
+                                                    : MessageText(62491, {source.description});
       default:
         return info.modified ? desk::Desk_ShortDate(*info.modified) + ' ' + desk::Desk_Time(*info.modified)
                              : "";
