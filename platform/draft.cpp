@@ -124,7 +124,8 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
     }
     const bool isNew = access(to.c_str(), F_OK) != 0;
     const std::string old = from + "~old";
-    const bool isKept = !isNew && link(to.c_str(), old.c_str()) == 0;
+    const bool isKept =  // some file systems have no links
+        !isNew && (link(to.c_str(), old.c_str()) == 0 || fs::copy_file(to, old, ignored));
     if ((error = TakePlace(from, to))) break;
     if (isNew) undo.push_back([=] { unlink(to.c_str()); });
     if (isKept) undo.push_back([=] { rename(old.c_str(), to.c_str()); });
