@@ -89,11 +89,11 @@ class AloneWithFile {
   ~AloneWithFile() { Change(before_); }
 
  private:
+  // A folder may take no lock file. Else the file stays with us until the infobase is closed.
   void Change(storage::TAV_OPENTYPE access) noexcept {
     try {
       file_.ChangeAccess(access);
-    } catch (
-        const CException&) {  // a folder that takes no lock file; or the file stays with us until it closes
+    } catch (const CException&) {
     }
   }
 
@@ -495,7 +495,7 @@ bool TryConfirm(CInfobase& infobase, Check check, Progress& progress) {
     Confirmation all(infobase, progress, !unreadable.empty());
     all.Run();
     if (all.HasFault() && saves.MayHaveInterfered()) return false;
-    if (check == Check::kEverything) all.Report();
+    if (check == Check::kEverything || all.HasFault()) all.Report();
     return true;
   } catch (const CException&) {
     if (progress.IsCanceled()) throw;

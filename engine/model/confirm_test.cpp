@@ -177,10 +177,15 @@ TEST_F(ConfirmTest, PassesOverTornPagesThatHoldNothing) {
   Srv_CloseInfobase(tav);
   tear(roomy);
   tav = Open("Law.tav");
-  for (const bool fast : {true, false}) {
-    Told told;
-    EXPECT_EQ(Confirm(told, fast), 1);
-    EXPECT_THAT(error, HasSubstr("Law.tav"));
+  for (const bool isReported : {false, true}) {
+    if (isReported) {
+      ASSERT_TRUE(common::WriteOption(common::kUserRoot, "SOFTWARE\\Brixa\\4\\Server", "ConfirmReport", ""));
+    }
+    for (const bool fast : {true, false}) {
+      Told told;
+      EXPECT_EQ(Confirm(told, fast), 1) << fast << isReported;
+      EXPECT_THAT(error, HasSubstr("Law.tav"));
+    }
   }
 }
 
