@@ -98,9 +98,13 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
   using std::chrono::steady_clock;
   Srv_CloseInfobase(tav);
   const auto end = steady_clock::now() + std::chrono::seconds(1);
-  platform::TestProcess other({[&] {
+  tagSRVTAV* edited = nullptr;
+  const auto open = [&] {
+    edited = Open("Law.tav");
+    return result;
+  };
+  const auto edit = [&] {
     int saves = 0;
-    tagSRVTAV* edited = Open("Law.tav");
     for (STAVID last = second; steady_clock::now() < end;) {
       const STAVID next = Write(edited, last, std::string(5000, 'b') + " word" + std::to_string(saves));
       if (result == 0 && saves % 3) Destroy(edited, last);
@@ -114,9 +118,11 @@ TEST_F(ConfirmTest, IsNotMisledByWhatOthersSave) {
     }
     Srv_CloseInfobase(edited);
     return saves;
-  }});
+  };
+  platform::TestProcess other({open, edit});
+  ASSERT_EQ(other.Do(0), 0);  // nobody gets in during a check
   tav = Open("Law.tav");
-  other.Begin(0);
+  other.Begin(1);
   int checks = 0, corrupt = 0;
   for (; steady_clock::now() < end; ++checks) {
     corrupt += RecordsTest::Confirm(tav).find("corrupt") != std::string::npos;
