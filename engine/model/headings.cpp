@@ -152,7 +152,10 @@ CTumbler Headings::GetRangeEnd(const CBHeading& heading) {
 
 CTumbler Headings::GetLevelRange(const CTumbler& position) {
   const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(position));
-  if (!heading) CException::Throw(5, 4214);
+  if (!heading) {
+    RecordGet(infobase_, position);  // throws when it is gone
+    CException::Throw(1, 4216);
+  }
   return GetRangeEnd(*heading);
 }
 

@@ -35,7 +35,7 @@ class Headings final : public InfobasePart {
   CTumbler GetParent(const CBHeading& heading);
   // Behind all records when nothing ends the range.
   CTumbler GetRangeEnd(const CBHeading& heading);
-  // The same for the heading at a position; throws code 5, message 4214, when there is none.
+  // The same for the heading at a position; throws when there is none.
   CTumbler GetLevelRange(const CTumbler& position);
 
   // Reports the heading at or before a position, its ancestors first, until `parent` returns 0.

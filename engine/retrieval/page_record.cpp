@@ -117,6 +117,7 @@ class RecordReader {
   bool Holds(const AnySetPtr& set) const { return set->FindExactTumbler(record_.position).order == 0; }
 
   uint32_t CountHits() {
+    if (IsNone(record_.level)) return Holds(binder_.GetHits().records);
     const storage::CBasicSet& hits = *binder_.GetHits().partitions;  // a sorted page may have only the first
     return hits.GetCount() ? BranchHitCount(infobase_, record_.position, hits) : 0;
   }

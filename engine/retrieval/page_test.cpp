@@ -59,6 +59,27 @@ TEST_F(PageTest, DeliversWhatItsDescriptionAsksFor) {
   }
 }
 
+TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("\7Pets\7", chapter);
+  const STAVID dog = Append("a dog");
+  Append("a cat");
+  tagSRVBINDER* binder = Ask("dog", {"[include:[universe][hitcount]]"});
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("#35=1 ", "#35=1 ", "#35=0 "));
+  EXPECT_EQ(result, 0) << error;
+
+  const auto noHeading = testing::StartsWith("The record is not a heading");
+  uint32_t first, count;
+  EXPECT_EQ(Srv_AddChildren(pages[0], 1, 0, &version, error), TAV_FAILED);
+  EXPECT_THAT(error, noHeading);
+  EXPECT_EQ(Srv_RemoveChildren(pages[0], 1, &version, error), TAV_FAILED);
+  EXPECT_THAT(error, noHeading);
+  EXPECT_EQ(Srv_GetPagePartitionRange(pages[0], &dog, &first, &count, &version, error), TAV_FAILED);
+  EXPECT_THAT(error, noHeading);
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
   const std::string mark(
       "\x13\1\7\0\x81\6\0\0\0\0"

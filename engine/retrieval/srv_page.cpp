@@ -320,6 +320,7 @@ int32_t Srv_AddChildren(tagSRVPAGE* page, uint32_t index, uint32_t depth, uint32
     const AnySetPtr headings = shown.GetSets().includes[clause];
     const CTumbler heading = GetHeading(shown, index);
     if (index != kRootIndex && headings->FindExactTumbler(heading).order != 0) return;
+    if (index != kRootIndex) binder.searched.GetRangeEnd(heading);  // throws for what is no heading
     const CBasicSet& hits = *binder.GetHits().records;
     const bool isFiltered =
         shown.GetDescription().includes[clause].Includes(retrieval::kHitToc) && hits.GetCount() != 0;
