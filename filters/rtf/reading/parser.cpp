@@ -72,7 +72,10 @@ int32_t Parser::Finish(const std::string& path) {
   }
   // Rubbish behind the last brace is common; paragraphs there are lost text.
   while (const Token* token = tokens_.Next())
-    if (token->Is(kParagraph) || token->Is(kCell) || token->Is(kRow)) return TFERR_GENERAL;
+    if (token->Is(kParagraph) || token->Is(kCell) || token->Is(kRow)) {
+      Log(8200, {path});
+      return TFERR_GENERAL;
+    }
   return 0;
 }
 
