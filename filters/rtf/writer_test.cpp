@@ -303,9 +303,13 @@ TEST_F(WriterTest, AnyStreamOfCodesKeepsItsTextAndBalancesItsBraces) {
   }
 }
 
-TEST_F(WriterTest, AFullTemporaryFolderFailsAllThatFollowsButNotTheNextDocument) {
+TEST_F(WriterTest, AFullDiskFailsAllThatFollowsButNotTheNextDocument) {
   struct FullDisk : platform::FileJournal {
-    int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return platform::kDiskFull; }
+    int OnWrite(const std::string& path, uint64_t, const void* bytes, size_t count) override {
+      const std::string_view written(static_cast<const char*>(bytes), count);
+      EXPECT_EQ(written.find("xxxxxxxx"), written.npos) << path << " can be read by others";
+      return platform::kDiskFull;
+    }
     int OnCreate(const std::string&) override { return 0; }
     int OnResize(const std::string&, uint64_t) override { return 0; }
     int OnFlush(const std::string&) override { return 0; }

@@ -13,10 +13,6 @@ std::string Scratch::NewPath() {
   return folder_.GetPath() + "/TMF" + std::to_string(++files_);
 }
 
-CBufferedTempStream::~CBufferedTempStream() {
-  if (file_.IsOpen()) file_.Delete();  // else it goes with the folder
-}
-
 void CBufferedTempStream::Read(Range range, const Taker& take) {
   std::string block;
   while (range.begin < std::min(range.end, spilled_) && !scratch_.HasFailed()) {
@@ -35,19 +31,16 @@ void CBufferedTempStream::CopyToFile(flt::OutputFile& output) {
 }
 
 void CBufferedTempStream::Spill() {
-  if (!scratch_.HasFailed() && OpenFile() && !file_.WriteAt(spilled_, buffer_.data(), buffer_.size()))
-    scratch_.Fail(file_.GetPath(), file_.SystemError());
+  if (!scratch_.HasFailed()) {
+    constexpr char kPattern[] = "BrixaRtf.???";
+    const int error = file_.IsOpen() ? 0 : file_.Create(kPattern);
+    if (error)
+      scratch_.Fail(kPattern, error);
+    else if (!file_.WriteAt(spilled_, buffer_.data(), buffer_.size()))
+      scratch_.Fail(file_.GetPath(), file_.SystemError());
+  }
   spilled_ += buffer_.size();
   buffer_.clear();
-}
-
-bool CBufferedTempStream::OpenFile() {
-  if (file_.IsOpen()) return true;
-  const std::string path = scratch_.NewPath();
-  if (path.empty()) return false;
-  const int error = file_.TryOpen(platform::kOpenWrite | platform::kOpenCreateNew, path);
-  if (error) scratch_.Fail(path, error);
-  return !error;
 }
 
 }  // namespace rtf

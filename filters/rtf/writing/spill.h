@@ -1,12 +1,13 @@
-// Bytes that wait for their place in the output: in memory while they are few, else in a temporary file.
+// Bytes that wait for their place in the output: in memory while they are few, else in a file that nobody can
+// read.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
 
+#include "common/secret_file.h"
 #include "filters/kit/files.h"
-#include "platform/file.h"
 #include "platform/temp_folder.h"
 
 namespace rtf {
@@ -36,7 +37,6 @@ class CBufferedTempStream {
   using Taker = std::function<void(std::string_view)>;
 
   explicit CBufferedTempStream(Scratch& scratch) : scratch_(scratch) {}
-  ~CBufferedTempStream();
 
   // Gives where the bytes lie.
   Range Write(std::string_view bytes) {
@@ -57,10 +57,9 @@ class CBufferedTempStream {
  private:
   static constexpr size_t kBlockSize = 64 << 10;
   void Spill();
-  bool OpenFile();
 
   Scratch& scratch_;
-  platform::CFile file_;
+  common::SecretFile file_;
   std::string buffer_;
   uint64_t spilled_ = 0;
 };

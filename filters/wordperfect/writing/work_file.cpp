@@ -13,8 +13,7 @@ constexpr char kPattern[] = "BrixaTxt.???";
 void WorkFile::Write(std::string_view bytes) {
   buffer_ += bytes;
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
-  if (const int error = file_.IsOpen() ? 0 : file_.CreateTemp(platform::kOpenNameless, kPattern))
-    return output_.FailWith(kPattern, error);
+  if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern)) return output_.FailWith(kPattern, error);
   if (!file_.WriteAt(stored_, buffer_.data(), buffer_.size()))
     return output_.FailWith(file_.GetPath(), file_.SystemError());
   stored_ += buffer_.size();

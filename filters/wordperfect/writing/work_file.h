@@ -1,11 +1,11 @@
-// Bytes that wait for their place in the output: in memory while they are few, else in a file without a name.
-// Whatever fails here fails the output.
+// Bytes that wait for their place in the output: in memory while they are few, else in a file that nobody can
+// read. Whatever fails here fails the output.
 #pragma once
 
 #include <string>
 
+#include "common/secret_file.h"
 #include "filters/kit/files.h"
-#include "platform/file.h"
 
 namespace wp {
 
@@ -19,7 +19,7 @@ class WorkFile {
 
  private:
   flt::OutputFile& output_;
-  platform::CFile file_;
+  common::SecretFile file_;
   std::string buffer_;
   uint64_t stored_ = 0;
 };
