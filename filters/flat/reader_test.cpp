@@ -185,6 +185,14 @@ TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
   Put("f9", "");
   EXPECT_EQ(Read<From_TMF31>("<RD>" + ten("f0")), "RECORD_NEW => -905");
   EXPECT_EQ(TakeMessages(), "1807");
+
+  int asked = 0;
+  printer_.answer = [&](const flt::Code& code) {
+    return code.code == TF_STATUS_UPDATE && ++asked == 100 ? TFERR_CANCELLED : 0;
+  };
+  EXPECT_THAT(Read<From_TMF31>("<RD>" + ten("f0")),
+              testing::EndsWith(" => " + std::to_string(TFERR_CANCELLED)));
+  EXPECT_EQ(asked, 100);
 }
 
 TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenAllOfTheFileIsThat) {

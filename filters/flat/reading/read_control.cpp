@@ -61,6 +61,7 @@ void From_TMF31::Include(Word code) {
     Report(kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
     flt::Fail(TFERR_FORMAT);
   }
+  SendProgress();  // files without records may go on for long
   NoteFile(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : level_->open) == TFERR_NOT_FOUND)
     return Report(kCannotInclude, in_.source->Tell(), {name});
