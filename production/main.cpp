@@ -5,6 +5,7 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
+#include "platform/temp_folder.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/dialogs/window_user.h"
@@ -32,6 +33,7 @@ std::string ExplainFailure(int32_t failure) {
 }
 
 int InitInstance(const std::vector<std::string>& arguments) {
+  platform::TempFolder::RemoveAbandoned();
   WindowUser user;
   Session session(user);
   BuildList builds;
