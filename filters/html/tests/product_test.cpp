@@ -146,17 +146,23 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
     BuildBothWays(Put("page.html", page));
     std::erase_if(errors_, [](const std::string& error) { return error.find("HTML:") != error.npos; });
     EXPECT_THAT(errors_, IsEmpty());
-    for (int i = 0; i < 30; ++i) EXPECT_THAT(ImportPage(mutated(), "FollowLinks=1"), testing::EndsWith("|"));
+    for (int i = 0; i < 30; ++i) EXPECT_THAT(ImportPage(mutated(), "FollowLinks=1"), Not(HasSubstr("=> -")));
   }
 }
 
 TEST_F(Product, PagesAreRecognisedAndDescribed) {
-  for (const std::string& file : {Put("page", "<!doctype html>"), std::string("HTTPS://host/")}) {
+  const auto detect = [&](const std::string& file) {
     char local[] = "HTMLLocal", text[] = "Text";
     char* candidates[] = {text, local, nullptr};
-    ASSERT_EQ(TavFlt_AutoDetectByEliminationA(tools_, file.c_str(), candidates), 0);
-    EXPECT_THAT(std::vector(candidates, candidates + 2), ElementsAre(local, nullptr));
-  }
+    EXPECT_EQ(TavFlt_AutoDetectByEliminationA(tools_, file.c_str(), candidates), 0);
+    return candidates[1] ? "both" : std::string(candidates[0]);
+  };
+  EXPECT_EQ(detect("HTTPS://host/"), "HTMLLocal");
+  for (const char* page :
+       {"<!doctype html>", "\xEF\xBB\xBF\r\n<?xml version='1.0'?>\n<!-- <x> --> <HTML lang=de>"})
+    EXPECT_EQ(detect(Put("page.php", page)), "HTMLLocal") << page;
+  for (const char* other : {"<?xml version='1.0'?><book>", "<?php echo '<html>'; ?>", "<titles>", "<!--"})
+    EXPECT_EQ(detect(Put("other.php", other)), "Text") << other;
   TestServer server;
   server.Serve("/dot", kGif, "image/gif");
   tagTAVFLT_FILE_INFO info;
