@@ -10,11 +10,20 @@ namespace {
 constexpr size_t kLongestName = 127;
 constexpr uint32_t kNoteWidth = 6480, kNoteHeight = 1440;
 
+// Links in other infobases end with it, so it must never change.
+std::string ChecksumOf(std::string_view name) {
+  uint32_t sum = 0x811C9DC5;
+  for (const char c : name) sum = (sum ^ static_cast<uint8_t>(c)) * 0x01000193;
+  return common::FormatPrintf("~%08x", {sum});
+}
+
 std::string NameDestination(const CUrl& document, std::string_view name) {
   const std::string own = ToInfobaseName(Trim(name));
   if (own.empty()) return '#' + document.id;
-  std::string whole = document.id + '#' + own;
-  return whole.size() > kLongestName ? "Name Too Long!!" : whole;
+  const std::string whole = document.id + '#' + own;
+  if (whole.size() <= kLongestName) return whole;
+  const std::string checksum = ChecksumOf(own);
+  return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
 
 }  // namespace
