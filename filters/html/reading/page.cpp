@@ -101,6 +101,7 @@ void Page::Read() {
       HandleTag(*token);
     }
   }
+  if (!hasText_ && !forward_.empty()) AddForwardLink();
 }
 
 void Page::Close() {
@@ -204,6 +205,10 @@ void Page::HandleTag(const Token& tag) {
       return HandleAnchor(tag);
     case kImage:
       return HandleImage(tag);
+    case kQuote:
+      return HandleQuote(tag);
+    case kMeta:
+      return HandleMeta(tag);
     case kMap:
     case kArea:
       return maps_.HandleTag(tag);
@@ -235,7 +240,10 @@ void Page::HandleBlock(const Token& tag) {
       if (flow_.LineHasContent()) flow_.BreakParagraph();
       return;
     case kCenter:
-      flow_.LastingFormat().setAlign(tag.IsStart() ? kCentered : kLeft);
+      if (tag.IsStart())
+        flow_.LastingFormat().setAlign(kCentered);
+      else
+        flow_.LastingFormat().mask &= ~TAVPARA_ALIGNMENT;
       return flow_.BreakRecord();
     case kAddress:
     case kFixedBlock:
@@ -377,6 +385,29 @@ void Page::HandleImage(const Token& tag) {
     tables_.NeedCell();
     WriteWords('[' + ToInfobaseText(*alternative) + ']');
   }
+}
+
+void Page::HandleQuote(const Token& tag) {
+  if (!tag.IsStart() && quotes_ == 0) return;
+  const bool isInner = (tag.IsStart() ? quotes_++ : --quotes_) % 2 != 0;
+  HandleText(tag.IsStart() ? isInner ? "\u2018" : "\u201C" : isInner ? "\u2019" : "\u201D");
+}
+
+// A page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
+void Page::HandleMeta(const Token& tag) {
+  if (common::EqualIgnoringCase(tag.SearchForAttr("http-equiv").value_or(""), "refresh")) {
+    const std::string content = tag.SearchForAttr("content").value_or("");
+    const size_t at = common::AsciiLower(content).find("url=");
+    if (at != content.npos) forward_ = Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\"");
+  }
+  HandleUnknown(tag);
+}
+
+void Page::AddForwardLink() {
+  auto link = run_.options.followLinks ? anchors_.Follow(forward_) : std::nullopt;
+  if (link) flow_.BeginLink(std::move(*link));
+  HandleText(forward_);
+  flow_.EndLink();
 }
 
 void Page::HandleUnknown(const Token& tag) {

@@ -54,6 +54,9 @@ class Page {
   void HandleTable(const Token& tag);
   void HandleAnchor(const Token& tag);
   void HandleImage(const Token& tag);
+  void HandleQuote(const Token& tag);
+  void HandleMeta(const Token& tag);
+  void AddForwardLink();
   void HandleUnknown(const Token& tag);
 
   Run& run_;
@@ -66,6 +69,8 @@ class Page {
   ImageMaps maps_;
   std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
   std::string words_;
+  size_t quotes_ = 0;        // that are open
+  std::string forward_;      // where the page leads by itself
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
        hasText_ = false, hasFrames_ = false;

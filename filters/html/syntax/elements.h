@@ -9,11 +9,11 @@ namespace html {
 // clang-format off
 enum class Element : uint8_t {
   kUnknown,
-  kTitle, kBase, kBody, kStyle, kFrame, kSuppressed,
+  kTitle, kBase, kMeta, kBody, kStyle, kFrame, kSuppressed,
   kH1, kH2, kH3, kH4, kH5, kH6,
   kParagraph, kBlock, kDiv, kCenter, kAddress, kPre, kFixedBlock, kSmallFixedBlock, kBreak, kRule, kTab,
   kList, kOrderedList, kItem, kTerm, kDescription,
-  kBold, kItalic, kUnderline, kStrikeOut, kFixed, kSub, kSup, kBig, kSmall, kFont, kBaseFont, kSpan,
+  kBold, kItalic, kUnderline, kStrikeOut, kFixed, kSub, kSup, kBig, kSmall, kFont, kBaseFont, kSpan, kQuote,
   kAnchor, kImage, kMap, kArea,
   kTable, kCaption, kRow, kCell,
 };

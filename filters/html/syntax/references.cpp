@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/newer_names.h"
 #include "platform/code_page.h"
 
 namespace html {
@@ -65,6 +66,7 @@ constexpr SpecialCharInfo kNames[] = {
 static_assert(std::ranges::is_sorted(kNames, {}, &SpecialCharInfo::name));
 
 constexpr char32_t kLastByte = 255, kLastCode = 0x10FFFF;
+constexpr size_t kLongestName = 31;
 
 // Both take the reference off a text that begins behind its "&".
 std::optional<char32_t> TakeNumber(std::string_view& text) {
@@ -90,6 +92,14 @@ std::optional<char32_t> TakeName(std::string_view& text) {
   return found->code;
 }
 
+// Newer names always have their semicolon.
+const NewerName* TakeNewerName(std::string_view& text) {
+  const size_t end = text.substr(0, kLongestName + 1).find(';');
+  const NewerName* const found = end == text.npos ? nullptr : FindNewerName(text.substr(0, end));
+  if (found) text.remove_prefix(end + 1);
+  return found;
+}
+
 }  // namespace
 
 std::string DecodeReferences(std::string_view text) {
@@ -97,6 +107,11 @@ std::string DecodeReferences(std::string_view text) {
   for (size_t at; (at = text.find('&')) != text.npos;) {
     decoded += text.substr(0, at);
     text.remove_prefix(at + 1);
+    if (const NewerName* newer = TakeNewerName(text)) {
+      platform::AppendUtf8(newer->code, &decoded);
+      if (newer->second) platform::AppendUtf8(newer->second, &decoded);
+      continue;
+    }
     const std::optional<char32_t> code = text.starts_with('#') ? TakeNumber(text) : TakeName(text);
     if (code && text.starts_with(';')) text.remove_prefix(1);
     if (code != 0u) platform::AppendUtf8(code.value_or('&'), &decoded);

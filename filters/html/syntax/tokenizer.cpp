@@ -175,12 +175,30 @@ bool Tokenizer::ReadRule() {
   return false;
 }
 
+bool VisibleTokens::HasEnd(const Token& start) {
+  if (!endless_) {
+    endless_.emplace();
+    Tokenizer tokens(page_);
+    while (const Token* token = tokens.Next()) {
+      if (token->element != Element::kSuppressed) continue;
+      if (token->IsStart())
+        endless_->push_back(token->text.data());
+      else if (!endless_->empty())
+        endless_->pop_back();
+    }
+  }
+  return !std::ranges::binary_search(*endless_, start.text.data());
+}
+
 const Token* VisibleTokens::Next() {
   while (const Token* token = tokens_.Next()) {
     const bool isVisible = suppressed_ == 0;
     if (token->element == Element::kSuppressed) {
-      if (token->IsStart()) ++suppressed_;
-      if (!token->IsStart() && suppressed_ > 0) --suppressed_;
+      const bool isScript = common::EqualIgnoringCase(token->name, "script");
+      if (token->IsStart())
+        suppressed_ += isScript || HasEnd(*token);
+      else if (suppressed_ > 0)
+        --suppressed_;
     }
     if (isVisible) return token;
   }

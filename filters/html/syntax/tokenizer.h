@@ -63,17 +63,21 @@ class Tokenizer {
 };
 
 // The next token that stands in no element whose content is suppressed. Of those, the outermost start tag
-// comes.
+// comes. One without its end tag hides nothing, or the rest of the page would be lost.
 class VisibleTokens {
  public:
-  explicit VisibleTokens(std::string_view page) : tokens_(page) {}
+  explicit VisibleTokens(std::string_view page) : page_(page), tokens_(page) {}
 
   const Token* Next();
   size_t GetPosition() const { return tokens_.GetPosition(); }
 
  private:
+  bool HasEnd(const Token& start);
+
+  const std::string_view page_;
   Tokenizer tokens_;
   size_t suppressed_ = 0;
+  std::optional<std::vector<const char*>> endless_;  // start tags, once one has been met
 };
 
 }  // namespace html

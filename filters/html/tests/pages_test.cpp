@@ -19,7 +19,7 @@ class Pages : public HtmlBench {
   void Check(std::initializer_list<Case> cases) {
     for (const Case& one : cases) {
       const std::string codes = Replaced(ImportPage(one.page, one.options), "AT('#A') ", "");
-      EXPECT_EQ(codes, one.codes + " |") << one.page;
+      EXPECT_EQ(codes, one.codes) << one.page;
     }
   }
 };
@@ -32,10 +32,23 @@ TEST_F(Pages, MarkupIsReadAsItIsWritten) {
       {"<textarea><b>&lt;</textarea>", "'<b><'"},
       {"<a name = 'a&amp;b' NAME=c>x", "AT('A#a&b') 'x'"},
       {"&amp;&#233;&#xE9;&#150;&#8212;&euro;&#0;&AMP;&nope;&apos;&#x3B1;&#xFB01;&#99999999999;&copy 1&copy=",
-       R"('&\xE9\xE9\x96\x97\x80&AMP;&nope;\'' CHAR({font='Symbol' family=1 charSet=3}) 'a' CHAR({}) )"
+       R"('&\xE9\xE9\x96\x97\x80&&nope;\'' CHAR({font='Symbol' family=1 charSet=3}) 'a' CHAR({}) )"
        R"('fi?\xA9 1&copy=')"},
       {"<b>\u041F\u0440 \u044F</b> x?",
        "CHAR({bold=1 font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\xFF' CHAR({}) ' x?'"},
+  });
+}
+
+TEST_F(Pages, NothingIsAddedOrLostAroundAnElement) {
+  Check({
+      {"&check;&num;&num &lsqb;&NewLine;&ThickSpace;a", "'v#&num [ a'"},
+      {"a <q>b <q>c</q></q></q> d", R"('a \x93b \x91c\x92\x94 d')"},
+      {"<center>a</center>b", "PARA({alignment=1}) 'a' | 'b'"},
+      {"a<applet><object>b</object><p>c", "'a' | 'c'"},
+      {"<meta http-equiv=Refresh content='0; URL=new.html'>", "'new.html'"},
+      {"<meta http-equiv=Refresh content='0; URL=http://h/new'>",
+       "WEB('http://h/new') 'http://h/new' END_LINK", "FollowLinks=1"},
+      {"<meta http-equiv=refresh content='0; url=new.html'>a<a name=end></a>", "'a' AT('A#end')"},
   });
 }
 
@@ -59,11 +72,10 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
       {"a <br> b", "'a' END_LINE 'b'"},
       {"<div><div>a</div> </div><section>b</section><p>c", "'a' END_PARA 'b' | 'c'"},
       {"<title>T</title><p><b></b><h2 align=RIGHT>a</h2>b",
-       "APPLY_LEVEL('Title') CHAR({size=600}) 'T' | APPLY_LEVEL('H2') PARA({alignment=2}) 'a' | 'b'"},
+       "APPLY_LEVEL('Title') CHAR({size=600}) 'T' |('H2') PARA({alignment=2}) 'a' | 'b'"},
       {"<h1></h1>a", "APPLY_LEVEL('H1') | 'a'"},
       {"<p align=center></p><p>a", "'a'"},
-      {"<center>a<p>b</center>c",
-       "PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | PARA({alignment=0}) 'c'"},
+      {"<center>a<p>b</center>c", "PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | 'c'"},
       {"<title>T</title>a", "'a'", "AddTitle=0"},
       {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f",
        R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
@@ -134,7 +146,7 @@ TEST_F(Pages, FontsColoursAndStyles) {
 TEST_F(Pages, PlacesAndLinks) {
   const std::string x(90, 'x'), cut = "A#" + std::string(81, 'x');
   Check({
-      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "APPLY_LEVEL('H1') AT('A#x') 'a' | AT('A#y')"},
+      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "APPLY_LEVEL('H1') AT('A#x') 'a' AT('A#y')"},
       {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
        R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
       {"<p id=" + x + "><p id=" + x + "1><p id=" + x + "2>a<a href=#" + x + "2>b</a>",
@@ -159,11 +171,11 @@ TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
       {"<h1><img></h1>a<h2>Oak\n<i>trees</i><a href=#a>&para;</a></h2><h1>b</h1>", "Oak trees"},
       {"<title> </title>a", "page.html"}};
   for (const auto& [page, title] : cases)
-    EXPECT_THAT(ImportPage(page, "AddTitle=1"),
-                testing::StartsWith("APPLY_LEVEL('Title') AT('#A') CHAR({size=600}) '" + std::string(title) +
-                                    "' | "));
+    EXPECT_THAT(
+        ImportPage(page, "AddTitle=1"),
+        testing::StartsWith("APPLY_LEVEL('Title') AT('#A') CHAR({size=600}) '" + std::string(title) + "' |"));
   EXPECT_EQ(ImportPage("<h2>Oak</h2>a<h1>b</h1>", "AddTitle=1"),
-            "APPLY_LEVEL('Title') AT('#A') 'Oak' | 'a' |('H1') 'b' |");
+            "APPLY_LEVEL('Title') AT('#A') 'Oak' | 'a' |('H1') 'b'");
   EXPECT_THAT(ImportPage("<h1>a</h1><title>b</title>"), testing::StartsWith("APPLY_LEVEL('H1')"));
 }
 

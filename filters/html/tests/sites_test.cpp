@@ -62,7 +62,7 @@ TEST_F(Sites, AManualOnDisk) {
       "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
       "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
       "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain' END_LINE "
-      "'  <https://\\xE9>' | 'more' |");
+      "'  <https://\\xE9>' | 'more'");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
 
@@ -101,7 +101,7 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   EXPECT_EQ(
       Fetch("/docs", "Email=me@example.org"),
       "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#A') '3' END_LINK | AT('#D') '\\x80' | "
-      "AT('#B') WEB('~/docs/gone') '~/docs/gone' END_LINK | AT('#C') JUMP('#A') '~/docs/old' END_LINK |");
+      "AT('#B') WEB('~/docs/gone') '~/docs/gone' END_LINK | AT('#C') JUMP('#A') '~/docs/old' END_LINK");
   EXPECT_THAT(TakeComplaints(),
               ElementsAre(HasSubstr("Request status returned: 404 (Not Found)"), HasSubstr("/docs/gone")));
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
@@ -112,7 +112,7 @@ TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
   const std::string here = "file://" + folder_;
   server_.Serve("/", "<base href=" + here +
                          "/><frame src=secret.html><a href=secret.html><img alt=a src=" + here + "/dot.gif>");
-  EXPECT_EQ(Fetch("/", "AnyHost=1"), "AT('#A') WEB('file:///secret.html') '[a]' END_LINK |");
+  EXPECT_EQ(Fetch("/", "AnyHost=1"), "AT('#A') WEB('file:///secret.html') '[a]' END_LINK");
 }
 
 TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
@@ -139,9 +139,9 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   server_.Serve("/link", "<a href=picture>a</a>");
   CancelAt("Received 7 bytes");
   EXPECT_EQ(Fetch("/slow"), " => -906");
-  EXPECT_THAT(Fetch("/picture"), ContainsRegex("'b' END_TABLE.* \\| => -906"));
+  EXPECT_THAT(Fetch("/picture"), ContainsRegex("'b' END_TABLE.* => -906"));
   CancelAt("Waiting for");
-  EXPECT_THAT(Fetch("/link", "RequestInterval=900"), EndsWith("'a' END_LINK | => -906"));
+  EXPECT_THAT(Fetch("/link", "RequestInterval=900"), EndsWith("'a' END_LINK => -906"));
 }
 
 TEST_F(Sites, LimitsOfSize) {
@@ -150,7 +150,7 @@ TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/small", "b" + std::string(900, ' '));
   server_.Serve("/last", std::string(900, 'c'));
   EXPECT_THAT(Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
-              EndsWith("'~/large' END_LINK | AT('#C') 'b' | => -906"));
+              EndsWith("'~/large' END_LINK | AT('#C') 'b' => -906"));
   EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
 }
 
@@ -161,16 +161,16 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
       "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
   EXPECT_EQ(ImportPage(page),
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
-            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c][]' |");
-  EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]' |");
+            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c][]'");
+  EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
   };
-  EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:A', {}) |");
+  EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:A', {})");
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_DEFINE_BRIXA_OBJECT ? TFERR_NOT_MADE : 0;
   };
-  EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]' |"));
+  EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]'"));
 }
 
 TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
@@ -188,7 +188,7 @@ TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
     return 0;
   };
   EXPECT_THAT(Fetch("/"), EndsWith("{file='map.hgx' originalFile='dot.gif' type='hgx' "
-                                   "handler='HyperGraphic') END_LINK OBJECT('Obj:B', {}) 'b' |"));
+                                   "handler='HyperGraphic') END_LINK OBJECT('Obj:B', {}) 'b'"));
   EXPECT_EQ(WithShortIds(Get("map.hgx")),
             "BRIXAHG2\r\n<IMG SRC=\"map.hgx.gif\">\r\n"
             "<AREA SHAPE=ELLIPSE COORDS=\"-5,5,25,35\" HREF=\"Jump?A\\#x\">\r\n"
@@ -202,7 +202,7 @@ TEST_F(Sites, OtherFilesAreCopiedWithoutReplacingAnyOrBecomeData) {
   server_.Serve(path, "%PDF", "application/pdf");
   server_.Serve("/tune", "la", "audio/basic");
   EXPECT_EQ(Fetch(path, "BinaryLinks=1;BinaryDir=kept"),
-            "AT('#A') PROGRAM_LINK({style='Program' command='\"/kept/ab.pdf\"') 'ab.pdf' END_LINK |");
+            "AT('#A') PROGRAM_LINK({style='Program' command='\"/kept/ab.pdf\"') 'ab.pdf' END_LINK");
   EXPECT_EQ(Get("kept/ab.pdf"), "%PDF");
   EXPECT_NE(access("kept/ab.pdf", X_OK), 0);
   Put("kept/ab.pdf", "mine");

@@ -86,11 +86,16 @@ void TextFlow::BeginContent() {
   lineHasContent_ = true;
 }
 
+void TextFlow::BeginRecord() {
+  if (std::exchange(isRecordAhead_, false)) out_.Send(TF_RECORD_NEW);
+  isRecordUsed_ = isDocumentUsed_ = true;
+}
+
 void TextFlow::BeginParagraph() {
   if (std::exchange(endsLine_, false)) out_.Send(TF_END_LINE);
   const Paragraph before = std::exchange(paragraph_, Paragraph::kContent);
   if (before == Paragraph::kContent || before == Paragraph::kBullet) return;
-  isRecordUsed_ = true;
+  BeginRecord();
   EndWaitingParagraph();
   if (style_) out_.Send(TF_PARA_STYLE, style_);
   flt::CFltPara format = lasting_;
@@ -134,11 +139,10 @@ void TextFlow::BreakRecord(const char* level) {
   // A record that ends with a table has an empty line below it.
   if (paragraph_ == Paragraph::kBehindTable) isBehindParagraph_ = false;
   if (isRecordUsed_ || hasLevel_) {
-    out_.Send(TF_RECORD_NEW, level);
+    isRecordAhead_ = true;
     sentFormat_.mask = 0;
-  } else if (level) {
-    out_.Send(TF_APPLY_LEVEL, level);
   }
+  if (level) out_.Send(std::exchange(isRecordAhead_, false) ? TF_RECORD_NEW : TF_APPLY_LEVEL, level);
   isRecordUsed_ = endsParagraph_ = false;
   hasLevel_ = level != nullptr;
   ForgetParagraph();
@@ -147,8 +151,10 @@ void TextFlow::BreakRecord(const char* level) {
 
 void TextFlow::EndDocument() {
   EndLink();
-  isRecordUsed_ |= !destinations_.empty();
+  // Places behind the last content belong to it.
+  if (!isDocumentUsed_ && !destinations_.empty()) BeginRecord();
   SendDestinations();
+  isDocumentUsed_ = false;
   format_.mask = lasting_.mask = 0;
   listDepth_ = 0;
   BreakRecord();
@@ -203,7 +209,7 @@ void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
   endsParagraph_ |= paragraph_ != Paragraph::kEmpty;
   EndWaitingParagraph();
   ForgetParagraph();
-  isRecordUsed_ = true;
+  BeginRecord();
   out_.Send(TF_BEGIN_TABLE, format, flags);
 }
 

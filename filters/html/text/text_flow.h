@@ -48,7 +48,8 @@ class TextFlow {
 
   // ---- Breaks
 
-  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there.
+  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there. A record
+  // without a level begins with its content.
   void BreakRecord(const char* level = nullptr);
   void BreakParagraph();
   // Unlike `EndLine` it leaves no empty line before the next break.
@@ -84,6 +85,7 @@ class TextFlow {
  private:
   enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };
 
+  void BeginRecord();
   void BeginContent();
   void Widen(size_t twips);
   void BeginParagraph();
@@ -99,6 +101,7 @@ class TextFlow {
   const Status& status_;
 
   bool isRecordUsed_ = false, hasLevel_ = false, isInTable_ = false;
+  bool isRecordAhead_ = false, isDocumentUsed_ = false;
   Paragraph paragraph_ = Paragraph::kEmpty;
   size_t lineWidth_ = 0, width_ = 0;
   bool endsParagraph_ = false, endsLine_ = false, lineHasContent_ = false;
