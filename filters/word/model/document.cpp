@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "common/exception.h"
+#include "filters/kit/names.h"
 #include "filters/kit/number_text.h"
+#include "platform/code_page.h"
 #include "platform/metafile_header.h"
 
 namespace word {
@@ -49,6 +51,10 @@ uint32_t Document::CodePageOf(const Chp& chp) const {
 bool Document::IsForeign(const Chp& chp) const {
   return generation == Generation::kOld && chp.ftc < fonts.size() &&
          flt::FltForeignCodePage(fonts[chp.ftc].charSet);
+}
+
+bool Document::NeedsFont(const Chp& chp) const {
+  return IsForeign(chp) || (chp.ftc < fonts.size() && fonts[chp.ftc].charSet == Font::kSymbols);
 }
 
 const Style* Document::FindCharacterStyle(uint16_t istd) const {
@@ -139,11 +145,12 @@ void Document::ReadTables(const Layout& layout) {
   ReadComments(layout.commentSize);
   std::ranges::stable_sort(notes, {}, &Note::reference);
 
-  information = layout.readStrings(TableOrLess(kInformation));
-  const std::vector<std::string> names = layout.readStrings(TableOrLess(kBookmarkNames));
+  for (const std::u32string& text : layout.readStrings(TableOrLess(kInformation)))
+    information.push_back(platform::ToNearest(text));
+  const std::vector<std::u32string> names = layout.readStrings(TableOrLess(kBookmarkNames));
   const PositionTable starts(TableOrLess(kBookmarkStarts), layout.bookmarkSize);
   for (size_t i = 0; i < std::min(starts.Count(), names.size()); ++i)
-    if (!names[i].empty()) bookmarks.push_back({starts.Position(i), names[i].substr(0, kLongestName)});
+    if (!names[i].empty()) bookmarks.push_back({starts.Position(i), flt::MakeName(names[i])});
 }
 
 void Document::ReadNotes(Subdocument part, uint32_t table, NoteNumbers numbers) {

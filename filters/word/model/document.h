@@ -110,6 +110,8 @@ class Document {
   uint32_t CodePageOf(const Chp& chp) const;
   // Whether they are letters that Windows-1252 lacks, and stay as they are.
   bool IsForeign(const Chp& chp) const;
+  // Whether they would be others in the font of another character set.
+  bool NeedsFont(const Chp& chp) const;
   // Null when there is no such style, or it is the default one.
   const Style* FindCharacterStyle(uint16_t istd) const;
 
@@ -152,7 +154,7 @@ class Document {
   struct Layout {
     size_t sectionSize, commentSize, bookmarkSize;  // of their entries
     NoteNumbers footnotes, endnotes;
-    std::vector<std::string> (*readStrings)(std::string_view);
+    std::vector<std::u32string> (*readStrings)(std::string_view);
   };
 
   // Takes the number of the paragraph's style off the front of what its page holds.

@@ -1,5 +1,8 @@
 #include "filters/word/model/styles.h"
 
+#include "filters/kit/names.h"
+#include "platform/code_page.h"
+
 namespace word {
 namespace {
 
@@ -15,14 +18,15 @@ void SkipToEven(Cursor& in, std::string_view whole) {
   in.Skip((whole.size() - in.Rest().size()) % 2);
 }
 
-StoredStyle ReadSlot(std::string_view slot, size_t baseSize, bool hasWideName, Style* style) {
+StoredStyle ReadSlot(std::string_view slot, size_t baseSize, uint32_t namePage, Style* style) {
+  const bool hasWideName = namePage == platform::kUtf16;
   Cursor in(slot), base(in.Take(baseSize));
   const uint16_t builtIn = base.U16() & 0xFFF, kindAndBase = base.U16();
   const uint16_t kind = kindAndBase & 15;
   if (in.Overrun() || (kind != Style::kParagraph && kind != Style::kCharacter)) return {.isReached = true};
 
   style->kind = static_cast<Style::Kind>(kind);
-  style->name = DecodeName(TakeString(in, hasWideName), hasWideName).substr(0, kLongestName);
+  style->name = flt::MakeName(DecodeText(TakeString(in, hasWideName), namePage));
   in.Skip(hasWideName ? 2 : 1);
   style->isDefault = builtIn == (kind == Style::kParagraph ? 0 : kDefaultFontStyle);
   if (kind == Style::kParagraph && builtIn <= kLastHeading) style->heading = builtIn;
@@ -83,7 +87,7 @@ std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout
   while (styles.size() < count && !in.Rest().empty()) {
     if (layout.hasEvenSlots) SkipToEven(in, sheet);
     const std::string_view slot = in.Take(in.U16());
-    stored.push_back(ReadSlot(slot, baseSize, layout.hasWideNames, &styles.emplace_back()));
+    stored.push_back(ReadSlot(slot, baseSize, layout.namesPage, &styles.emplace_back()));
   }
   Resolve(styles, stored, root, layout);
 

@@ -30,7 +30,7 @@ constexpr size_t kLongestName = 127;
 Style MakeRootStyle(uint16_t font, uint16_t tabWidth);
 
 struct StyleSheetLayout {
-  bool hasWideNames = false;
+  uint32_t namesPage = 0;  // the code page; UTF-16 has characters of two bytes
   bool hasEvenSlots = false;
   uint16_t tabWidth = 0;
   // Applies the two lists of modifiers of a style.

@@ -39,32 +39,38 @@ std::optional<size_t> PositionTable::Find(uint32_t position) const {
   return index < count_ && positions_[index] == position ? std::optional(index) : std::nullopt;
 }
 
+std::u32string DecodeText(std::string_view bytes, uint32_t codePage) {
+  std::u32string text = platform::Decode(bytes, codePage);
+  text.resize(std::min(text.size(), text.find(U'\0')));
+  return text;
+}
+
 std::string DecodeName(std::string_view bytes, bool isWide) {
-  std::string name =
-      isWide ? platform::ToNearest(platform::Decode(bytes, platform::kUtf16)) : std::string(bytes);
-  name.resize(std::min(name.size(), name.find('\0')));
-  return name;
+  return platform::ToNearest(DecodeText(bytes, isWide ? platform::kUtf16 : platform::kWindowsLatin));
 }
 
 std::string_view TakeString(Cursor& in, bool isWide) {
   return in.Take(isWide ? 2 * in.U16() : in.U8());
 }
 
-std::vector<std::string> ReadOldStrings(std::string_view table) {
-  std::vector<std::string> strings;
+std::vector<std::u32string> ReadOldStrings(std::string_view table) {
+  std::vector<std::u32string> strings;
   Cursor in(table.substr(0, Cursor(table).U16()));
-  for (in.Skip(2); !in.Rest().empty();) strings.push_back(DecodeName(TakeString(in, false), false));
+  for (in.Skip(2); !in.Rest().empty();)
+    strings.push_back(DecodeText(TakeString(in, false), platform::kWindowsLatin));
   return strings;
 }
 
-std::vector<std::string> ReadNewStrings(std::string_view table) {
+std::vector<std::u32string> ReadNewStrings(std::string_view table) {
   constexpr uint16_t kWide = 0xFFFF;
   Cursor in(table);
   const uint16_t first = in.U16();
   const size_t count = first == kWide ? in.U16() : first, extra = in.U16();
-  std::vector<std::string> strings;
+  const bool isWide = first == kWide;
+  std::vector<std::u32string> strings;
   for (; strings.size() < count && !in.Rest().empty(); in.Skip(extra))
-    strings.push_back(DecodeName(TakeString(in, first == kWide), first == kWide));
+    strings.push_back(
+        DecodeText(TakeString(in, isWide), isWide ? platform::kUtf16 : platform::kWindowsLatin));
   return strings;
 }
 

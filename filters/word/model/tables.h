@@ -48,13 +48,14 @@ class PositionTable {
   size_t entrySize_ = 0, count_ = 0;
 };
 
-// Windows-1252 up to the first zero, from characters of one byte or of two.
+// Up to the first zero.
+std::u32string DecodeText(std::string_view bytes, uint32_t codePage);
 std::string DecodeName(std::string_view bytes, bool isWide);
 // A count of the same width, and so many characters.
 std::string_view TakeString(Cursor& in, bool isWide);
 
 // Each ends with its first damaged string. The old form begins with its size, the new with a count.
-std::vector<std::string> ReadOldStrings(std::string_view table);
-std::vector<std::string> ReadNewStrings(std::string_view table);
+std::vector<std::u32string> ReadOldStrings(std::string_view table);
+std::vector<std::u32string> ReadNewStrings(std::string_view table);
 
 }  // namespace word

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/code_page.h"
 #include "platform/cursor.h"
 
 namespace word::test {
@@ -29,7 +30,12 @@ std::string Counted16(const std::string& bytes, int64_t more = 0) {
   return Words({std::ssize(bytes) + more}) + bytes;
 }
 std::string Wide(const std::string& text) {
-  return test::Wide(std::u16string(text.begin(), text.end()));
+  const std::u32string codes = platform::Decode(text, platform::kUtf8);
+  return test::Wide(std::u16string(codes.begin(), codes.end()));
+}
+std::string CountedWide(const std::string& text) {
+  const std::string wide = Wide(text);
+  return Words({std::ssize(wide) / 2}) + wide;
 }
 
 struct Positions {
@@ -259,8 +265,7 @@ class Writer {
 
   std::string Strings(const std::vector<std::string>& strings) const {
     std::string bytes;
-    for (const std::string& one : strings)
-      bytes += isNew_ ? Words({std::ssize(one)}) + Wide(one) : Counted8(one);
+    for (const std::string& one : strings) bytes += isNew_ ? CountedWide(one) : Counted8(one);
     if (strings.empty()) return {};
     return isNew_ ? Words({-1, std::ssize(strings), 0}) + bytes : Counted16(bytes, 2);
   }
@@ -305,8 +310,7 @@ class Writer {
                              : style.kind == 3 ? 3
                                                : 2}),
                       baseSize);
-        slot +=
-            isNew_ ? Words({std::ssize(style.name)}) + Wide(style.name + '\0') : Counted8(style.name) + '\0';
+        slot += isNew_ ? CountedWide(style.name) + Words({0}) : Counted8(style.name) + '\0';
         if (style.kind == 3) slot = Padded(slot, 2) + Counted16("table");
         if (style.kind != 2) slot = Padded(slot, 2) + Counted16(Words({istd}) + style.pap);
         slot = Padded(slot, 2) + Counted16(style.chp);

@@ -55,6 +55,7 @@ std::string InTable(Version version);
 Span RowEnd(Version version, const std::vector<int>& edges, const std::vector<int>& cells = {},
             const std::string& more = {});
 
+// Its names are UTF-8 in Word 97.
 struct Builder {
   std::string Build() const;
 

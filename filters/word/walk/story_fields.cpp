@@ -2,6 +2,7 @@
 // mark. They nest.
 #include <algorithm>
 
+#include "filters/kit/names.h"
 #include "filters/word/walk/story.h"
 #include "platform/code_page.h"
 
@@ -9,6 +10,10 @@ namespace word {
 namespace {
 
 constexpr uint32_t kLongestInstruction = 4096;
+
+std::string ToLatin(std::string_view ofInstruction) {
+  return platform::ToNearest(platform::Decode(ofInstruction, platform::kUtf8));
+}
 
 }  // namespace
 
@@ -24,7 +29,7 @@ FieldAction GetCommonFieldAction(uint8_t type) {
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
 }
 
-// A field inside it stands for its result.
+// In UTF-8. A field inside it stands for its result.
 flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
   std::string instruction;
   const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
@@ -33,9 +38,10 @@ flt::FieldInstruction Story::ReadInstruction(const Field& field) const {
     if (character == kFieldBegin) {
       position = std::max(position, document_.FieldAt(position).separator);
     } else if (character > 0xFF) {
-      instruction += platform::ToNearest(std::u32string(1, character));
+      platform::AppendUtf8(character, &instruction);
     } else if (character >= ' ' || character == kTab) {
-      instruction += character == kTab ? ' ' : static_cast<char>(character);
+      const auto byte = static_cast<uint8_t>(character == kTab ? ' ' : character);
+      platform::AppendUtf8(platform::ToUnicode(byte), &instruction);
     }
   }
   return flt::SplitFieldInstruction(instruction);
@@ -100,7 +106,7 @@ void Story::BeginLink(TFCODE code, const void* data, uint32_t end) {
 }
 
 void Story::BeginJump(const std::string& destination, const Field& field) {
-  const std::string name = destination.substr(0, kLongestName);
+  const std::string name = flt::MakeName(platform::Decode(destination, platform::kUtf8));
   const FLTJUMPLINK link{.destination = name.c_str()};
   if (!name.empty()) BeginLink(TF_JUMP_LINK, &link, field.end);
 }
@@ -116,10 +122,10 @@ void Story::WriteHyperlink(const Field& field) {
   if (address.empty()) {
     BeginJump(mark, field);
   } else {
-    BeginLink(TF_WWW_URL_LINK, (mark.empty() ? address : address + '#' + mark).c_str(), field.end);
+    BeginLink(TF_WWW_URL_LINK, ToLatin(mark.empty() ? address : address + '#' + mark).c_str(), field.end);
   }
   if (field.separator < field.end) return;
-  out_.Write(address.empty() ? mark : address);
+  out_.Write(ToLatin(address.empty() ? mark : address));
   hasText_ = true;
 }
 
@@ -145,7 +151,7 @@ void Story::WriteSymbolField(const Field& field) {
   Chp symbol = run_;
   const int64_t size = flt::LeadingNumber(instruction.FindSwitch('s').value_or(""));
   if (size > 0) symbol.Set(Chp::kSize, &Chp::hps, 2 * static_cast<int32_t>(std::min(size, kLargestSize)));
-  Font font{.name = instruction.FindSwitch('f').value_or(""), .charSet = Font::kSymbols};
+  Font font{.name = ToLatin(instruction.FindSwitch('f').value_or("")), .charSet = Font::kSymbols};
   if (const auto known = std::ranges::find(document_.fonts, font.name, &Font::name);
       known != document_.fonts.end())
     font = *known;
@@ -169,7 +175,7 @@ void Story::WriteEmbedded(const Field& field) {
 // Without its file, the result may hold the picture.
 void Story::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
-    const std::string name = ReadInstruction(field).Argument();
+    const std::string name = ToLatin(ReadInstruction(field).Argument());
     if (name.empty()) return out_.Log(out_.GetTexts().badPictureField, {"INCLUDEPICTURE"});
     if (!import_.objects.PlaceLinked(name, field.begin)) return;
     hasText_ = true;

@@ -6,6 +6,7 @@
 #include <bit>
 
 #include "common/exception.h"
+#include "platform/code_page.h"
 
 namespace word::early {
 
@@ -93,12 +94,20 @@ void Document27::ReadFonts() {
   }
 }
 
+// Names have the letters of the usual font.
+uint32_t Document27::NamesPage() const {
+  const uint32_t foreign = fonts.empty() ? 0 : flt::FltForeignCodePage(fonts[0].charSet);
+  const uint32_t page = foreign ? foreign : CodePageOf({});
+  return page ? page : platform::kWindowsLatin;
+}
+
 void Document27::ReadWord6Styles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
     Apply(paragraph, {.pap = &style->pap});
     Apply(characters, {.chp = &style->chp});
   };
-  styles = ReadStyleSheet(Table(kStyleSheet), {.tabWidth = tabWidth, .apply = apply});
+  styles =
+      ReadStyleSheet(Table(kStyleSheet), {.namesPage = NamesPage(), .tabWidth = tabWidth, .apply = apply});
   if (!styles.empty()) styles[0].name = kNormalLevel;
 }
 

@@ -45,6 +45,7 @@ class Document27 final : public Document {
   void ReadHeader();
   Runs ReadRuns(uint32_t table, PageLayout layout) const;
   void ReadFonts();
+  uint32_t NamesPage() const;
   void ReadWord6Styles(uint16_t tabWidth);
   void ReadWord2Styles(uint16_t tabWidth);
 

@@ -6,6 +6,7 @@
 #include <cerrno>
 
 #include "common/exception.h"
+#include "platform/code_page.h"
 
 namespace word::modern {
 namespace {
@@ -143,8 +144,10 @@ void Document97::ReadStyles(uint16_t tabWidth) {
     ApplyToCharacters(characters, &style->chp);
   };
   styles =
-      ReadStyleSheet(Table(kStyleSheet),
-                     {.hasWideNames = isWide, .hasEvenSlots = true, .tabWidth = tabWidth, .apply = apply});
+      ReadStyleSheet(Table(kStyleSheet), {.namesPage = isWide ? platform::kUtf16 : platform::kWindowsLatin,
+                                          .hasEvenSlots = true,
+                                          .tabWidth = tabWidth,
+                                          .apply = apply});
 }
 
 void Document97::OnMissingStyle(uint16_t istd) const {

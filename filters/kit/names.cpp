@@ -1,0 +1,40 @@
+#include "filters/kit/names.h"
+
+#include <algorithm>
+
+#include "filters/kit/messages.h"
+#include "platform/code_page.h"
+
+namespace flt {
+namespace {
+
+constexpr size_t kLongestName = 127;
+
+// Stored names end with it, so it must never change. Blanks do not count.
+std::string ChecksumOf(std::u32string_view text) {
+  uint32_t sum = 0x811C9DC5;
+  for (const char32_t code : text)
+    if (code > ' ') sum = (sum ^ code) * 0x01000193;
+  std::string digits;
+  for (const int shift : {12, 8, 4, 0}) digits += "0123456789abcdef"[(sum ^ sum >> 16) >> shift & 15];
+  return digits;
+}
+
+std::string CutTo(size_t length, std::string name) {
+  name.erase(0, name.find_first_not_of(' '));
+  name.resize(std::min(name.size(), length));
+  name.erase(name.find_last_not_of(' ') + 1);
+  return name;
+}
+
+}  // namespace
+
+std::string MakeName(std::u32string_view text) {
+  size_t missing = 0;
+  const std::string name = OnOneLine(platform::ToNearest(text, &missing));
+  if (!missing) return CutTo(kLongestName, name);
+  const std::string checksum = ' ' + ChecksumOf(text);
+  return CutTo(kLongestName - checksum.size(), name) + checksum;
+}
+
+}  // namespace flt

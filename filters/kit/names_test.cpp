@@ -1,0 +1,23 @@
+#include "filters/kit/names.h"
+
+#include <gtest/gtest.h>
+
+namespace flt {
+namespace {
+
+TEST(NamesTest, NamesThatLoseLettersStayApart) {
+  EXPECT_EQ(MakeName(U" Überschrift\n1 "),
+            "\xDC"
+            "berschrift 1");
+  EXPECT_EQ(MakeName(U"Глава"), "????? 3afa");
+  EXPECT_EQ(MakeName(U"Глава "), MakeName(U"Глава"));
+  EXPECT_NE(MakeName(U"Глаза"), MakeName(U"Глава"));
+
+  const std::u32string long1(200, U'Ж'), long2 = long1 + U'З';
+  EXPECT_EQ(MakeName(long1).size(), 127u);
+  EXPECT_NE(MakeName(long1), MakeName(long2));
+  EXPECT_EQ(MakeName(std::u32string(200, 'a')), std::string(127, 'a'));
+}
+
+}  // namespace
+}  // namespace flt
