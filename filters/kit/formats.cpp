@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <map>
 #include <vector>
 
 #include "platform/code_page.h"
@@ -83,6 +84,27 @@ std::span<const tagTAVTAB> TabsOf(const tagTAVPARA* format) {
 
 std::span<const int32_t> ColumnsOf(const tagTAVTABLE* format) {
   return {format->columnWidths, std::min<size_t>(format->columnCount, TAVTABLE_MAX_COLUMNS)};
+}
+
+// Character sets and their code pages.
+constexpr std::pair<uint8_t, uint32_t> kForeignPages[] = {
+    {161, 1253}, {177, 1255}, {178, 1256}, {204, 1251}, {222, 874}};
+
+std::map<char32_t, ForeignCharacter> MapForeign() {
+  constexpr uint8_t kGreek = 161, kCyrillic = 204;
+  std::map<char32_t, ForeignCharacter> characters;
+  const auto add = [&](char32_t code, uint8_t set, int byte) {
+    std::string form;
+    if (code > UINT8_MAX && code != platform::kReplacement && !platform::AppendNearest(code, &form))
+      characters.try_emplace(code, ForeignCharacter{set, static_cast<char>(byte)});
+  };
+  for (int byte = ' '; byte <= UINT8_MAX; ++byte)
+    add(platform::SymbolToUnicode(static_cast<uint8_t>(byte)), kSymbolCharacterSet, byte);
+  for (const uint8_t set : {kCyrillic, kGreek})
+    for (int byte = 0x80; byte <= UINT8_MAX; ++byte)
+      add(platform::Decode(std::string(1, static_cast<char>(byte)), FltForeignCodePage(set)).front(), set,
+          byte);
+  return characters;
 }
 
 }  // namespace
@@ -174,23 +196,21 @@ void FltAddHangingTab(tagTAVPARA* format) {
 }
 
 uint32_t FltForeignCodePage(uint8_t characterSet) {
-  constexpr std::pair<uint8_t, uint32_t> kPages[] = {
-      {161, 1253}, {177, 1255}, {178, 1256}, {204, 1251}, {222, 874}};
-  for (const auto& [set, page] : kPages)
+  for (const auto& [set, page] : kForeignPages)
     if (set == characterSet) return page;
   return 0;
 }
 
+uint8_t FltForeignSet(uint32_t codePage) {
+  for (const auto& [set, page] : kForeignPages)
+    if (page == codePage) return set;
+  return 0;
+}
+
 std::optional<ForeignCharacter> FltFindForeign(char32_t code) {
-  constexpr uint8_t kGreek = 161, kCyrillic = 204;
-  if (std::string form; code <= UINT8_MAX || platform::AppendNearest(code, &form)) return std::nullopt;
-  for (int byte = ' '; byte <= UINT8_MAX; ++byte)
-    if (platform::SymbolToUnicode(static_cast<uint8_t>(byte)) == code)
-      return ForeignCharacter{kSymbolCharacterSet, static_cast<char>(byte)};
-  for (const uint8_t set : {kCyrillic, kGreek})
-    if (const std::string byte = platform::Encode(code, FltForeignCodePage(set)); byte.size() == 1)
-      return ForeignCharacter{set, byte[0]};
-  return std::nullopt;
+  static const auto* const kCharacters = new std::map<char32_t, ForeignCharacter>(MapForeign());
+  const auto found = kCharacters->find(code);
+  return found == kCharacters->end() ? std::nullopt : std::optional(found->second);
 }
 
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current) {

@@ -38,6 +38,8 @@ void FltAddHangingTab(tagTAVPARA* format);
 // The code page of a Windows character set whose letters have no form in Windows-1252: Greek, Hebrew, Arabic,
 // Cyrillic and Thai. A record keeps text that is stored in one, in a font of that set. 0 for any other set.
 uint32_t FltForeignCodePage(uint8_t characterSet);
+// The other way round; 0 for a code page that is none of those.
+uint8_t FltForeignSet(uint32_t codePage);
 // The way to keep a letter or sign that has no form in Windows-1252: as a byte of the face "Symbol", which is
 // kSymbolCharacterSet, or of the Greek or Cyrillic set.
 constexpr uint8_t kSymbolCharacterSet = 3;  // as formats count it
@@ -81,6 +83,10 @@ struct CFltChar : tagTAVCHARA {
   void setBgColorRaw(uint32_t color) { Set(TAVCHAR_BACKCOLOR, backColor, color); }
   void setOffset(int32_t twips) { Set(TAVCHAR_OFFSET, offset, twips); }
   void unsetOffset() { mask &= ~TAVCHAR_OFFSET; }
+  // For definitions: others may share the name, and their text would turn into letters of that set.
+  void dropForeignSet() {
+    if (FltForeignCodePage(charSet)) charSet = 0;
+  }
   void Merge(const tagTAVCHARA& other) { FltMergeCharAttr(this, &other); }
   bool operator==(const CFltChar& other) const { return FltIsEqualCharAttr(this, &other); }
 

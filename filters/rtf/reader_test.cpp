@@ -121,6 +121,30 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
   EXPECT_EQ(Codes("\\highlight7 a"), "CHARFORMAT({backColor=0xFFFF}) 'a'");
 }
 
+TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
+  const std::string russian = "CHARFORMAT({font='F' charSet=204}) '\\xDF \\x96 a'";
+  for (const char* font : {R"(\f0\fcharset204 F;)", R"(\f0\fcharset1 F;)", R"(\f0 F;)", R"(\f0\cpg1251 F;)"})
+    for (const char* use : {"", R"(\f0)"})
+      EXPECT_EQ(Codes(R"(\ansicpg1251\deff0{\fonttbl{)" + std::string(font) + "}}" + use + R"(\'df \'96 a)"),
+                russian)
+          << font << use;
+  Expect(
+      {{R"(\ansicpg1251\deff0{\fonttbl{\f0\fcharset0 F;}}\f0\'df)",
+        "CHARFORMAT({font='F' charSet=1}) '\\xDF'"},
+       {R"(\pc\ansicpg866\'9f\'20\'81)",
+        "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xDF \\xC1'"},
+       {R"(\ansicpg1255 \'e0\u233?\u1103?)",
+        "CHARFORMAT({font='Times New Roman' family=1 charSet=177}) '\\xE0' CHARFORMAT({font='Times New "
+        "Roman' family=1 charSet=1}) '\\xE9' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) "
+        "'\\xFF'"},
+       // Other documents have styles of the same names.
+       {R"(\deff0{\fonttbl{\f0\fcharset204 F;}}{\stylesheet{\f0 Normal;}{\*\cs1\additive\f0 C;}}\plain\'df{\cs1\f0\'df})",
+        "DEFINE_PARA_STYLE('Normal', {char={font='F'} para={}}) DEFINE_LEVEL_STYLE('Normal Level', "
+        "{char={font='F'} para={}}) DEFINE_CHAR_STYLE('C', {char={font='F'}}) DEFINE_LINK_STYLE('C', "
+        "{char={font='F'}}) PARA_STYLE('Normal') CHARFORMAT({font='F' charSet=204}) '\\xDF' CHAR_STYLE('C') "
+        "'\\xDF' END_CHAR_STYLE('C')"}});
+}
+
 TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
   Expect(
       {{R"(a\qc\par b\pard\par{\qr c})",
@@ -191,8 +215,9 @@ TEST_F(ReaderTest, StylesAndLevels) {
           {R"(\yts3 a\par\pard b)", normal + "PARAFORMAT({spaceAfter=0}) 'a' RECORD_NEW " + normal + "'b'"}},
          kStyles);
 
-  EXPECT_EQ(Codes(R"({\stylesheet{\s1\u1046?;}{\s2\u1047?;}}\s1 a\par\s2 b)"),
-            "PARA_STYLE('?') 'a' RECORD_NEW PARA_STYLE('2 ?') 'b'");
+  EXPECT_EQ(
+      Codes(R"({\stylesheet{\s1\u1046?;}{\s2\u1047?;}{\s3\'df;}{\s4 \'df;}}\s1 a\par\s2 b\par\s4 c)"),
+      "PARA_STYLE('? 342f') 'a' RECORD_NEW PARA_STYLE('? 3790') 'b' RECORD_NEW PARA_STYLE('4 \\xDF') 'c'");
   EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a)"),
             "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a'");
 

@@ -147,6 +147,29 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
             "CHARFORMAT({font='F' family=1 charSet=204}) '\\xF8'");
 }
 
+// Other documents have styles of the same names.
+TEST_F(FormatsTest, LettersOfOtherScriptsNameTheirFontThoughTheirStyleHasIt) {
+  Show({TF_CHARFORMAT, TF_DEFINE_PARA_STYLE});
+  const std::string fonts = Bytes({7, 0x10, 0, 0, 204, 0, 'F', 0});
+  EXPECT_EQ(
+      Codes({.version = kWord6,
+             .text = {{u"\xDF\r", "", "", kQuote}},
+             .styles = {{kQuote, {"\xDF"}}},
+             .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
+      "DEFINE_PARA_STYLE('? 6158', {char={font='F' family=1 size=200} para={lineSpacing=1}}) PARA_STYLE('? "
+      "6158') CHARFORMAT({font='F' family=1 charSet=204}) '\\xDF'");
+}
+
+TEST_F(FormatsTest, NamesKeepStylesAndBookmarksApart) {
+  EXPECT_EQ(Codes({.text = {{u"a\r", "", "", kQuote},
+                            {BOOKMARK u"b \x13REF \u0413\x14"
+                                      u"c\x15\r"}},
+                   .bookmarks = {"\u0413"},
+                   .styles = {{kQuote, {"\u0413"}}}}),
+            "PARA_STYLE('? 3de4') 'a' RECORD_NEW JUMPDEST('? 3de4') 'b ' JUMP_LINK({destination='? 3de4'}) "
+            "'c' END_LINK");
+}
+
 TEST_F(FormatsTest, FieldsFromElsewhereShowWhatTheyShowedLast) {
   EXPECT_EQ(Of({{u"\x13LINK Excel.Sheet a.xls\x14total\x15 \x13"
                  u"DOCVARIABLE Court\x14"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "filters/kit/formats.h"
-#include "filters/kit/messages.h"
+#include "filters/kit/names.h"
 
 namespace rtf::reading {
 namespace {
@@ -12,7 +12,6 @@ namespace {
 constexpr uint32_t kMultilingualOem = 850;
 constexpr char32_t kHighSurrogates = 0xD800, kLowSurrogates = 0xDC00, kSurrogatesEnd = 0xE000;
 constexpr char32_t kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF, kLineSeparator = 0x2028;
-constexpr size_t kLongestName = 127;
 
 void SetCharacterSet(int32_t number, Font& font) {
   constexpr int32_t kAnsi = 0, kSymbol = 2, kOem = 255;
@@ -25,7 +24,7 @@ void SetCharacterSet(int32_t number, Font& font) {
                       : number == kSymbol ? kSymbolCharacters
                       : number == kOem    ? kOemCharacters
                                           : kOtherCharacters;
-  if (flt::FltForeignCodePage(foreign) && !font.codePage) font.characterSet = foreign;
+  if (flt::FltForeignCodePage(foreign)) font.characterSet = foreign;
   for (const auto& [set, codePage] : kCodePages)
     if (set == number && !font.codePage) font.codePage = codePage;
 }
@@ -41,10 +40,14 @@ bool IsDropped(char32_t code) {
   return code < ' ' && code != kTabByte && code != kLineEndByte;
 }
 
+bool IsAscii(char32_t code) {
+  return code < 0x80;
+}
+
 }  // namespace
 
 void Fonts::ReadTable(Tokenizer& tokens) {
-  const size_t depth = tokens.Depth(), missing = missing_;
+  const size_t depth = tokens.Depth();
   std::optional<int32_t> number;
   Font font;
   const auto finish = [&] {
@@ -67,14 +70,13 @@ void Fonts::ReadTable(Tokenizer& tokens) {
     } else if (isWord) {
       ApplyToFont(*token, font);
     } else if (token->IsText()) {
-      font.face += Decode(*token, &font);
+      font.face += platform::ToNearest(Decode(*token, &font));
       if (const size_t end = font.face.find(';'); end != std::string::npos) font.face.resize(end), finish();
     } else if (token->kind == Token::Kind::kClose) {
       finish();
     }
   }
   finish();
-  missing_ = missing;  // the names of fonts are not the document's text
 }
 
 bool Fonts::Apply(const Token& word) {
@@ -110,67 +112,98 @@ const Font* Fonts::FindFace(std::string_view face) const {
   return nullptr;
 }
 
-std::string Fonts::Decode(const Token& text, const Font* font) {
-  if (!font && fonts_.contains(defaultFont_)) font = Find(defaultFont_);
-  if (font && font->IsForeign()) return ToForeign(text, font->codePage);
-  if (text.kind == Token::Kind::kUnicode) return DecodeUnit(static_cast<char32_t>(text.number));
-  uint32_t codePage = font && font->codePage ? font->codePage : codePage_;
-  if (font && font->characterSet == kSymbolCharacters) codePage = platform::kWindowsLatin;
-  return highSurrogate_ ? TakeLoneSurrogate() + DecodeBytes(text.text, codePage)
-                        : DecodeBytes(text.text, codePage);
+const Font& Fonts::Default() const {
+  static const Font usual{"Times New Roman", 1};
+  const Font* const font = Find(defaultFont_);
+  return font ? *font : usual;
 }
 
-std::string Fonts::ToForeign(const Token& text, uint32_t codePage) {
-  if (text.kind != Token::Kind::kUnicode) return DecodeBytes(text.text, platform::kWindowsLatin);
-  const std::string byte = platform::Encode(static_cast<char32_t>(text.number), codePage);
-  if (byte.size() == 1 && !IsDropped(byte[0])) return byte;
-  std::string latin = DecodeUnit(static_cast<char32_t>(text.number));
-  for (char& character : latin)
-    if (character & 0x80) character = '?', ++missing_;
-  return latin;
+const Font* Fonts::OrDefault(const Font* font) const {
+  const auto found = font ? fonts_.end() : fonts_.find(defaultFont_);
+  return found == fonts_.end() ? font : &found->second;
 }
 
-std::string Fonts::DecodeCharacter(char32_t code) {
-  if (code == kLineSeparator) code = kLineEndByte;
-  if (IsDropped(code)) return "";
-  if (code < ' ' || (code >= kFirstSymbol && code <= kLastSymbol)) return {static_cast<char>(code)};
-  return platform::ToNearest({&code, 1}, &missing_);
+uint32_t Fonts::CodePageOf(const Font* font) const {
+  if (font && font->characterSet == kSymbolCharacters) return platform::kWindowsLatin;
+  return font && font->codePage ? font->codePage : codePage_;
 }
 
-std::string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) {
-  std::string text;
-  if (codePage == platform::kWindowsLatin ||
-      std::ranges::all_of(bytes, [](uint8_t byte) { return byte < 0x80; })) {
-    text = bytes;
-    std::erase_if(text, [](uint8_t byte) { return IsDropped(byte); });
-    return text;
+uint8_t Fonts::ForeignSetOf(const Font* font) const {
+  const bool isForeign = font && font->characterSet > kSymbolCharacters;
+  return isForeign ? font->characterSet : flt::FltForeignSet(CodePageOf(font));
+}
+
+std::u32string Fonts::Decode(const Token& text, const Font* font) {
+  std::u32string codes;
+  auto unit = static_cast<char32_t>(text.number);
+  const bool isUnicode = text.kind == Token::Kind::kUnicode;
+  const bool isLow = isUnicode && unit >= kLowSurrogates && unit < kSurrogatesEnd;
+  if (const char32_t high = std::exchange(highSurrogate_, 0); high && isLow) {
+    unit = 0x10000 + ((high - kHighSurrogates) << 10) + (unit - kLowSurrogates);
+  } else if (high) {
+    codes += platform::kReplacement;
   }
+  if (!isUnicode) {
+    codes += DecodeBytes(text.text, CodePageOf(OrDefault(font)));
+  } else if (unit >= kHighSurrogates && unit < kLowSurrogates) {
+    highSurrogate_ = unit;
+  } else {
+    codes += unit;
+  }
+  std::erase_if(codes, IsDropped);
+  for (char32_t& code : codes) {
+    if (code == kLineSeparator) code = kLineEndByte;
+    if (code >= kFirstSymbol && code <= kLastSymbol) code = platform::ToUnicode(static_cast<uint8_t>(code));
+  }
+  return codes;
+}
+
+std::u32string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) const {
   const std::u32string codes = platform::Decode(bytes, codePage);
   // LibreOffice has called the font of its bullets Japanese, and written them as Western bytes.
-  if (bytes.size() == 1 && codes == std::u32string{platform::kReplacement}) return std::string(bytes);
-  for (const char32_t code : codes) text += DecodeCharacter(code);
-  return text;
+  const bool isWestern = bytes.size() == 1 && codes == std::u32string{platform::kReplacement};
+  return isWestern ? platform::Decode(bytes, platform::kWindowsLatin) : codes;
 }
 
-std::string Fonts::DecodeUnit(char32_t unit) {
-  if (highSurrogate_ && unit >= kLowSurrogates && unit < kSurrogatesEnd)
-    unit = 0x10000 + ((std::exchange(highSurrogate_, 0) - kHighSurrogates) << 10) + (unit - kLowSurrogates);
-  const std::string lone = TakeLoneSurrogate();
-  if (unit < kHighSurrogates || unit >= kLowSurrogates) return lone + DecodeCharacter(unit);
-  highSurrogate_ = unit;
-  return lone;
+std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
+  font = OrDefault(font);
+  if (std::exchange(lastFont_, font) != font) borrowedSet_ = 0;
+  const uint8_t ownSet = ForeignSetOf(font);
+  const uint32_t ownPage = ownSet ? flt::FltForeignCodePage(ownSet) : platform::kWindowsLatin;
+  const bool isAscii = std::ranges::all_of(text.text, IsAscii);
+  if (text.kind == Token::Kind::kBytes && !highSurrogate_ && (isAscii || CodePageOf(font) == ownPage)) {
+    if (!isAscii) borrowedSet_ = 0;
+    std::string bytes = text.text;
+    std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
+    return {{ownSet ? ownSet : borrowedSet_, std::move(bytes)}};
+  }
+  std::vector<Letters> letters;
+  for (const char32_t code : Decode(text, font)) {
+    Letters next = StoreCharacter(code, ownSet);
+    if (next.bytes.empty()) continue;
+    if (letters.empty() || letters.back().characterSet != next.characterSet) {
+      letters.push_back(std::move(next));
+    } else {
+      letters.back().bytes += next.bytes;
+    }
+  }
+  if (borrowedSet_ == flt::kSymbolCharacterSet || (font && font->characterSet == kSymbolCharacters))
+    borrowedSet_ = 0;
+  return letters;
 }
 
-std::string Fonts::TakeLoneSurrogate() {
-  return std::exchange(highSurrogate_, 0) ? DecodeCharacter(platform::kReplacement) : "";
+Letters Fonts::StoreCharacter(char32_t code, uint8_t ownSet) {
+  if (ownSet)
+    if (std::string bytes = platform::Encode(code, flt::FltForeignCodePage(ownSet)); !bytes.empty())
+      return {ownSet, std::move(bytes)};
+  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+  borrowedSet_ = flt::FltNextSet(code, foreign, borrowedSet_);
+  const uint8_t latinSet = ownSet ? +kAnsiCharacters : 0;
+  return {borrowedSet_ ? borrowedSet_ : latinSet, foreign ? std::string{foreign->byte} : ToLatin({&code, 1})};
 }
 
 std::string ToName(std::string_view text) {
-  std::string name = flt::OnOneLine(text);
-  name.erase(0, name.find_first_not_of(' '));
-  name.resize(std::min(name.size(), kLongestName));
-  name.erase(name.find_last_not_of(' ') + 1);
-  return name;
+  return flt::MakeName(platform::Decode(text, platform::kUtf8));
 }
 
 }  // namespace rtf::reading

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "filters/rtf/reading/tokenizer.h"
 #include "platform/code_page.h"
@@ -20,9 +21,12 @@ struct Font {
   uint8_t family = 0;
   uint8_t characterSet = kAnsiCharacters;
   uint32_t codePage = 0;  // 0: the document's
+};
 
-  // Whether text in this font stays in its code page, whose letters Windows-1252 lacks.
-  bool IsForeign() const { return characterSet > kSymbolCharacters; }
+// Neighbouring letters that one character set has.
+struct Letters {
+  uint8_t characterSet = 0;  // 0: the font that the text has
+  std::string bytes;
 };
 
 class Fonts {
@@ -35,31 +39,41 @@ class Fonts {
   // The first of the table for a number that it lacks; null when it is empty.
   const Font* Find(int32_t number) const;
   const Font* FindFace(std::string_view face) const;
-  // That of text without a font; null when there is none.
-  const Font* Default() const { return Find(defaultFont_); }
+  // That of text without a font, for which there is always one.
+  const Font& Default() const;
 
-  // Of a text token, in Windows-1252. A null font is the default one.
-  std::string Decode(const Token& text, const Font* font);
-  std::string DecodeCharacter(char32_t code);
+  // The characters of a text token. A null font is the default one.
+  std::u32string Decode(const Token& text, const Font* font);
+  // As a record has them: what Windows-1252 lacks stands in a font that has it, with the blanks between such
+  // words.
+  std::vector<Letters> Store(const Token& text, const Font* font);
+  // The next letter joins none before it.
+  void EndWord() { borrowedSet_ = 0; }
+  // In Windows-1252.
+  std::string ToLatin(std::u32string_view text) { return platform::ToNearest(text, &missing_); }
   // How many characters have become question marks.
   size_t MissingCount() const { return missing_; }
 
  private:
-  // For a font that keeps its code page.
-  std::string ToForeign(const Token& text, uint32_t codePage);
-  std::string DecodeBytes(std::string_view bytes, uint32_t codePage);
-  std::string DecodeUnit(char32_t unit);
-  std::string TakeLoneSurrogate();
+  const Font* OrDefault(const Font* font) const;
+  // Of text tokens in that font.
+  uint32_t CodePageOf(const Font* font) const;
+  // The character set in which such text stays; 0 for that of Windows-1252.
+  uint8_t ForeignSetOf(const Font* font) const;
+  Letters StoreCharacter(char32_t code, uint8_t ownSet);
+  std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 
   std::map<int32_t, Font> fonts_;
   const Font* first_ = nullptr;
   int32_t defaultFont_ = -1;
   uint32_t codePage_ = platform::kWindowsLatin;
   char32_t highSurrogate_ = 0;
+  const Font* lastFont_ = nullptr;
+  uint8_t borrowedSet_ = 0;  // of the last letters, when that font lacked them
   size_t missing_ = 0;
 };
 
-// Without control characters and blanks at its ends, and no longer than an infobase takes a name.
+// A name that was given in UTF-8, as an infobase takes it.
 std::string ToName(std::string_view text);
 
 }  // namespace rtf::reading

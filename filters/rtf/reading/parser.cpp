@@ -111,6 +111,15 @@ std::string Parser::Collect() {
   return text;
 }
 
+std::string Parser::CollectLatin() {
+  return fonts_.ToLatin(platform::Decode(Collect(), platform::kUtf8));
+}
+
+void Parser::AddCollected(std::string_view text) {
+  for (const char32_t code : platform::Decode(text, platform::kUtf8))
+    TakeText({.kind = Token::Kind::kUnicode, .number = static_cast<int32_t>(code)});
+}
+
 void Parser::Take(const Token& token) {
   if (++tokenCount_ % kTokensPerStatus == 0) {
     const tagFLTPOSINFO position = tokens_.Position();
@@ -128,28 +137,27 @@ void Parser::Take(const Token& token) {
   }
 }
 
-// What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
 void Parser::TakeText(const Token& text) {
-  CharacterState& characters = Top().characters;
-  const bool isUnicode = text.kind == Token::Kind::kUnicode;
-  const bool mayBeForeign =
-      !Top().collected && (!characters.font || characters.font->characterSet < kSymbolCharacters);
-  const auto foreign =
-      mayBeForeign && isUnicode ? flt::FltFindForeign(static_cast<char32_t>(text.number)) : std::nullopt;
-  const bool goesOn = mayBeForeign && !isUnicode && foreignSet_ > flt::kSymbolCharacterSet &&
-                      std::ranges::all_of(text.text, [](uint8_t byte) { return byte < 0x80; });
-  if (foreign || !goesOn) foreignSet_ = foreign ? foreign->characterSet : 0;
-  if (!foreignSet_) return AddText(fonts_.Decode(text, characters.font));
+  const Font* const font = Top().characters.font;
+  if (!Top().collected) {
+    for (const Letters& letters : fonts_.Store(text, font)) AddLetters(letters);
+  } else if (ShowsText()) {
+    for (const char32_t code : fonts_.Decode(text, font)) platform::AppendUtf8(code, Top().collected);
+  }
+}
 
+// They name their font, unless it is the text's.
+void Parser::AddLetters(const Letters& letters) {
+  CharacterState& characters = Top().characters;
+  const uint8_t set = letters.characterSet;
+  if (!set || (characters.font && characters.font->characterSet == set)) return AddText(letters.bytes);
   const CharacterState before = characters;
-  flt::CFltChar& format = characters.format;
-  const bool isSymbol = foreignSet_ == flt::kSymbolCharacterSet;
-  const Font* const font = characters.font ? characters.font : fonts_.Default();
-  if (isSymbol || font)
-    format.setFont(isSymbol ? "Symbol" : font->face, isSymbol ? 1 : font->family, foreignSet_);
-  characters.isInCapitals &= !foreign;
-  AddText(foreign ? std::string{foreign->byte} : fonts_.Decode(text, characters.font));
-  Top().characters = before;
+  const bool isSymbol = set == flt::kSymbolCharacterSet;
+  const Font& font = characters.font ? *characters.font : fonts_.Default();
+  characters.format.setFont(isSymbol ? "Symbol" : font.face, isSymbol ? 1 : font.family, set);
+  characters.isInCapitals &= set == kAnsiCharacters;
+  AddText(letters.bytes);
+  characters = before;
 }
 
 void Parser::TakeWord(const Token& word) {
@@ -206,7 +214,7 @@ bool Parser::TakeBreak(Word word) {
   } else if (word == kParagraph || word == kSection) {
     if (!dropCap_.empty()) AddText(std::exchange(dropCap_, {}));
     hasParagraphFormat_ = false;
-    foreignSet_ = 0;
+    fonts_.EndWord();
     ShowsContent() ? Top().story->EndParagraph(CurrentParagraph()) : AddText({kLineEndByte});
   } else if (word == kPage) {
     Add({.code = TF_PAGE_BREAK});
@@ -260,6 +268,12 @@ void Parser::SkipOptionalGroup(const Token& word) {
     Add({.code = TFX_UNHANDLED_DATA, .text = std::move(fragment)});
 }
 
+bool Parser::ShowsText() {
+  const Group& group = Top();
+  return !group.isMuted && !group.characters.isDeleted &&
+         !(group.isIndexEntry && group.characters.format.hidden);
+}
+
 Look Parser::CurrentLook() {
   return {Top().characters.Resolve(), Top().characters.style, Top().link};
 }
@@ -272,10 +286,9 @@ ParagraphState Parser::CurrentParagraph() {
 
 void Parser::AddText(std::string text) {
   const Group& group = Top();
-  if (text.empty() || group.isMuted || group.characters.isDeleted) return;
-  if (group.isIndexEntry && group.characters.format.hidden) return;
+  if (text.empty() || !ShowsText()) return;
   if (group.collected) {
-    *group.collected += text;
+    *group.collected += platform::ToUtf8(text);
     return;
   }
   if (group.paragraph.isDropCap) {

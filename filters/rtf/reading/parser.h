@@ -44,7 +44,7 @@ class Parser {
     ParagraphState paragraph;
     std::shared_ptr<const Link> link;
     Story* story = nullptr;
-    std::string* collected = nullptr;  // text goes here, not into the story
+    std::string* collected = nullptr;  // text goes here in UTF-8, not into the story
     bool isMuted = false;              // text goes nowhere
     bool isListText = false;           // a number or bullet
     bool isIndexEntry = false;         // its hidden text is for the index alone
@@ -63,8 +63,11 @@ class Parser {
   Group& Enter();
   void ReadRest();
   std::string Collect();
+  std::string CollectLatin();
+  void AddCollected(std::string_view text);
   void Take(const Token& token);
   void TakeText(const Token& text);
+  void AddLetters(const Letters& letters);
   void TakeWord(const Token& word);
   bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
   bool TakeBreak(Word word);
@@ -73,6 +76,7 @@ class Parser {
   void SkipOptionalGroup(const Token& word);
   void ReadStylesOnly();
   bool ShowsContent() { return !Top().isMuted && !Top().collected && !Top().characters.isDeleted; }
+  bool ShowsText();
   Look CurrentLook();
   ParagraphState CurrentParagraph();
   void AddText(std::string text);
@@ -138,7 +142,6 @@ class Parser {
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;
 
-  uint8_t foreignSet_ = 0;           // of the font that the last letters needed instead of their own
   std::string dropCap_;              // the first letter of the next paragraph, which has one of its own
   bool hasParagraphFormat_ = false;  // since the last paragraph's end
   uint32_t footnoteCount_ = 0, annotationCount_ = 0;

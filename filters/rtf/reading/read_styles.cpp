@@ -32,7 +32,7 @@ void Parser::ReadStyleSheet() {
       TakeStyleWord(*token, entry);
     } else if (token->IsText()) {
       // In a group of its own a name may have semicolons before the last.
-      entry.name += fonts_.Decode(*token, nullptr);
+      for (const char32_t code : fonts_.Decode(*token, nullptr)) platform::AppendUtf8(code, &entry.name);
       if (tokens_.Depth() == depth && entry.name.find(';') != std::string::npos) Define(entry), restart();
     } else if (token->kind == Token::Kind::kClose) {
       Define(entry);
@@ -61,12 +61,15 @@ void Parser::TakeStyleWord(const Token& word, StyleEntry& entry) {
 }
 
 void Parser::Define(const StyleEntry& entry) {
-  std::string name = ToName(entry.name.substr(0, entry.name.rfind(';')));
+  const std::string given = entry.name.substr(0, entry.name.rfind(';'));
+  std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return;
-  // Names may become the same when characters of a foreign script are replaced, or their end is cut.
-  if (!styleNames_.emplace(name, entry.kind).second) name = ToName(std::to_string(entry.number) + ' ' + name);
+  // Names may become the same when their end is cut.
+  if (!styleNames_.emplace(name, entry.kind).second)
+    name = ToName(std::to_string(entry.number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())};
+  style.characters.dropForeignSet();
   if (entry.kind == StyleKind::kParagraph) {
     if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
     if (options_.definesStyles) DefineParagraphStyle(entry, style);

@@ -12,14 +12,18 @@ using enum Word;
 constexpr size_t kLongestInitials = 9;
 constexpr int32_t kTwipsPerPoint = 20;
 
+std::string ToLatin(std::string_view collected) {
+  return platform::ToNearest(platform::Decode(collected, platform::kUtf8));
+}
+
 // Without a target it is none.
 Link HyperlinkOf(const flt::FieldInstruction& instruction) {
   const std::string address = instruction.Argument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.empty()) return {TF_JUMP_LINK, ToName(mark)};
   if (address.starts_with('#')) return {TF_JUMP_LINK, ToName(address.substr(1))};
-  if (!mark.empty()) return {TF_WWW_URL_LINK, address + '#' + mark};
+  if (!mark.empty()) return {TF_WWW_URL_LINK, ToLatin(address + '#' + mark)};
   const bool isAddress = address.find_first_of(":?\\.&$") != std::string::npos;
-  return isAddress ? Link{TF_WWW_URL_LINK, address} : Link{TF_JUMP_LINK, ToName(address)};
+  return isAddress ? Link{TF_WWW_URL_LINK, ToLatin(address)} : Link{TF_JUMP_LINK, ToName(address)};
 }
 
 // What TF_GENERATE names for a field, or 0.
@@ -73,7 +77,7 @@ bool Parser::ReadTextDestination(const Token& word) {
       if (!ShowsContent()) return false;
       return ReadNote(initials_ + std::to_string(++annotationCount_), CurrentLook()), true;
     case kInitials:
-      initials_ = ToName(Collect()).substr(0, kLongestInitials);
+      initials_ = ToName(platform::ToUtf8(CollectLatin())).substr(0, kLongestInitials);
       return true;
     case kBookmark:
       return ReadBookmark(), true;
@@ -144,7 +148,7 @@ void Parser::ReadNote(std::string linkText, const Look& look) {
 }
 
 void Parser::ReadInformation(TFCODE code) {
-  const std::string text = Collect(), name = ToName(text);
+  const std::string text = CollectLatin(), name = ToName(platform::ToUtf8(text));
   if (name.empty()) return;
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
@@ -202,7 +206,7 @@ bool Parser::BeginField(Field& field) {
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
   // Templates have such buttons where something is to be filled in.
-  if (keyword == "MACROBUTTON") return AddText(instruction.rest), false;
+  if (keyword == "MACROBUTTON") return AddCollected(instruction.rest), false;
 
   Link link{TF_JUMP_LINK};
   if (keyword == "HYPERLINK") link = HyperlinkOf(instruction);
@@ -212,16 +216,18 @@ bool Parser::BeginField(Field& field) {
   if (const Style* style = field.linkStyle ? field.linkStyle : Top().characters.style)
     link.style = style->name;
   Top().link = std::make_shared<const Link>(std::move(link));
-  if (keyword == "GOTOBUTTON") AddText(instruction.rest);
+  if (keyword == "GOTOBUTTON") AddCollected(instruction.rest);
   return true;
 }
 
 bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
-  const uint32_t code = ReadCode(instruction.Argument());
-  if (code < ' ') return false;
+  constexpr uint32_t kSymbolPage = 0xF0;  // where Unicode has the bytes of symbol fonts
+  const char32_t code = ReadCode(instruction.Argument());
+  const bool isByte = code <= UINT8_MAX || code >> 8 == kSymbolPage;
+  if (isByte && (code & UINT8_MAX) < ' ') return false;
   CharacterState& characters = Top().characters;
   characters.isInCapitals = false;
-  if (const std::string face = instruction.FindSwitch('f').value_or(""); !face.empty()) {
+  if (const std::string face = ToLatin(instruction.FindSwitch('f').value_or("")); !face.empty()) {
     const Font* const font = fonts_.FindFace(face);
     characters.format.setFont(face, font ? font->family : 0,
                               font ? font->characterSet : uint8_t{kSymbolCharacters});
@@ -229,7 +235,7 @@ bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {
   if (const uint32_t points = ReadCode(instruction.FindSwitch('s').value_or(""));
       points && points <= INT16_MAX)
     characters.format.setPoints(static_cast<int32_t>(points) * kTwipsPerPoint);
-  AddText(code <= UINT8_MAX ? std::string{static_cast<char>(code)} : fonts_.DecodeCharacter(code));
+  AddText(isByte ? std::string{static_cast<char>(code)} : fonts_.ToLatin({&code, 1}));
   return true;
 }
 

@@ -165,6 +165,8 @@ void Sender::SetCharacters(const Look& look) {
     }
   }
   wanted.Merge(look.format);
+  // The styles may be another document's, whose fonts lack such letters.
+  if (wanted.mask & TAVCHAR_FONT && wanted.charSet >= kSymbolCharacters) base.mask &= ~TAVCHAR_FONT;
   const flt::CFltChar format = Difference(base, wanted);
   if (format != characters_) out_.Send(TF_CHARFORMAT, &characters_.emplace(format));
 }

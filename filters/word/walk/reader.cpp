@@ -7,7 +7,8 @@ namespace {
 
 void DefineParagraphStyle(const Import& import, const Style& style) {
   const Document& document = import.document;
-  const flt::CFltChar characters = ConvertChp(style.chp, document.fonts, document.generation);
+  flt::CFltChar characters = ConvertChp(style.chp, document.fonts, document.generation);
+  characters.dropForeignSet();
   const flt::CFltPara paragraph = ConvertPap(style.pap, document.generation);
   tagFLTCHARPARADEF definition{.charFormat = &characters, .paraFormat = &paragraph};
   if (style.isDefault && document.generation == Generation::kNew) {
@@ -21,7 +22,8 @@ void DefineParagraphStyle(const Import& import, const Style& style) {
 
 void DefineCharacterStyle(const Import& import, const Style& style) {
   if (style.name.empty() || (style.isDefault && !import.options.keepsDefaultFontStyle)) return;
-  const flt::CFltChar format = ConvertChp(style.chp, import.document.fonts, import.document.generation);
+  flt::CFltChar format = ConvertChp(style.chp, import.document.fonts, import.document.generation);
+  format.dropForeignSet();
   const tagFLTCHARDEF definition{.charFormat = &format};
   import.out.Send(TF_DEFINE_CHAR_STYLE, style.name.c_str(), &definition);
 }
