@@ -1,4 +1,6 @@
 // What the readers do differently: modifiers, tables and numbers.
+#include <random>
+
 #include "filters/word/testing/bench.h"
 
 namespace word::test {
@@ -272,8 +274,38 @@ TEST_F(FormatsTest, TablesHaveLimits) {
   };
   EXPECT_THAT(row(34), testing::AllOf(HasSubstr(" 100 300]"), HasSubstr("COLBRK 'x x x' END_TABLE")));
   EXPECT_THAT(row(65), testing::EndsWith("=> -903"));
-  EXPECT_THAT(Of({{u"x\a", "", InTable(kWord97)}}), testing::EndsWith("=> -903"));
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Too many cells"), HasSubstr("Table overflow")));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Too many cells")));
+}
+
+TEST_F(FormatsTest, EdgesThatLieCloseTogetherAreOneColumn) {
+  const auto row = [](const std::vector<int>& edges) {
+    return Spans{{std::u16string(edges.size() - 1, u'\a'), "", InTable(kWord97)}, RowEnd(kWord97, edges)};
+  };
+  const auto codes = [&](const std::vector<std::vector<int>>& rows) {
+    Spans text;
+    for (const std::vector<int>& edges : rows) std::ranges::move(row(edges), std::back_inserter(text));
+    return Of(text);
+  };
+  EXPECT_THAT(codes({{0, 1000, 2000}, {-20, 1030, 1990}, {0, 1000, 1050}}),
+              testing::StartsWith("BEGIN_TABLE({columns=[1030 20 950] "));
+
+  std::vector<std::vector<int>> dragged, different;
+  std::mt19937 random(1);
+  for (int i = 0; i < 40; ++i) {
+    std::vector<int>& edges = dragged.emplace_back();
+    for (int edge = 0; edge <= 5; ++edge) edges.push_back(2000 * edge + random() % 400);
+    different.push_back({0, 1000 + 600 * i, 30000});
+  }
+  const auto count = [](std::string_view text, std::string_view code) {
+    size_t found = 0;
+    for (size_t at = 0; (at = text.find(code, at)) != text.npos; ++at) ++found;
+    return found;
+  };
+  const std::string oneTable = codes(dragged), parts = codes(different);
+  EXPECT_EQ(count(oneTable, "COLBRK"), 40 * 4) << oneTable;
+  EXPECT_EQ(count(oneTable, "BEGIN_TABLE"), 1);
+  EXPECT_EQ(count(parts, "COLBRK"), 40);
+  EXPECT_THAT(parts, testing::ContainsRegex("spaceAfter=0.* END_TABLE BEGIN_TABLE.*spaceBefore=0"));
 }
 
 TEST_F(FormatsTest, AnOlderTableIsSplitWhereItsRowsChange) {

@@ -172,6 +172,20 @@ TEST_P(TextTest, ATableBeginsInAParagraphOfItsOwn) {
               HasSubstr("'a' END_PARA BEGIN_TABLE"));
 }
 
+TEST_P(TextTest, CellsWithoutARowAreOrdinaryText) {
+  const std::string cell = InTable(version_);
+  const Spans loose = {{u"a\ab\r", "", cell}}, heading = {{u"H\r", "", "", kHeading1}, {u"c\r"}},
+              table = {{u"d\a", "", cell}, RowEnd(version_, {0, 1000})};
+  const std::string looseCodes = "'a' RECORD_NEW 'b' RECORD_NEW " + Level(1) + " 'H' RECORD_NEW 'c'";
+  Spans text = loose;
+  text.insert(text.end(), heading.begin(), heading.end());
+  EXPECT_EQ(Of(text), looseCodes);
+  text.insert(text.end(), table.begin(), table.end());
+  EXPECT_THAT(Of(text), testing::StartsWith(looseCodes + " RECORD_NEW BEGIN_TABLE"));
+  text.insert(text.begin(), table.begin(), table.end());
+  EXPECT_THAT(Of(text), testing::ContainsRegex("'d' END_TABLE[^']* RECORD_NEW 'a' RECORD_NEW 'b'"));
+}
+
 TEST_P(TextTest, TablesKeepTheirShapeAroundNotesHeadingsAndDeletions) {
   const std::string cell = InTable(version_), deleted = Deleted(version_);
   Span deletedEnd = RowEnd(version_, {0, 1000, 2000});

@@ -75,12 +75,7 @@ void Story::Load() {
     paragraphBegin_ = position_;
     runEnd_ = 0;
     isNumbered_ = hasCountedField_ = false;
-    if (paragraph_.pap.isInTable && !table_ && !place_.isInTable) {
-      // The mark before the table may be hidden or deleted.
-      hasText_ ? EndParagraph() : CloseParagraph();
-      isRecordEmpty_ = false;
-      table_ = BeginTable();
-    }
+    if (paragraph_.pap.isInTable && !table_ && !place_.isInTable && position_ >= looseEnd_) LoadTable();
     if (paragraph_.pap.isDropCap) HoldDropCap();
   }
   if (position_ >= runEnd_) {
@@ -88,6 +83,18 @@ void Story::Load() {
     runEnd_ = std::min(runEnd_, paragraph_.end);
     isRunShown_ = false;
   }
+}
+
+void Story::LoadTable() {
+  Row first = ReadRow(document_, {position_, range_.end});
+  if (!first.isWhole) {
+    looseEnd_ = first.end;
+    return;
+  }
+  // The mark before the table may be hidden or deleted.
+  hasText_ ? EndParagraph() : CloseParagraph();
+  isRecordEmpty_ = false;
+  table_ = BeginTable(std::move(first));
 }
 
 // Word keeps it as a paragraph of its own, and its word would fall apart.
@@ -206,7 +213,9 @@ void Story::SendStatus() {
 void Story::TakeCellMark() {
   if (!paragraph_.pap.isInTable && document_.hasFormats) return;
   if (!table_) {
-    if (IsShown()) EndParagraph();
+    if (!IsShown()) return;
+    const bool isLoose = paragraph_.pap.isInTable && !place_.isInTable;
+    if (!isLoose || !TakeMark(kParagraphMark)) EndParagraph();
     return;
   }
   if (position_ + 1 != paragraph_.end) return;  // the rows were read by their paragraphs' last marks

@@ -74,7 +74,7 @@ class Story {
   virtual std::unique_ptr<Story> MakeStory(Range range, Place place) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
   // Sends the table's beginning.
-  virtual std::unique_ptr<Table> BeginTable() = 0;
+  virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteOldNumber(paragraph_.pap.nLvlAnm); }
   // False leaves the mark to the rules that the readers share.
@@ -130,6 +130,7 @@ class Story {
   void Walk();
   void Finish();
   void Load();
+  void LoadTable();
   bool IsShown() const;
   void OpenParagraph();
   // False when the writer does not take it.
@@ -166,6 +167,7 @@ class Story {
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
   std::unique_ptr<Table> table_;
+  uint32_t looseEnd_ = 0;  // of paragraphs that are marked as a table's, but have no row
   bool isRecordEmpty_;
   bool isParagraphOpen_ = false;  // its style and format have been sent
   uint8_t foreignSet_ = 0;        // of the font that the last letters needed instead of the run's

@@ -2,24 +2,23 @@
 
 namespace word {
 
-std::optional<Row> ReadRow(const Document& document, Range range) {
-  size_t cellCount = 0;
-  uint32_t cellBegin = range.begin;
-  std::vector<bool> hasText;
-  for (uint32_t position = range.begin; position < range.end;) {
+Row ReadRow(const Document& document, Range range) {
+  Row row{.end = range.begin};
+  for (uint32_t cellBegin = range.begin; row.end < range.end && !row.isWhole;) {
     Tap tap;
-    const Paragraph paragraph = document.ParagraphAt(position, &tap);
-    if (paragraph.end > range.end) break;
-    position = paragraph.end;
-    if (!paragraph.pap.isInTable || document.text[position - 1] != kCellMark) continue;
+    const Paragraph paragraph = document.ParagraphAt(row.end, &tap);
+    if (!paragraph.pap.isInTable || paragraph.end > range.end) break;
+    row.end = paragraph.end;
+    if (document.text[row.end - 1] != kCellMark) continue;
     if (paragraph.pap.isRowEnd) {
-      const bool isLast = position == range.end || !document.ParagraphAt(position).pap.isInTable;
-      return Row{std::move(tap), cellCount, std::move(hasText), position, isLast};
+      row.tap = std::move(tap);
+      row.isWhole = true;
+    } else {
+      ++row.cellCount;
+      row.hasText.push_back(row.end - std::exchange(cellBegin, row.end) > 1);
     }
-    ++cellCount;
-    hasText.push_back(position - std::exchange(cellBegin, position) > 1);
   }
-  return std::nullopt;
+  return row;
 }
 
 void Table::EndCell() {
@@ -39,10 +38,11 @@ void Table::EndCell() {
 }
 
 bool Table::EndRow() {
-  if (row_.isLast) return false;
+  Row next = ReadNext(row_);
+  if (!next.isWhole) return false;
   cell_ = mergedLeft_ = 0;
   hasCell_ = false;
-  BeginNextRow();
+  BeginRow(std::move(next));
   return true;
 }
 

@@ -10,16 +10,18 @@ struct Row {
   Tap tap;
   size_t cellCount = 0;       // by its marks
   std::vector<bool> hasText;  // each cell
-  uint32_t end = 0;           // behind its own mark
-  bool isLast = false;
+  uint32_t end = 0;           // behind its own mark, or where the paragraphs end that lack one
+  bool isWhole = false;       // it has that mark; else its paragraphs are no row
 };
 
-// The row that begins the range; none when it does not end there.
-std::optional<Row> ReadRow(const Document& document, Range range);
+// What begins the range.
+Row ReadRow(const Document& document, Range range);
 
 class Table {
  public:
-  explicit Table(Output& out) : out_(out) {}
+  // The table ends before `end`.
+  Table(const Document& document, Row first, uint32_t end)
+      : document_(document), out_(document.out), end_(end), row_(std::move(first)) {}
   virtual ~Table() = default;
 
   // The text of a cell that is merged into the one before it is not shown, nor is one that lies under
@@ -36,10 +38,14 @@ class Table {
   // By a cell of a row above.
   virtual bool IsCovered(size_t /*index*/) const { return false; }
   virtual bool HasColumnLeft() const = 0;
-  // Sends the break and reads `row_` anew.
-  virtual void BeginNextRow() = 0;
+  // Sends the break and makes it `row_`.
+  virtual void BeginRow(Row next) = 0;
+  // The one that follows, if there is any.
+  Row ReadNext(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
+  const Document& document_;
   Output& out_;
+  const uint32_t end_;
   Row row_;
   size_t cell_ = 0;  // how many of the row have ended
 

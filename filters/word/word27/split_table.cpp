@@ -2,16 +2,9 @@
 
 namespace word::early {
 
-SplitTable::SplitTable(const Document& document, Range range)
-    : Table(document.out), document_(document), end_(range.end) {
-  row_ = ReadRowAt(range.begin);
+SplitTable::SplitTable(const Document& document, Row first, uint32_t end)
+    : Table(document, std::move(first), end) {
   out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
-}
-
-// One that never ends takes the rest of the story.
-Row SplitTable::ReadRowAt(uint32_t position) const {
-  return ReadRow(document_, {position, end_})
-      .value_or(Row{.cellCount = SIZE_MAX, .end = end_, .isLast = true});
 }
 
 void SplitTable::FormatCell(size_t index, size_t merged) {
@@ -25,8 +18,7 @@ void SplitTable::FormatCell(size_t index, size_t merged) {
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 
-void SplitTable::BeginNextRow() {
-  Row next = ReadRowAt(row_.end);
+void SplitTable::BeginRow(Row next) {
   if (next.tap.jc == row_.tap.jc && next.tap.edges == row_.tap.edges &&
       next.tap.borders == row_.tap.borders) {
     out_.Send(TF_ROWBRK);

@@ -9,8 +9,8 @@ std::unique_ptr<Story> Story27::MakeStory(Range range, Place place) const {
   return std::make_unique<Story27>(import_, range, std::move(place));
 }
 
-std::unique_ptr<Table> Story27::BeginTable() {
-  return std::make_unique<SplitTable>(document_, Range{position_, range_.end});
+std::unique_ptr<Table> Story27::BeginTable(Row first) {
+  return std::make_unique<SplitTable>(document_, std::move(first), range_.end);
 }
 
 void Story27::EnterSection(size_t index) {

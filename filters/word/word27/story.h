@@ -14,7 +14,7 @@ class Story27 final : public Story {
  private:
   std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
   void EnterSection(size_t index) override;
-  std::unique_ptr<Table> BeginTable() override;
+  std::unique_ptr<Table> BeginTable(Row first) override;
   void EndLastRow() override { place_.isInNote ? EndParagraph() : EndRecord(); }
   bool TakeMark(char16_t mark) override;
   FieldAction GetFieldAction(uint8_t type) const override;

@@ -6,30 +6,30 @@
 
 namespace word::modern {
 
-GridTable::GridTable(const Document& document, Range range)
-    : Table(document.out), document_(document), end_(range.end) {
-  row_ = ReadRowAt(range.begin);
-  std::set<int32_t> edges;
-  Row row = row_;
-  Openings openings;
-  for (size_t number = 0;; row = ReadRowAt(row.end)) {
-    openings = JoinToRowAbove(row, number++, openings);
-    const std::vector<int32_t>& own = row.tap.edges;
-    edges.insert(own.begin(), own.begin() + std::min(own.size(), row.cellCount + 1));
-    if (row.isLast) break;
-  }
-  edges_.assign(edges.begin(), edges.end());
-  borders_ = row_.tap.borders;
-  borders_[kBottom] = row.tap.borders[kBottom];
-  const tagTAVTABLE format = MakeFormat(row_.tap, row.tap);
+GridTable::GridTable(const Document& document, Row first, uint32_t end)
+    : Table(document, std::move(first), end) {
+  const tagTAVTABLE format = ReadPart();
   out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
 }
 
-Row GridTable::ReadRowAt(uint32_t position) const {
-  std::optional<Row> row = ReadRow(document_, {position, end_});
-  if (!row) out_.Fail(TFERR_FILE, 5405);
-  if (row->cellCount > kMostCells) out_.Fail(TFERR_FILE, 5404);
-  return std::move(*row);
+tagTAVTABLE GridTable::ReadPart() {
+  Row row = row_;
+  Grid grid(row);
+  Openings openings;
+  for (size_t number = rowNumber_;; ++number) {
+    if (row.cellCount > kMostCells) out_.Fail(TFERR_FILE, 5404);
+    Row next = ReadNext(row);
+    tableEnd_ = next.isWhole ? 0 : row.end;
+    openings = JoinToRowAbove(row, number, openings);
+    if (!next.isWhole || !grid.Take(next)) break;
+    row = std::move(next);
+  }
+  partEnd_ = row.end;
+  edges_ = grid.GetEdges();
+  borders_ = row_.tap.borders;
+  if (rowNumber_ > 0) borders_[kTop] = borders_[kBetweenRows];
+  borders_[kBottom] = row.tap.borders[IsLast(row) ? kBottom : kBetweenRows];
+  return MakeFormat(row_.tap, row.tap);
 }
 
 GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, const Openings& above) {
@@ -56,7 +56,7 @@ GridTable::Openings GridTable::JoinToRowAbove(const Row& row, size_t number, con
     Span& span = spans_[upper];
     ++span.furtherRows;
     span.bottom = row.tap.cells[cell.second].borders[kBottom];
-    span.reachesEnd = row.isLast;
+    span.reachesEnd = IsLast(row);
   }
   return joined;
 }
@@ -76,6 +76,9 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
       SetTableBorder(side, borders_[side], &table);
   }
   SetPadding(&table);
+  // The parts touch.
+  if (rowNumber_ > 0) table.mask |= TAVTABLE_SPACEBEFORE;
+  if (!tableEnd_) table.mask |= TAVTABLE_SPACEAFTER;
   return table;
 }
 
@@ -111,7 +114,7 @@ void GridTable::FormatCell(size_t index, size_t merged) {
   const auto found = spans_.find({rowNumber_, index});
   const Span span = found != spans_.end() && found->second.furtherRows
                         ? found->second
-                        : Span{.bottom = own.borders[kBottom], .reachesEnd = row_.isLast};
+                        : Span{.bottom = own.borders[kBottom], .reachesEnd = IsLast(row_)};
   word.furtherRows = span.furtherRows;
   tagTAVCELL cell = ConvertCell(tap, index);
   cell.mask |= TAVCELL_ALIGNMENT;
@@ -124,11 +127,18 @@ void GridTable::FormatCell(size_t index, size_t merged) {
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 
-void GridTable::BeginNextRow() {
-  out_.Send(TF_ROWBRK);
-  row_ = ReadRowAt(row_.end);
+void GridTable::BeginRow(Row next) {
+  const bool endsPart = row_.end == partEnd_;
+  row_ = std::move(next);
   passed_ = 0;
   ++rowNumber_;
+  if (endsPart) {
+    const tagTAVTABLE format = ReadPart();
+    out_.Send(TF_END_TABLE);
+    out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
+  } else {
+    out_.Send(TF_ROWBRK);
+  }
 }
 
 }  // namespace word::modern

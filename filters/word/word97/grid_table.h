@@ -1,14 +1,15 @@
 // A table as one grid: its columns lie between the edges of all rows, and a cell spans as many as it covers.
+// Where the rows differ too much for that, it ends and another begins.
 #pragma once
 
-#include "filters/word/walk/table.h"
+#include "filters/word/word97/grid.h"
 
 namespace word::modern {
 
 class GridTable final : public Table {
  public:
-  // Reads all rows of the table that begins the range, and sends its beginning.
-  GridTable(const Document& document, Range range);
+  // Reads ahead as many rows as fit, and sends the beginning.
+  GridTable(const Document& document, Row first, uint32_t end);
 
   void Close() override { out_.Send(TF_END_TABLE); }
 
@@ -16,7 +17,7 @@ class GridTable final : public Table {
   void FormatCell(size_t index, size_t merged) override;
   bool IsCovered(size_t index) const override;
   bool HasColumnLeft() const override { return passed_ < TAVTABLE_MAX_COLUMNS; }
-  void BeginNextRow() override;
+  void BeginRow(Row next) override;
 
   using CellNumber = std::pair<size_t, size_t>;  // with that of its row
   struct Span {
@@ -28,18 +29,20 @@ class GridTable final : public Table {
   // By their left and right edges, the cells of a row that may cover those below.
   using Openings = std::map<std::pair<int32_t, int32_t>, CellNumber>;
 
-  Row ReadRowAt(uint32_t position) const;
+  // The rows from the current one on that share a grid.
+  tagTAVTABLE ReadPart();
+  bool IsLast(const Row& row) const { return row.end == tableEnd_; }
   Openings JoinToRowAbove(const Row& row, size_t number, const Openings& above);
   tagTAVTABLE MakeFormat(const Tap& first, const Tap& last) const;
   void SetBorder(Side side, const Border& own, Side inRow, tagTAVCELL* cell) const;
 
-  const Document& document_;
-  const uint32_t end_;
+  uint32_t partEnd_ = 0;
+  uint32_t tableEnd_ = 0;  // 0 when another part follows
   std::vector<int32_t> edges_;
   std::array<Border, 6> borders_;     // as the table's format has them
   size_t passed_ = 0;                 // the columns of the row's cells so far
   std::map<CellNumber, Span> spans_;  // the others have none
-  size_t rowNumber_ = 0;
+  size_t rowNumber_ = 0;              // in all parts
 };
 
 }  // namespace word::modern

@@ -8,8 +8,8 @@ std::unique_ptr<Story> Story97::MakeStory(Range range, Place place) const {
   return std::make_unique<Story97>(import_, lists_, range, std::move(place));
 }
 
-std::unique_ptr<Table> Story97::BeginTable() {
-  return std::make_unique<GridTable>(document_, Range{position_, range_.end});
+std::unique_ptr<Table> Story97::BeginTable(Row first) {
+  return std::make_unique<GridTable>(document_, std::move(first), range_.end);
 }
 
 // Behind the separators of notes, each section has six stories.

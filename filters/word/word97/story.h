@@ -16,7 +16,7 @@ class Story97 final : public Story {
 
  private:
   std::unique_ptr<Story> MakeStory(Range range, Place place) const override;
-  std::unique_ptr<Table> BeginTable() override;
+  std::unique_ptr<Table> BeginTable(Row first) override;
   void EndLastRow() override;
   void WriteNumber() override;
   bool TakeMark(char16_t mark) override;

@@ -1,0 +1,57 @@
+#include "filters/word/word97/grid.h"
+
+#include <algorithm>
+
+namespace word::modern {
+namespace {
+
+// In twips.
+constexpr int32_t kClose = 100, kFarthest = 4 * kClose;
+
+bool HasRoom(const std::vector<int32_t>& edges) {
+  return edges.size() <= TAVTABLE_MAX_COLUMNS + 1;
+}
+
+}  // namespace
+
+bool Grid::Add(const Row& row, Edges* edges) {
+  bool isNew = false;
+  int32_t left = INT32_MIN;
+  for (size_t i = 0; i < std::min(row.tap.edges.size(), row.cellCount + 1); ++i) {
+    const int32_t edge = row.tap.edges[i];
+    const auto [known, isAdded] = edges->emplace(edge, left);
+    isNew |= isAdded || known->second < left;
+    known->second = std::max(known->second, std::exchange(left, edge));
+  }
+  return isNew;
+}
+
+bool Grid::Take(const Row& row) {
+  Edges edges = edges_;
+  if (!Add(row, &edges)) return true;
+  if (!HasRoom(Join(edges, kFarthest))) return false;
+  edges_ = std::move(edges);
+  return true;
+}
+
+std::vector<int32_t> Grid::GetEdges() const {
+  for (int32_t distance = kClose;; distance *= 2) {
+    std::vector<int32_t> joined = Join(edges_, distance);
+    if (distance >= kFarthest || HasRoom(joined)) return joined;
+  }
+}
+
+std::vector<int32_t> Grid::Join(const Edges& edges, int32_t distance) {
+  std::vector<int32_t> joined;
+  int32_t first = 0;  // of those that are joined
+  for (const auto& [edge, left] : edges) {
+    if (!joined.empty() && edge - first <= distance && left < first) {
+      joined.back() = edge;
+    } else {
+      joined.push_back(first = edge);
+    }
+  }
+  return joined;
+}
+
+}  // namespace word::modern
