@@ -339,7 +339,7 @@ std::string ListLevel(int64_t format, std::u16string_view text, int64_t flags = 
 TEST_F(FormatsTest, ListsCountAsWordDoes) {
   using namespace std::literals;
   std::string lists = Words({2}) + Longs({7, 0, 0, 0, 0, 0, 0}) + Longs({8, 0, 0, 0, 0, 0, 1 << 16});
-  lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(0, u"\0.\1.\2"sv, 4);
+  lists += ListLevel(1, u"\0."sv) + ListLevel(4, u"\0.\1"sv) + ListLevel(22, u"\0.\1.\2"sv, 4);
   lists += ListLevel(0, u"-\3"sv, 8);
   for (int level = 4; level < 9; ++level) lists += ListLevel(0, u"");
   lists += ListLevel(23, u"\uF0B7", 0, Sprm(0x4A4F, 1));
@@ -368,7 +368,7 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
                             item(1, 3)},
                    .styles = {{kQuote, {"Numbered", 0xFFE, 1, 0, Sprm(0x460B, 1) + Sprm(0x260A, 1)}}},
                    .tables = {{73, lists}, {74, overrides}}};
-  EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.1 \\xB7 II. 2.1.1 II.b V. VI. II.a III. -1 IV. -2 '");
+  EXPECT_EQ(Codes(document), "'I. I.a I.b 1.2.01 \\xB7 II. 2.1.01 II.b V. VI. VI.a VII. -1 VIII. -2 '");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("autonumber")));
   Show({TF_CHARFORMAT});
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));

@@ -5,14 +5,16 @@
 
 namespace word::modern {
 
-const Lists::Level* Lists::List::FindLevel(size_t index) const {
-  const auto own = levels.find(index);
-  return own != levels.end() ? &own->second : base ? base->FindLevel(index) : nullptr;
+const Lists::Level* Lists::Override::FindLevel(size_t index) const {
+  const std::map<size_t, Level>& known = levels.contains(index) ? levels : list->levels;
+  const auto level = known.find(index);
+  return level != known.end() ? &level->second : nullptr;
 }
 
-Lists::Counter* Lists::List::FindCounter(size_t index) {
-  const auto own = counters.find(index);
-  return own != counters.end() ? &own->second : base ? base->FindCounter(index) : nullptr;
+int32_t Lists::Override::StartOf(size_t index) const {
+  if (const auto own = starts.find(index); own != starts.end()) return own->second;
+  const auto level = list->levels.find(index);
+  return level != list->levels.end() ? level->second.start : 1;
 }
 
 Lists::Lists(const Document97& document) : isWide_(document.isWide) {
@@ -42,7 +44,7 @@ void Lists::ReadLists(std::string_view bytes) {
     const uint32_t identifier = heads.U32();
     const size_t count = heads.Skip(22).U16() & 1 ? 1 : kLevelCount;
     List list;
-    for (size_t i = 0; i < count; ++i) list.counters[i].start = (list.levels[i] = TakeLevel(in)).start;
+    for (size_t i = 0; i < count; ++i) list.levels[i] = TakeLevel(in);
     if (!in.Overrun()) lists_.emplace(identifier, std::move(list));
   }
 }
@@ -52,36 +54,39 @@ void Lists::ReadOverrides(std::string_view bytes) {
   Cursor in(bytes);
   for (Cursor heads(in.Take(uint64_t{16} * in.U32()));
        !heads.Rest().empty() && overrides_.size() < UINT16_MAX;) {
-    List& own = overrides_.emplace_back();
-    if (const auto list = lists_.find(heads.U32()); list != lists_.end()) own.base = &list->second;
+    Override& own = overrides_.emplace_back();
+    if (const auto list = lists_.find(heads.U32()); list != lists_.end()) own.list = &list->second;
     in.Skip(4);
     for (size_t changes = heads.Skip(8).U32() & 0xFF; changes && !in.Overrun(); --changes) {
       int32_t start = in.I32();
       const uint32_t flags = in.U32(), index = flags & 15;
       if (flags & kHasLevel) start = (own.levels[index] = TakeLevel(in)).start;
-      if (flags & kHasStart) own.counters[index].start = start;
+      if (flags & kHasStart) own.starts[index] = start;
     }
   }
 }
 
 std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
-  if (ilfo < 1 || ilfo > overrides_.size() || !overrides_[ilfo - 1].base) return std::nullopt;
-  List& list = overrides_[ilfo - 1];
-  const Level* level = list.FindLevel(ilvl);
-  Counter* counter = list.FindCounter(ilvl);
-  if (!level || !counter) return std::nullopt;
-  ++counter->count;
+  if (ilfo < 1 || ilfo > overrides_.size() || !overrides_[ilfo - 1].list) return std::nullopt;
+  Override& own = overrides_[ilfo - 1];
+  const Level* level = own.FindLevel(ilvl);
+  if (!level) return std::nullopt;
+  std::map<size_t, int32_t>& numbers = own.list->numbers;
+  if (own.starts.contains(ilvl) && own.begun.insert(ilvl).second) numbers.erase(ilvl);
+  const auto last = numbers.find(ilvl);
+  numbers[ilvl] = last == numbers.end() ? own.StartOf(ilvl)
+                                        : static_cast<int32_t>(static_cast<uint32_t>(last->second) + 1);
   // A level above that was left out has had its first number, and those below begin anew.
-  for (size_t i = 0; i < kLevelCount; ++i) {
-    Counter* other = list.FindCounter(i);
-    const Level* below = i > ilvl ? list.FindLevel(i) : nullptr;
-    if (other && i <= ilvl) other->count = std::max(other->count, 1u);
-    if (other && below && ilvl < below->restartedBy) other->count = 0;
-  }
-  return Number{level, Fill(list, *level)};
+  for (size_t i = 0; i < ilvl; ++i) numbers.emplace(i, own.StartOf(i));
+  std::erase_if(numbers, [&](const auto& number) {
+    const Level* below = number.first > ilvl ? own.FindLevel(number.first) : nullptr;
+    return below && ilvl < below->restartedBy;
+  });
+  return Number{level, Fill(own, *level)};
 }
 
-std::u16string Lists::Fill(List& list, const Level& level) const {
+std::u16string Lists::Fill(const Override& own, const Level& level) const {
+  constexpr uint8_t kTwoDigits = 22;
   std::u16string text;
   std::string_view places = level.places;
   Cursor in(level.text);
@@ -92,13 +97,12 @@ std::u16string Lists::Fill(List& list, const Level& level) const {
       continue;
     }
     places.remove_prefix(1);
-    const Level* counted = list.FindLevel(character);
-    const Counter* counter = list.FindCounter(character);
-    if (!counted || !counter) continue;
-    const auto value =
-        static_cast<int32_t>(static_cast<uint32_t>(counter->start) + std::max(counter->count, 1u) - 1);
-    const std::string number =
-        FormatListNumber(value, level.isLegal ? uint8_t{flt::kArabic} : counted->format);
+    const Level* counted = own.FindLevel(character);
+    if (!counted) continue;
+    const auto last = own.list->numbers.find(character);
+    const int32_t value = last == own.list->numbers.end() ? own.StartOf(character) : last->second;
+    const bool isAsDigits = level.isLegal && counted->format != kTwoDigits;
+    const std::string number = FormatListNumber(value, isAsDigits ? uint8_t{flt::kArabic} : counted->format);
     text.append(number.begin(), number.end());
   }
   return text;

@@ -1,5 +1,6 @@
 // Lists and their running numbers. A paragraph names an override, which names a list and may replace the
-// start or the whole of some of its levels.
+// start or the whole of some of its levels. All overrides of a list share its numbers: a start of its own
+// sets them where the override is first used.
 //
 //   lists       count | 28 bytes each: identifier, ..., "one level only" at 26 | the levels of all
 //   overrides   count | 16 bytes each: identifier of the list, ..., count of changes at 12 |
@@ -35,28 +36,29 @@ class Lists {
   std::optional<Number> Count(uint16_t ilfo, uint8_t ilvl);
 
  private:
-  struct Counter {
-    int32_t start = 0;
-    uint32_t count = 0;  // since the last restart
-  };
-  // Of an override: what it lacks is its list's.
   struct List {
     std::map<size_t, Level> levels;
-    std::map<size_t, Counter> counters;
-    List* base = nullptr;
+    std::map<size_t, int32_t> numbers;  // the last of each level since it began anew
+  };
+  // What it lacks is its list's.
+  struct Override {
+    List* list = nullptr;
+    std::map<size_t, Level> levels;
+    std::map<size_t, int32_t> starts;
+    std::set<size_t> begun;  // the levels whose start has been used
 
     const Level* FindLevel(size_t index) const;
-    Counter* FindCounter(size_t index);
+    int32_t StartOf(size_t index) const;
   };
 
   Level TakeLevel(Cursor& in) const;
   void ReadLists(std::string_view bytes);
   void ReadOverrides(std::string_view bytes);
-  std::u16string Fill(List& list, const Level& level) const;
+  std::u16string Fill(const Override& own, const Level& level) const;
 
   const bool isWide_;
   std::map<uint32_t, List> lists_;
-  std::vector<List> overrides_;
+  std::vector<Override> overrides_;
 };
 
 }  // namespace word::modern
