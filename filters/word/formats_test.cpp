@@ -192,15 +192,11 @@ TEST_F(FormatsTest, HyperlinksNeverBecomePrograms) {
       "WWW_URL_LINK('a.htm') 'a.htm' END_LINK JUMP_LINK({destination='end'}) 'z' END_LINK");
 }
 
-TEST_F(FormatsTest, ATextBoxStandsAtItsAnchor) {
+TEST_F(FormatsTest, ATableOfATextBoxInACellIsLines) {
   const std::string cell = InTable(kWord97);
-  EXPECT_EQ(Codes({.text = {{u"a\x08z\r", "", "", kQuote}}, .textBoxes = {{{u"box\r\r"}}}}),
-            "PARA_STYLE('Quote') 'a' END_PARA 'box' END_PARA PARA_STYLE('Quote') 'z'");
   EXPECT_THAT(Codes({.text = {{u"\x08\a", "", cell}, RowEnd(kWord97, {0, 9}), {u"\r"}},
                      .textBoxes = {{{u"x\ay\a", "", cell}, RowEnd(kWord97, {0, 4, 8}), {u"\r"}}}}),
               HasSubstr(" 'x' END_PARA 'y' END_PARA END_PARA END_TABLE"));
-  EXPECT_EQ(Codes({.text = {{u"\x08Roses\r", "", "", kHeading1}}, .textBoxes = {{{u"box\r\r"}}}}),
-            "'box' RECORD_NEW APPLY_LEVEL('Heading 1') 'Roses'");
 }
 
 TEST_F(FormatsTest, UnevenRowsShareOneGrid) {

@@ -155,9 +155,9 @@ TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
                                        Longs({2, 0, 0, 300, 200}) + Words({0, 0, 0})},
                               {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + Bytes({0}) +
                                        Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
-  EXPECT_EQ(Import(document), "aboxPicture png 300x200zA BPicture png 150x200");
+  EXPECT_EQ(Import(document), "azboxPicture png 300x200A BPicture png 150x200");
   EXPECT_EQ(bytes_, "png");
-  EXPECT_EQ(Import(document, "Picture=0"), "aboxzA B");
+  EXPECT_EQ(Import(document, "Picture=0"), "azboxA B");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 

@@ -138,6 +138,38 @@ TEST_P(TextTest, BlankHeadersAreLeftOut) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
+TEST_P(TextTest, ATextBoxCutsNoWordInTwo) {
+  if (version_ == kWord2) return;
+  const std::string cell = InTable(version_);
+  const std::pair<Spans, std::string> kCases[] = {
+      {{{u"a\x08z\r\x08"
+         u"b\r"}},
+       "'az' END_PARA 'one' RECORD_NEW 'two' END_PARA 'b'"},
+      {{{u"\x08H\x08x\r", "", "", kHeading1}, {u"b\r"}},
+       "'one' RECORD_NEW " + Level(1) + " 'Hx' RECORD_NEW 'two' RECORD_NEW 'b'"},
+      {{{u"a\x08\x08z"}}, "'az' END_PARA 'one' END_PARA 'two'"},
+  };
+  for (const auto& [text, codes] : kCases)
+    EXPECT_EQ(
+        Codes({.version = version_, .text = text, .textBoxes = {{{u"one\r\r"}}, {{u"two\r\r"}}, {{u"\r"}}}}),
+        codes);
+  EXPECT_THAT(Codes({.version = version_,
+                     .text = {{u"a\x08z\ab\a", "", cell}, RowEnd(version_, {0, 100, 200})},
+                     .textBoxes = {{{u"one\r\r"}}, {{u"\r"}}}}),
+              HasSubstr("'az' END_PARA 'one' COLBRK 'b'"));
+}
+
+TEST_P(TextTest, AHeadersTextBoxesAreRead) {
+  if (version_ == kWord2) return;
+  const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
+  Builder document{.version = version_,
+                   .text = {{u"a\r"}},
+                   .headerTextBoxes = {{{u"\r\r"}}, {{u"boxed\r\r"}}, {{u"\r"}}},
+                   .headers = {{{u"\x08\r\r"}}, {{u"\x08Real\r\r"}}}};
+  EXPECT_EQ(Codes(document), "HEADER" + mode + " 'boxed' END_PARA 'Real' END_HEADER 'a'");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
 TEST_P(TextTest, PagesAreNumberedAnewInHeadersAlone) {
   const Span number{
       u"\x13PAGE\x14"
@@ -275,7 +307,8 @@ Builder RichDocument(Version version) {
           .footnotes = {{{u"\x02one\r"}}, {{u"\x02\x13PAGE\x14two\x15\r"}}},
           .comments = {{{u"why\r"}}},
           .textBoxes = {{{u"boxed\r\r"}}},
-          .headers = {{}, {{u"head\r\r"}}},
+          .headerTextBoxes = {{{u"framed\r\r"}}},
+          .headers = {{}, {{u"he\x08ad\r\r"}}},
           .bookmarks = {"One"},
           .information = {"", "", "", "Garden"}};
 }

@@ -111,8 +111,13 @@ Range Document::StoryOf(Subdocument part, const PositionTable& stories, size_t i
 }
 
 bool Document::HasText(Range range) const {
-  for (uint32_t position = range.begin; position < range.end; ++position)
-    if (text[position] != kParagraphMark && text[position] != kLineFeed) return true;
+  for (uint32_t position = range.begin; position < range.end; ++position) {
+    const char16_t character = text[position];
+    if (character == kParagraphMark || character == kLineFeed) continue;
+    if (character != kDrawing ||
+        std::ranges::any_of(TextBoxesAt(position), [&](Range box) { return HasText(box); }))
+      return true;
+  }
   return false;
 }
 

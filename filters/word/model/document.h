@@ -44,6 +44,8 @@ enum TableNumber : uint32_t {
   kSettings = 31,
   kInformation = 32,
   kPieces = 33,
+  kOldMainShapes = 38,
+  kOldHeaderShapes = 39,
   kMainShapes = 40,
   kHeaderShapes = 41,
   kEndnoteReferences = 46,
@@ -51,6 +53,7 @@ enum TableNumber : uint32_t {
   kDrawings = 50,
   kTextBoxStories = 56,
   kTextBoxFields = 57,
+  kHeaderTextBoxStories = 58,
   kHeaderTextBoxFields = 59,
   kLists = 73,
   kListOverrides = 74,
@@ -118,8 +121,10 @@ class Document {
   Range RangeOf(Subdocument part) const { return {starts_[part], starts_[part + 1]}; }
   // A story of a subdocument's table, without its last paragraph mark.
   Range StoryOf(Subdocument part, const PositionTable& stories, size_t index) const;
-  // Whether it holds more than paragraph marks.
+  // Whether it holds more than paragraph marks and empty anchors.
   bool HasText(Range range) const;
+  // Those that are anchored at a character.
+  virtual std::vector<Range> TextBoxesAt(uint32_t position) const = 0;
   // The field whose first mark stands there, and its type, which the file may leave unsaid.
   Field FieldAt(uint32_t position) const;
   std::optional<uint8_t> FieldTypeAt(uint32_t position) const;

@@ -86,15 +86,17 @@ class Writer {
     tables_[2] = footnotes_.End(text_.size());
     tables_[4] = comments_.End(text_.size());
     tables_[46] = endnotes_.End(text_.size());
-    tables_[40] = shapes_.End(text_.size());
+    tables_[isNew_ ? 40 : 38] = shapes_.End(text_.size());
     AddSubdocument(doc_.footnotes, 18, 3);
     std::vector<Spans> headers(doc_.headers.empty() ? 0 : isNew_ ? 6 : kSeparators);
     headers.insert(headers.end(), doc_.headers.begin(), doc_.headers.end());
     AddSubdocument(headers, 17, 11);
+    tables_[isNew_ ? 41 : 39] = headerShapes_.End(text_.size() - start_);
     lengths_.push_back(0);
     AddSubdocument(doc_.comments, 19, 5);
     AddSubdocument(doc_.endnotes, 48, 47);
     AddSubdocument(doc_.textBoxes, 57, 56);
+    AddSubdocument(doc_.headerTextBoxes, 59, 58);
     tables_[22] = bookmarks_.End(text_.size());
   }
 
@@ -102,13 +104,14 @@ class Writer {
     start_ = text_.size();
     fields_ = {};
     Positions starts;
-    int64_t shape = 0;
+    const bool isOfShapes = storyTable == 56 || storyTable == 58;
+    int64_t shape = storyTable == 58 ? kFirstHeaderShape : 1;
     for (const Spans& story : stories) {
-      starts.Add(text_.size() - start_, storyTable == 56 ? std::string(14, 0) + Longs({++shape, 0}) : "");
+      starts.Add(text_.size() - start_, isOfShapes && isNew_ ? std::string(14, 0) + Longs({shape++, 0}) : "");
       for (const Span& span : story) AddSpan(span);
     }
     if (storyTable && !stories.empty()) {
-      if (storyTable != 56) starts.Add(text_.size() - start_);
+      if (!isOfShapes) starts.Add(text_.size() - start_);
       tables_[storyTable] = starts.End(text_.size() - start_);
       AddSpan({u"\r"});
     }
@@ -149,10 +152,14 @@ class Writer {
       const auto type = kTypes.find(rest.substr(0, rest.find_first_of(u" \x14\x15")));
       if (type != kTypes.end()) fields_.Add(at - start_, Bytes({19, type->second}));
     }
+    if (sign == 8) {
+      Positions& shapes = start_ ? headerShapes_ : shapes_;
+      const int64_t number = std::ssize(shapes.positions) / 4 + (start_ ? kFirstHeaderShape : 1);
+      shapes.Add(at - start_, isNew_ ? Padded(Longs({number}), 26) : Longs({0}) + Words({1}));
+    }
     if (start_) return;
     if (sign == 2 || sign == kOwnMark) footnotes_.Add(at, Words({sign == 2}));
     if (sign == kEndnote) endnotes_.Add(at, Words({1}));
-    if (sign == 8) shapes_.Add(at, Padded(Longs({std::ssize(shapes_.positions) / 4 + 1}), 26));
     if (sign == 5)
       comments_.Add(at, isNew_ ? Padded(Words({2}) + Wide("JD"), 30)
                                : Padded(Counted8("JD"), version_ == kWord2 ? 6 : 20));
@@ -333,7 +340,7 @@ class Writer {
   std::string Finish() {
     std::string table, places;
     std::string& home = isNew_ ? table : stream_;
-    for (uint32_t number = 0; number < (isNew_ ? 93 : 49); ++number) {
+    for (uint32_t number = 0; number < (isNew_ ? 93 : 60); ++number) {
       const int64_t size = std::ssize(tables_[number]);
       places += Longs({std::ssize(home)}) + (version_ == kWord2 ? Words({size}) : Longs({size}));
       home += tables_[number];
@@ -351,7 +358,7 @@ class Writer {
                 Padded(Longs({std::ssize(stream_), 0, 0}) + lengths, 88) + Words({93}) + places;
     } else if (version_ == kWord6) {
       header = Padded(Padded(Padded(header, 0x34) + lengths, 0x58) + places.substr(0, 38 * 8), 0x18A);
-      header = Padded(header + pages, 0x1D2) + places.substr(46 * 8);
+      header += pages + places.substr(38 * 8);
     } else {
       header = Padded(Padded(Padded(header, 0x34) + lengths, 0x58) + places.substr(0, 35 * 6), 0x13E) + pages;
     }
@@ -367,6 +374,7 @@ class Writer {
   }
 
   static constexpr size_t kSeparators = 2;
+  static constexpr int64_t kFirstHeaderShape = 100;
   const Builder& doc_;
   const Version version_;
   const bool isNew_;
@@ -375,7 +383,7 @@ class Writer {
   std::vector<int64_t> lengths_, firstPages_, pageCounts_;
   std::vector<Run> characters_, paragraphs_;
   std::vector<size_t> sectionStarts_{0};
-  Positions footnotes_, endnotes_, comments_, shapes_, bookmarks_, fields_;
+  Positions footnotes_, endnotes_, comments_, shapes_, headerShapes_, bookmarks_, fields_;
   std::vector<Piece> pieces_;  // as they are stored
   std::map<uint32_t, std::string> tables_;
   std::string stream_;

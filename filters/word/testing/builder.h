@@ -61,7 +61,7 @@ struct Builder {
 
   Version version = kWord97;
   Spans text;
-  std::vector<Spans> footnotes, endnotes, comments, textBoxes;
+  std::vector<Spans> footnotes, endnotes, comments, textBoxes, headerTextBoxes;
   std::vector<Spans> headers;  // the six of the first section, or fewer
   std::vector<std::string> bookmarks;
   std::vector<std::string> information;

@@ -56,6 +56,7 @@ void Story::Walk() {
     }
   }
   if (!range_.IsEmpty()) SendBookmarks(range_.end - 1);
+  if (!anchors_.empty()) CloseParagraph();
 }
 
 void Story::Finish() {
@@ -186,6 +187,7 @@ bool Story::KeepsNextParagraph() const {
 
 void Story::CloseParagraph() {
   CloseSpans();
+  if (!anchors_.empty()) TellAnchorsOfParagraph();
   isParagraphOpen_ = hasText_ = false;
 }
 
@@ -320,6 +322,22 @@ bool Story::TellHeader(size_t index, bool isFooter, uint32_t mode) {
   if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
   Closing([&] { story->Tell(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
   return true;
+}
+
+void Story::TakeAnchor() {
+  if (!run_.run.isSpecial) return;
+  hasText_ ? anchors_.push_back(position_) : TellAnchored(position_);
+}
+
+void Story::TellAnchorsOfParagraph() {
+  const bool isHeading = paragraph_.style->heading && place_.depth == 0 && !table_;
+  breakBefore_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
+  for (const uint32_t anchor : std::exchange(anchors_, {})) TellAnchored(anchor);
+  breakBefore_.reset();
+}
+
+void Story::TellAnchored(uint32_t position) {
+  for (const Range box : document_.TextBoxesAt(position)) TellInPlace(box);
 }
 
 void Story::TellInPlace(Range range) {

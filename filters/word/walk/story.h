@@ -90,15 +90,21 @@ class Story {
   bool KeepsNextParagraph() const;
   void EndParagraph();
   void EndRecord();
-  // Ends the paragraph without a code.
+  // Ends the paragraph without a code, unless something was anchored in its text.
   void CloseParagraph();
   // Nothing before this position is shown; only the marks of tables act.
   void HoldDropCap();
   void HideUpTo(uint32_t position) { hiddenEnd_ = std::max(hiddenEnd_, position); }
+  // The texts and pictures that are anchored at a character.
+  virtual void TellAnchored(uint32_t position);
   void TellInPlace(Range range);
   // In paragraphs of its own, so that its words join none around it.
   template <typename Work>
   void InPlace(Work&& work) {
+    if (breakBefore_) {
+      out_.Send(std::exchange(*breakBefore_, TF_END_PARA));
+      return work();
+    }
     if (isParagraphOpen_) EndParagraph();
     CloseSpans();
     work();
@@ -143,6 +149,7 @@ class Story {
   void SendBookmarks(uint32_t upTo);
   void SendNotes();
   void TellNote(const Note& note);
+  void TellAnchorsOfParagraph();
   // Null when it lies too deep or has been told.
   std::unique_ptr<Story> Nest(Range range, Place place) const;
 
@@ -151,6 +158,7 @@ class Story {
   void WriteLetter(char32_t code);
   void TakeCommonMark(char16_t mark);
   void TakeCellMark();
+  void TakeAnchor();
   void PlacePicture(const Chp& object, const Chp& character);
 
   void BeginField();
@@ -172,7 +180,10 @@ class Story {
   bool isParagraphOpen_ = false;  // its style and format have been sent
   uint8_t foreignSet_ = 0;        // of the font that the last letters needed instead of the run's
   std::u16string dropCap_;        // of the next paragraph
-  bool isNumbered_ = false;       // once, though a page break may open it twice
+  // Those in the paragraph's text. What they hold stands behind it, so that no word is cut in two.
+  std::vector<uint32_t> anchors_;
+  std::optional<TFCODE> breakBefore_;  // while that is told, before what comes next
+  bool isNumbered_ = false;            // once, though a page break may open it twice
   bool isRunShown_ = false;
   // What the writer has not taken as a style goes out as formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;

@@ -95,6 +95,8 @@ void Story::TakeCommonMark(char16_t mark) {
     case kPicture:
       PlacePicture(run_, run_);
       break;
+    case kDrawing:
+      return TakeAnchor();
     case kNoteMark:
       out_.Write(noteMark_);
       break;

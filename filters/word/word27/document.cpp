@@ -1,6 +1,6 @@
 // The header: identifier, flags at 10, start and end of the text at 0x18, the lengths of the subdocuments at
 // 0x34, the places of the tables from 0x58 on, and behind those the first pages of modifiers and their
-// counts.
+// counts, and since Word 6.0 the places of further tables.
 #include "filters/word/word27/document.h"
 
 #include <bit>
@@ -32,6 +32,7 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
               .footnotes = {setting(kFirstFootnote) >> (isWord2_ ? 1 : 2), formats >> 2 & 15},
               .endnotes = {setting(kFirstEndnote) >> 2, formats >> 6 & 15},
               .readStrings = ReadOldStrings});
+  ReadTextBoxes();
   ReadFonts();
   const auto tabWidth = static_cast<uint16_t>(setting(kTabWidth));
   isWord2_ ? ReadWord2Styles(tabWidth) : ReadWord6Styles(tabWidth);
@@ -48,7 +49,7 @@ void Document27::ReadStream() {
 }
 
 void Document27::ReadHeader() {
-  constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kEndnoteTablesAt = 0x1D2;
+  constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kLaterTablesAt = 0x192;
   Cursor in(stream_);
   const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
   if (identifier != kWord2Identifier && identifier != kWord6Identifier) out.Fail(kRefused, 5122);
@@ -58,12 +59,12 @@ void Document27::ReadHeader() {
 
   const uint32_t start = in.Skip(12).U32(), end = in.U32();
   text = Text(stream_, {{{0, end - start}, start, 1}});
-  ReadLengths(Cursor(in.Skip(20).Take(36)), isWord2_ ? kEndnotes : kTextBoxes);
+  ReadLengths(Cursor(in.Skip(20).Take(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
   for (size_t i = 0; i < (isWord2_ ? kWord2Tables : kWord6Tables); ++i)
     places_[i] = {in.U32(), isWord2_ ? in.U16() : in.U32()};
   if (!isWord2_) {
-    in = Cursor(stream_).Skip(kEndnoteTablesAt);
-    for (size_t i = kEndnoteReferences; i <= kEndnoteFields; ++i) places_[i] = {in.U32(), in.U32()};
+    in = Cursor(stream_).Skip(kLaterTablesAt);
+    for (size_t i = kWord6Tables; i <= kHeaderTextBoxFields; ++i) places_[i] = {in.U32(), in.U32()};
   }
   if (in.Overrun()) throw common::DamagedBytes();
 }
@@ -99,6 +100,29 @@ uint32_t Document27::NamesPage() const {
   const uint32_t foreign = fonts.empty() ? 0 : flt::FltForeignCodePage(fonts[0].charSet);
   const uint32_t page = foreign ? foreign : CodePageOf({});
   return page ? page : platform::kWindowsLatin;
+}
+
+// Each anchor tells how many there are, and their texts follow each other in the order of the anchors.
+void Document27::ReadTextBoxes() {
+  constexpr struct {
+    Subdocument anchored, boxes;
+    TableNumber anchors, stories;
+  } kParts[] = {{kMainText, kTextBoxes, kOldMainShapes, kTextBoxStories},
+                {kHeaders, kHeaderTextBoxes, kOldHeaderShapes, kHeaderTextBoxStories}};
+  for (const auto& part : kParts) {
+    const PositionTable anchors(TableOrLess(part.anchors), 6), stories(TableOrLess(part.stories), 0);
+    size_t next = 0;
+    for (size_t i = 0; i < anchors.Count(); ++i) {
+      std::vector<Range>& boxes = textBoxes_[RangeOf(part.anchored).begin + anchors.Position(i)];
+      for (size_t count = Cursor(anchors.Entry(i)).Skip(4).U16(); count && next < stories.Count(); --count)
+        boxes.push_back(StoryOf(part.boxes, stories, next++));
+    }
+  }
+}
+
+std::vector<Range> Document27::TextBoxesAt(uint32_t position) const {
+  const auto found = textBoxes_.find(position);
+  return found == textBoxes_.end() ? std::vector<Range>() : found->second;
 }
 
 void Document27::ReadWord6Styles(uint16_t tabWidth) {

@@ -24,6 +24,7 @@ class Document27 final : public Document {
   // The stories before the first header, which separate notes from the text.
   size_t CountSeparators() const { return separators_; }
   Section ReadSection(size_t index) const;
+  std::vector<Range> TextBoxesAt(uint32_t position) const override;
 
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;
   Border TakeBorder(Cursor& in) const override;
@@ -46,6 +47,7 @@ class Document27 final : public Document {
   Runs ReadRuns(uint32_t table, PageLayout layout) const;
   void ReadFonts();
   uint32_t NamesPage() const;
+  void ReadTextBoxes();
   void ReadWord6Styles(uint16_t tabWidth);
   void ReadWord2Styles(uint16_t tabWidth);
 
@@ -59,6 +61,7 @@ class Document27 final : public Document {
   std::string stream_;
   bool isWord2_ = false;
   size_t separators_ = 0;
+  std::map<uint32_t, std::vector<Range>> textBoxes_;  // by their anchors
 };
 
 // Word 2.0 stores a run's format as the beginning of a record of differences from its style.

@@ -54,7 +54,7 @@ void Story27::Break() {
     if (text_[position_] != kLineFeed && text_[position_ + 1] == kLineFeed) ++position_;
   }
   if (place_.isInNote || KeepsNextParagraph()) return EndParagraph();
-  if (place_.isInHeader && position_ + 1 == range_.end) return CloseParagraph();
+  if (place_.depth > 0 && position_ + 1 == range_.end) return CloseParagraph();
   if (Peek(1) == kPageBreak) {
     HideUpTo(position_ + 2);
     if (!StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);

@@ -157,9 +157,12 @@ void Document97::OnMissingStyle(uint16_t istd) const {
 void Document97::ReadAnchors() {
   mainShapes_ = PositionTable(TableOrLess(kMainShapes), 26);
   headerShapes_ = PositionTable(TableOrLess(kHeaderShapes), 26);
-  const PositionTable boxes(Table(kTextBoxStories), 22);
-  for (size_t i = 0; i < boxes.Count(); ++i)
-    textBoxes_.emplace(Cursor(boxes.Entry(i)).Skip(14).U32(), StoryOf(kTextBoxes, boxes, i));
+  for (const auto& [part, table] :
+       {std::pair{kTextBoxes, kTextBoxStories}, {kHeaderTextBoxes, kHeaderTextBoxStories}}) {
+    const PositionTable boxes(Table(table), 22);
+    for (size_t i = 0; i < boxes.Count(); ++i)
+      textBoxes_.emplace(Cursor(boxes.Entry(i)).Skip(14).U32(), StoryOf(part, boxes, i));
+  }
 }
 
 Document97::Anchored Document97::ShapesAt(uint32_t anchor) const {
@@ -178,6 +181,12 @@ Document97::Anchored Document97::ShapesAt(uint32_t anchor) const {
   const auto drawing = drawings_.find(identifier);
   return {drawing == drawings_.end() ? std::vector{Shape{identifier}} : drawing->second,
           LengthBetween(left, right), LengthBetween(top, bottom)};
+}
+
+std::vector<Range> Document97::TextBoxesAt(uint32_t anchor) const {
+  std::vector<Range> boxes;
+  for (const Shape& shape : ShapesAt(anchor).shapes) boxes.push_back(TextOf(shape));
+  return boxes;
 }
 
 Range Document97::TextOf(const Shape& shape) const {

@@ -31,6 +31,7 @@ class Document97 final : public Document {
   };
   // What is anchored at a character.
   Anchored ShapesAt(uint32_t position) const;
+  std::vector<Range> TextBoxesAt(uint32_t position) const override;
   // Empty when it has none.
   Range TextOf(const Shape& shape) const;
   std::optional<PictureFile> PictureOf(const Shape& shape) const;

@@ -34,9 +34,6 @@ bool Story97::TakeMark(char16_t mark) {
     case kColumnBreak:
       if (!isSpecial) Break();
       return !isSpecial;
-    case kDrawing:
-      if (isSpecial) TellShapes();
-      return true;
     case 15:  // dates, like those from 22 on
     case 16:
       return !isSpecial;
@@ -52,8 +49,8 @@ bool Story97::TakeMark(char16_t mark) {
   }
 }
 
-void Story97::TellShapes() {
-  const auto [shapes, width, height] = GetDocument().ShapesAt(position_);
+void Story97::TellAnchored(uint32_t position) {
+  const auto [shapes, width, height] = GetDocument().ShapesAt(position);
   for (const Shape& shape : shapes) {
     TellInPlace(GetDocument().TextOf(shape));
     if (place_.isInHeader) continue;
@@ -61,7 +58,7 @@ void Story97::TellShapes() {
     if (!import_.options.pictures) continue;
     if (const std::optional<PictureFile> picture = GetDocument().PictureOf(shape)) {
       InPlace([&] {
-        import_.objects.PlaceAnchored(*picture, position_, static_cast<int32_t>(width * shape.width),
+        import_.objects.PlaceAnchored(*picture, position, static_cast<int32_t>(width * shape.width),
                                       static_cast<int32_t>(height * shape.height));
       });
     }

@@ -20,6 +20,7 @@ class Story97 final : public Story {
   void EndLastRow() override;
   void WriteNumber() override;
   bool TakeMark(char16_t mark) override;
+  void TellAnchored(uint32_t position) override;
   uint8_t GuessFieldType(const Field& field) override;
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailOpenField(std::optional<uint8_t> type) const override;
@@ -29,8 +30,6 @@ class Story97 final : public Story {
   void Break();
   // The rows of a table inside a cell become lines, with tabs between their cells. False outside of such.
   bool EndNestedCell();
-  // The texts and pictures of shapes that are anchored here.
-  void TellShapes();
   void WriteListNumber(const Lists::Number& number);
 
   Lists& lists_;
