@@ -11,6 +11,8 @@ enum CellAlignment : uint32_t { kCellBottom = 1, kCellCentered = 2 };
 constexpr int64_t kWholeShare = 10000;
 // A column that the format knows nothing of takes this part of the text's width.
 constexpr int64_t kUnknownColumnPart = 10;
+// On paper, the columns that share what the fixed ones leave have at least this part of it.
+constexpr int64_t kLeastRestPart = 10;
 
 uint32_t IndexAt(const std::vector<int64_t>& edges, int64_t place) {
   return static_cast<uint32_t>(std::upper_bound(edges.begin() + 1, edges.end() - 1, place) - edges.begin() -
@@ -23,28 +25,57 @@ std::vector<int64_t> EdgesOf(int64_t first, const std::vector<int64_t>& sizes) {
   return edges;
 }
 
+struct Room {
+  int64_t available;
+  int64_t usable;  // between the table's indents
+};
+
+// The widths that the format fixes, then the shares of `rest`.
+std::vector<int64_t> ColumnWidths(const Typesetter& typesetter, const Table& table, const Room& room,
+                                  int64_t rest, int64_t least) {
+  const tagTAVTABLE& format = table.Format();
+  const uint32_t given = std::min(format.columnCount, table.Columns());
+  std::vector<int64_t> widths(table.Columns(),
+                              given ? room.available / kUnknownColumnPart : room.usable / table.Columns());
+  for (uint32_t i = 0; i < given; ++i) {
+    const int64_t width = format.columnWidths[i];
+    widths[i] = width < 0 ? (rest * -width + kWholeShare / 2) / kWholeShare : typesetter.Units(width);
+  }
+  for (int64_t& width : widths) width = std::max(width, least);
+  return widths;
+}
+
 std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& table, int64_t text_width,
                                  int64_t gap) {
   const tagTAVTABLE& format = table.Format();
   const int64_t least = std::max<int64_t>(2 * gap, 1);
-  const int64_t available = std::max<int64_t>(text_width + 2 * gap, 0);
   const int64_t indent = typesetter.Units(format.leftIndent);
-  const int64_t usable = std::max<int64_t>(available - indent - typesetter.Units(format.rightIndent), 0);
-  const uint32_t given = std::min(format.columnCount, table.Columns());
-
-  std::vector<int64_t> widths(table.Columns(),
-                              given ? available / kUnknownColumnPart : usable / table.Columns());
-  int64_t rest = usable;
-  for (uint32_t i = 0; i < given; ++i)
-    if (format.columnWidths[i] >= 0)
-      rest -= widths[i] = std::max(typesetter.Units(format.columnWidths[i]), least);
-  for (uint32_t i = 0; i < given; ++i) {
-    const int64_t share = -int64_t{format.columnWidths[i]};
-    if (share > 0) widths[i] = (std::max<int64_t>(rest, 0) * share + kWholeShare / 2) / kWholeShare;
+  const auto room_in = [&](int64_t width) {
+    const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
+    return Room{available, std::max<int64_t>(available - indent - typesetter.Units(format.rightIndent), 0)};
+  };
+  int64_t fixed = 0;
+  bool has_shares = false;
+  for (uint32_t i = 0; i < std::min(format.columnCount, table.Columns()); ++i) {
+    has_shares |= format.columnWidths[i] < 0;
+    if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.Units(format.columnWidths[i]), least);
   }
-  for (int64_t& width : widths) width = std::max(width, least);
 
-  const int64_t spare = std::max<int64_t>(usable - std::reduce(widths.begin(), widths.end()), 0);
+  const Room room = room_in(text_width);
+  const int64_t rest = std::max<int64_t>(room.usable - fixed, 0);
+  std::vector<int64_t> widths = ColumnWidths(typesetter, table, room, rest, least);
+  // Paper can't be made wider, as a window can. Where a column of it leaves the shares less than half of what
+  // they have of the whole paper, the table keeps the proportions that it has there.
+  if (const int32_t twips = typesetter.GetSetting().paper_width; twips && has_shares) {
+    const Room paper = room_in(typesetter.Units(twips));
+    const int64_t rest_there = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
+    if (2 * rest * paper.usable < rest_there * room.usable) {
+      widths = ColumnWidths(typesetter, table, paper, rest_there, least);
+      for (int64_t& width : widths) width = std::max(width * room.usable / paper.usable, least);
+    }
+  }
+
+  const int64_t spare = std::max<int64_t>(room.usable - std::reduce(widths.begin(), widths.end()), 0);
   const int64_t moved = format.alignment == kTableCentered ? spare / 2
                         : format.alignment == kTableRight  ? spare
                                                            : 0;

@@ -38,6 +38,8 @@ struct Setting {
   char decimal = '.';
   bool emphasizes_hits = false;  // bold and underlined, for paper
   int32_t widest_picture = 0;    // twips with its frame; wider ones are made smaller. 0: any
+  // Twips between the margins of the paper, however many columns they hold. 0 on the screen.
+  int32_t paper_width = 0;
 
   bool operator==(const Setting&) const = default;
 };

@@ -17,10 +17,18 @@ Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t p
   typesetter_.Change(setting);
 }
 
-void Paper::FitPicturesInto(int32_t width) {
+void Paper::FitInto(int32_t width, int32_t paper_width) {
   Setting setting = typesetter_.GetSetting();
   setting.widest_picture = common::MulDiv(width, kTwipsPerInch, setting.resolution);
+  setting.paper_width = common::MulDiv(paper_width, kTwipsPerInch, setting.resolution);
   typesetter_.Change(setting);
+}
+
+Typesetter& Paper::Reducing(int64_t width, int64_t room) {
+  Setting setting = typesetter_.GetSetting();
+  setting.resolution = static_cast<int32_t>(std::max<int64_t>(setting.resolution * room / width, 1));
+  if (setting != reducing_.GetSetting()) reducing_.Change(setting);
+  return reducing_;
 }
 
 PaintOptions Paper::PaintingIn(const ZRECT& area) {
@@ -35,6 +43,7 @@ PaintOptions Paper::PaintingIn(const ZRECT& area) {
 void Paper::Trim() {
   objects_.Prune();
   typesetter_.Trim();
+  reducing_.Trim();
 }
 
 std::string Paper::GeneratedText(uint8_t kind) {

@@ -10,10 +10,12 @@ class Paper final : private Supplier {
   // With the window's print options. The page, which may be null, answers generated fields.
   Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t page_number);
 
-  // What would lie beyond this width, in units of the printer, could not be scrolled to.
-  void FitPicturesInto(int32_t width);
+  // What would lie beyond `width`, that of a column, could not be scrolled to. Units of the printer.
+  void FitInto(int32_t width, int32_t paper_width);
 
   Typesetter& GetTypesetter() { return typesetter_; }
+  // Sets all that is `width` wide into `room`, letters too. It lasts until the next call.
+  Typesetter& Reducing(int64_t width, int64_t room);
   void SetPageNumber(uint32_t number) { page_number_ = number; }
   PaintOptions PaintingIn(const ZRECT& area);
   // Lets go of what only text that is gone has needed.
@@ -29,6 +31,7 @@ class Paper final : private Supplier {
   uint32_t page_number_;
   ShownObjects objects_{[](ShownObject&, uint32_t, uintptr_t, uintptr_t) {}};
   Typesetter typesetter_{*this};
+  Typesetter reducing_{*this};
 };
 
 }  // namespace document

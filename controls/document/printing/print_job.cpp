@@ -33,7 +33,7 @@ class Columns {
                                kScreenResolution)),
         body_(PageRect(printer, document.GetOptions().page_margins)) {
     NeedRoom();
-    paper_.FitPicturesInto(TextWidth());
+    paper_.FitInto(TextWidth(), body_.Width());
   }
 
   // False when `goes_on`, which is asked before every block and column, has said no.
@@ -42,7 +42,7 @@ class Columns {
     const auto layout =
         std::make_shared<RecordLayout>(paper_.GetTypesetter(), std::move(record), TextWidth());
     while (!layout->IsComplete()) {
-      const Piece piece{layout, layout->LayOutNext()};
+      const Piece piece = Fitted({layout, layout->LayOutNext()});
       if (MustWait(piece.slot)) {
         if (!goes_on()) return false;
         waiting_.push_back(piece);
@@ -64,6 +64,20 @@ class Columns {
     std::shared_ptr<RecordLayout> layout;
     Slot slot;
   };
+
+  // A table that is too wide becomes smaller as a whole.
+  Piece Fitted(Piece piece) {
+    if (!piece.slot.table) return piece;
+    const int64_t width = piece.slot.table->column_edges.back() - piece.slot.table->gap, room = TextWidth();
+    if (width <= room) return piece;
+    Record table = piece.layout->Text();
+    table.blocks = {};
+    table.blocks.Append({.table = piece.slot.table->table});
+    table.blocks.Append({EmptyParagraph()});
+    const auto layout =
+        std::make_shared<RecordLayout>(paper_.Reducing(width, room), std::move(table), room * room / width);
+    return {layout, layout->LayOutNext()};
+  }
 
   bool Place(const Piece& piece, const std::function<bool()>& goes_on) {
     for (SlotPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {

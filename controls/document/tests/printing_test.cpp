@@ -162,6 +162,19 @@ TEST_F(Printing, APictureWiderThanThePaperIsMadeSmaller) {
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
 }
 
+TEST_F(Printing, ATableWiderThanThePaperIsMadeSmallerWithItsLetters) {
+  Show({"{table cols=3000,3000,3000,3000 gap=0}{cell}a{c}{cell}b{c}{cell}c{c}{cell}d{r}{/table}e"});
+  EXPECT_THAT(Printed({400, 400}),
+              ElementsAre("page", "0,10 a", "100,10 b", "200,10 c", "300,10 d", "0,40 e"));
+}
+
+// With nothing left of a column of the paper, "b" would have no width.
+TEST_F(Printing, ColumnsThatShareTheRestHaveSomeInNarrowTextToo) {
+  Show({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
+  SetOptions({.columns = 2});
+  EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,18 a", "88,18 b", "132,18 c"));
+}
+
 TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
   for (uint32_t seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
@@ -181,7 +194,8 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
       }
     };
     add_lines();
-    markup += "{p}{table}";
+    const auto width = [&] { return pick(0, 1) ? number(1500, 60000) : "-" + number(2000, 5000); };
+    markup += "{p}{table" + (pick(0, 1) ? " cols=" + width() + ',' + width() + ',' + width() : "") + "}";
     const bool has_header = pick(0, 1);
     if (has_header) markup += "{cell header=1}head{r}";
     for (uint32_t rows = pick(1, 8); rows > 0; --rows) {
@@ -201,8 +215,8 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
     for (const std::string& text : Printed({4000, height})) {
       if (text == "page" || text.ends_with("head")) continue;
       ++counts[text.substr(text.find(' ') + 1)];
-      const double baseline = std::stod(text.substr(text.find(',') + 1));
-      ASSERT_TRUE(baseline >= 5 && baseline <= height) << text;
+      const double x = std::stod(text), baseline = std::stod(text.substr(text.find(',') + 1));
+      ASSERT_TRUE(x >= 0 && x < 4000 && baseline > 0 && baseline <= height) << text;
     }
     for (const auto& [word, count] : counts) ASSERT_EQ(count, 1) << word;
   }
