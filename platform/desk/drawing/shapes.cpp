@@ -63,6 +63,36 @@ void Narrow(Surface& surface, const QPainterPath& path) {
   surface.painter.setClipPath(path, surface.painter.hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
 }
 
+// The part of a line that lies between `near` and `far` along the axis on which it runs `from` `to`.
+bool Cut(QLineF* line, double from, double to, double near, double far) {
+  if (std::max(from, to) < near || std::min(from, to) > far) return false;
+  const auto end = [&](double place, QPointF point) {
+    const double side = std::clamp(place, near, far);
+    return side == place ? point : line->pointAt((side - from) / (to - from));
+  };
+  line->setPoints(end(from, line->p1()), end(to, line->p2()));
+  return true;
+}
+
+// The toolkit makes every dash of a line, and there may be a million of them far outside.
+QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
+  constexpr double kNear = 1000;
+  const QRectF near = ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
+  if (near.contains(shape.controlPointRect())) return shape;
+  QPainterPath rest;
+  for (const QPolygonF& figure : shape.toSubpathPolygons()) {
+    for (qsizetype i = 1; i < figure.size(); ++i) {
+      QLineF line(figure[i - 1], figure[i]);
+      if (!Cut(&line, line.x1(), line.x2(), near.left(), near.right()) ||
+          !Cut(&line, line.y1(), line.y2(), near.top(), near.bottom()))
+        continue;
+      rest.moveTo(line.p1());
+      rest.lineTo(line.p2());
+    }
+  }
+  return rest;
+}
+
 }  // namespace
 
 Path& Path::MoveTo(PointF point) {
@@ -217,9 +247,13 @@ void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush
   QPainter& painter = surface->painter;
   const PainterState state(painter);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(PenFor(*surface, pen));
-  painter.setBrush(BrushFor(*surface, brush));
-  painter.drawPath(shape);
+  if (pen.dashes == Dashes::kSolid) {
+    painter.setPen(PenFor(*surface, pen));
+    painter.setBrush(BrushFor(*surface, brush));
+    return painter.drawPath(shape);
+  }
+  painter.fillPath(shape, BrushFor(*surface, brush));
+  painter.strokePath(WithoutFarDashes(surface, shape), PenFor(*surface, pen));
 }
 
 }  // namespace desk

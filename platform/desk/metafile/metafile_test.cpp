@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <numbers>
 #include <random>
 
 #include "platform/bitmap.h"
@@ -123,6 +125,27 @@ TEST_F(Metafiles, AMaskAndItsPictureAreOneTransparentPicture) {
 TEST_F(Metafiles, PathsClipUnderTheWorldTransform) {
   EXPECT_THAT(PixelsAt(PathWithAHole(), {10, 30, 70, 90}),
               ElementsAre(kRedPixel, kGround, kRedPixel, kGround));
+}
+
+// As drawing programs make gradients. A clip that is worked out anew for each shape would take as many times.
+TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
+  constexpr int kCorners = 1000;
+  std::string outline;
+  AppendLittle<uint32_t>(&outline, {3, 28 + 8 * kCorners, 0, 0, 0, 0, kCorners});
+  for (int i = 0; i < kCorners; ++i) {
+    const double angle = i * 2 * std::numbers::pi / kCorners, length = i % 2 ? 40 : 10;
+    AppendLittle<uint32_t>(
+        &outline, {std::lround(length * std::cos(angle)) + 50, std::lround(length * std::sin(angle)) + 25});
+  }
+  const auto time_of = [&](int shapes) {
+    std::string records = Long(59, {}) + outline + Long(60, {}) + Long(67, {5});
+    for (int i = 0; i < shapes; ++i) records += Long(42, {i % 50, 0, 99, 50});
+    const Canvas canvas({500, 250});
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), Emf(records), {0, 0, 500, 250}));
+    return std::chrono::steady_clock::now() - start;
+  };
+  EXPECT_LT(time_of(200), 50 * time_of(1));
 }
 
 TEST_F(Metafiles, DamageEndsThePlay) {

@@ -3,6 +3,7 @@
 
 #include <QPolygonF>
 
+#include "platform/desk/drawing/surface.h"
 #include "platform/desk/metafile.h"
 #include "platform/desk/toolkit.h"
 #include "platform/metafile_header.h"
@@ -12,7 +13,8 @@ namespace {
 
 constexpr size_t kMostSaves = 1024;
 constexpr qsizetype kMostClipShapes = 64;
-constexpr double kReach = 1e6;  // the toolkit is slow or wrong with places far beyond
+constexpr size_t kMostClipSteps = 512;  // of united shapes; beyond that their bounds will do
+constexpr double kReach = 1e6;          // the toolkit is slow or wrong with places far beyond
 
 double Limited(double value) {
   return std::isnan(value) ? 0 : std::clamp(value, -kReach, kReach);
@@ -72,6 +74,8 @@ Player::Player(ZDC surface, const RectF& area, const Device& device)
     : surface_(surface), area_(area), units_per_inch_(device.units_per_inch) {
   SetFrame(device.frame);
   Draw_Save(surface_);
+  // Shapes want it. Switched for each of them, it would have the toolkit work the clip out anew each time.
+  surface_->painter.setRenderHint(QPainter::Antialiasing);
   Draw_Clip(surface_, area_);
   Draw_Save(surface_);  // to come back to whenever the metafile's clip changes
 }
@@ -186,6 +190,7 @@ void Player::CombineOnSurface(Path shape, Combine how) {
     // The newest shape stands for all that were intersected before.
     Append(&shape, clip.shapes.isEmpty() ? Path().AddRect(clip.box.value_or(area_)) : clip.shapes.back());
     shape.winding = how == Combine::kOr;
+    if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));
     clip = {};
   }
   if (shape.points.empty() || IsUprightRectangle(shape))
