@@ -277,7 +277,15 @@ TEST_F(Reader, RegistersItsFileTypesAndRemovesThemWithItsSettings) {
   const uikit::Key types(uikit::KeyRoot::kBoth, uikit::kClassesPath);
   EXPECT_EQ(types.Sub(".TVL").Read(), "Brixa.Link");
   EXPECT_EQ(types.Sub("Infobase\\shell\\open\\command").Read(), '"' + platform::ProgramPath() + '"');
+  const uikit::Key installed(uikit::KeyRoot::kMachine, kReaderKey);
+  installed.Sub("Extensions\\Mine").Write("", "mine.so");
+  installed.Sub("Window").Write("Zoom", "120");
+  installed.Write("Mode", "1");
   Brevio_DoUnRegServer();
+  // What modules have entered is theirs.
+  EXPECT_THAT(installed.Subkeys(), ElementsAre("Extensions", "QueryComponents"));
+  EXPECT_THAT(installed.Values(), IsEmpty());
+  EXPECT_EQ(installed.Sub("Extensions\\Mine").Read(), "mine.so");
   EXPECT_FALSE(types.Sub("Infobase").Exists() || types.Sub(".tav").Exists() || key_.Exists());
 }
 

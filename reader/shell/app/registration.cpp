@@ -1,5 +1,6 @@
 #include "reader/shell/app/registration.h"
 
+#include "platform/code_page.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "reader/shell/model/frame_settings.h"
@@ -22,6 +23,17 @@ std::vector<FileType> FileTypes() {
   return {{".tav", "Infobase", 10449, ",1"},
           {".sdw", "ShadowFile", 10448, ",2"},
           {".tvl", "Brixa.Link", 10450, ",3"}};
+}
+
+// Deletes the reader's own settings. Lists that other modules have entered themselves into stay: other
+// programs find the modules there too, and nothing would enter them again.
+void DeleteSettings(const Key& reader) {
+  for (const std::string& name : reader.Subkeys()) {
+    const bool isTheirs =
+        platform::EqualNoCase(name, "Extensions") || platform::EqualNoCase(name, "QueryComponents");
+    if (!isTheirs) reader.Delete(name);
+  }
+  for (const uikit::KeyValue& value : reader.Values()) reader.DeleteValue(value.name);
 }
 
 }  // namespace
@@ -60,7 +72,11 @@ void Brevio_DoUnRegServer() {
   for (const KeyRoot root : {KeyRoot::kMachine, KeyRoot::kUser}) {
     uikit::KeyBatch batch;
     const Key top = Key(root, "").In(batch);
-    top.Delete(kReaderKey);
+    if (root == KeyRoot::kMachine) {
+      DeleteSettings(top.Sub(kReaderKey));
+    } else {
+      top.Delete(kReaderKey);
+    }
     top.Delete(kHelpReaderKey);
     for (const FileType& type : FileTypes()) {
       top.Sub(uikit::kClassesPath).Delete(type.extension);
