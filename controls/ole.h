@@ -16,6 +16,9 @@ ZRCTRL_EXPORT int32_t Ole_Create(ZWND parent, tagCLIENT* client, tagTAV* infobas
 // Links cannot be edited here: answers 0, with an error text.
 ZRCTRL_EXPORT int32_t Ole_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected);
 
+// Deletes the copies of files that were opened out of the infobase. Who closes it calls this first.
+ZRCTRL_EXPORT void Ole_DeleteOpenedFiles(tagTAV* infobase);
+
 ZRCTRL_EXPORT Obj_Start_Func Ole_Start;
 ZRCTRL_EXPORT Obj_Stop_Func Ole_Stop;
 ZRCTRL_EXPORT Obj_GetErrorA_Func Ole_GetError;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <list>
+#include <map>
 
 #include "controls/embedded/object_face.h"
 #include "controls/errors/errors.h"
@@ -28,11 +29,15 @@ enum : uint32_t {
 constexpr int32_t kOpenVerb = 0;
 
 struct COleSite {
-  explicit COleSite(StoredObject stored)
-      : face(std::make_shared<ObjectFace>(stored)), size(face->NaturalSize()), isStatic(stored.isStatic) {
+  COleSite(tagTAV* infobase, StoredObject stored)
+      : infobase(infobase),
+        face(std::make_shared<ObjectFace>(stored)),
+        size(face->NaturalSize()),
+        isStatic(stored.isStatic) {
     if (!isStatic && stored.package && stored.package->file) package = std::move(stored.package);
   }
 
+  tagTAV* infobase;
   std::shared_ptr<const ObjectFace> face;
   ZSIZE size;
   bool isStatic;
@@ -46,7 +51,7 @@ COleSite& SiteOf(tagOBJECT* object) {
 struct Handler {
   std::string error;
   // One for each file that was opened: names repeat, and another program may still be reading.
-  std::list<platform::TempFolder> folders;
+  std::map<tagTAV*, std::list<platform::TempFolder>> folders;
 };
 
 Handler& State() {
@@ -70,15 +75,15 @@ int32_t Answer(uint32_t failure, Work&& work) noexcept {
   });
 }
 
-// Gives the file's path.
-std::string Unpack(const ole::Package& package) {
-  using std::filesystem::perms;
+// Gives the file's path. What is changed in this copy would go with it, so programs must ask for another
+// place.
+std::string Unpack(tagTAV* infobase, const ole::Package& package) {
   const std::string name = SafeFileName(package.name);
-  platform::TempFolder& folder = State().folders.emplace_back();
+  platform::TempFolder& folder = State().folders[infobase].emplace_back();
   const bool hasFolder = folder.Create() == 0;
   const std::string path = folder.GetPath() + '/' + name;
   if (!hasFolder || !ole::WriteFile(path, *package.file)) Fail(ZRCTRL_FAILED, kNotWrittenText, {name});
-  std::filesystem::permissions(path, perms::owner_read | perms::owner_write);
+  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
   return path;
 }
 
@@ -117,6 +122,10 @@ void Ole_Stop() {
   State().folders.clear();
 }
 
+void Ole_DeleteOpenedFiles(tagTAV* infobase) {
+  State().folders.erase(infobase);
+}
+
 const char* Ole_GetError() {
   return State().error.c_str();
 }
@@ -128,7 +137,7 @@ int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* requ
     if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, kOnlyFilesText);
     ole::Package package = PackageOfFile(request->path);
     auto site = std::make_unique<COleSite>(
-        StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
+        infobase, StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
     *id = StorePackage(infobase, *site->package);
     *object = reinterpret_cast<tagOBJECT*>(site.release());
   });
@@ -149,7 +158,7 @@ int32_t Ole_UpdateLinks(ZWND, tagTAV*, const tagTAVID*) {
 
 int32_t Ole_Load(tagCLIENT*, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
   return Answer(kNotLoadedText, [&] {
-    *object = reinterpret_cast<tagOBJECT*>(new COleSite(ReadStoredObject(infobase, *id)));
+    *object = reinterpret_cast<tagOBJECT*>(new COleSite(infobase, ReadStoredObject(infobase, *id)));
   });
 }
 
@@ -190,7 +199,7 @@ int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_
     const COleSite& site = SiteOf(object);
     if (site.isStatic) Fail(ZRCTRL_FAILED, kOnlyPictureText);
     if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, kCannotOpenText);
-    const int32_t code = ZrCtrl_OpenFile(window, Unpack(*site.package).c_str());
+    const int32_t code = ZrCtrl_OpenFile(window, Unpack(site.infobase, *site.package).c_str());
     if (code != ZRCTRL_CANCELLED) CheckOwn(code);
   });
 }

@@ -94,8 +94,10 @@ TEST_F(EmbeddedTest, OnlyAPackagedFileOpens) {
   ASSERT_THAT(calls, ElementsAre(EndsWith("/letter.txt")));
   const std::string path = calls[0].substr(calls[0].find('|') + 1);
   EXPECT_EQ(ole::ReadFile(path), "Dear Sir");
-  EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms{0600});
-  Stop();
+  EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms{0400});
+  Ole_DeleteOpenedFiles(nullptr);  // of another infobase
+  EXPECT_TRUE(std::filesystem::exists(path));
+  Ole_DeleteOpenedFiles(infobase_);
   EXPECT_FALSE(std::filesystem::exists(path));
 }
 

@@ -10,6 +10,7 @@
 #include "common/ascii.h"
 #include "common/locator.h"
 #include "controls/document_editing.h"
+#include "controls/ole.h"
 #include "dialogs/links/data_object.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
@@ -65,6 +66,7 @@ std::shared_ptr<tagTAV> Share(tagTAV* opened, ZWND window = nullptr) {
   static auto* all = new std::vector<Shown>;
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
     dialogs::Data_DeletePrivateCopies(infobase);
+    Ole_DeleteOpenedFiles(infobase);
     Tav_CloseInfobase(infobase);
   });
   std::erase_if(*all, [](const Shown& shown) { return shown.infobase.expired(); });
