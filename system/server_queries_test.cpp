@@ -50,9 +50,10 @@ class ServerQueries : public ClientTest {
     ASSERT_TAV(Tav_CommitA(garden_, nullptr, nullptr));
   }
 
-  // The numbers of a page's records, or the message of its query.
+  // The numbers of a page's records, and the message of its query.
   std::string Answer(const std::string& query, const std::string& description) {
-    const Page all(garden_, "", ""), page(garden_, query, description.c_str());
+    const Page all(garden_, "", ""), page(garden_, "", description.c_str());
+    EXPECT_TAV(Tav_ChangeQueryA(page.binder, query.c_str(), nullptr, nullptr));  // which keeps the message
     std::string answer;
     for (uint32_t i = 0; i < page.Count(); ++i)
       for (uint32_t number = 0; number < all.Count(); ++number)
@@ -67,6 +68,12 @@ class ServerQueries : public ClientTest {
 
   tagTAV* garden_;
 };
+
+TEST_F(ServerQueries, OnlyTheMapTellsOfAMistake) {
+  for (const char* query : {"ash red", "ash-red"})
+    EXPECT_THAT(Answer(query, "[include:[hitrecords]]"), testing::StartsWith("2 3] expected at position 4"));
+  EXPECT_EQ(Page(garden_, "ash red", "[include:[hitrecords]]").Count(), 0u);
+}
 
 TEST_F(ServerQueries, TheExamplesAreTrue) {
   std::ifstream page(platform::BuiltFile("sources/docs/server_queries.md"));
