@@ -96,7 +96,7 @@ typedef void (*TavModuleProc)(void* user, const char* name);
 TAV_EXPORT int32_t Tav_Initialize(uint32_t locale);
 /* Ends one start; the last closes every session. */
 TAV_EXPORT void Tav_Terminate(void);
-/* The text of the last failure. */
+/* The text of the last failure. Below it may stand where in the library it arose, as in "(113,1)". */
 TAV_EXPORT const char* Tav_GetErrorA(void);
 /* 1024. */
 TAV_EXPORT uint32_t Tav_GetLibraryVersion(void);
@@ -114,7 +114,9 @@ TAV_EXPORT int32_t Tav_ValidateSession(tagTAVSESSION* session);
 TAV_EXPORT void Tav_DumpSession(tagTAVSESSION* session);
 /* Makes this a content session, for good. */
 TAV_EXPORT void Tav_SetContentSession(tagTAVSESSION* session);
-/* The session's open infobases that have a file on the volume of `path`. The locator names the server. */
+/* The next three want a locator that names the server: "<.//>" for the one on this computer. */
+
+/* The session's open infobases that have a file on the volume of `path`. */
 TAV_EXPORT int32_t Tav_EnumInfobasesOnVolumeA(tagTAVSESSION* session, const char* locator, const char* path,
                                               TavInfobaseProc proc, void* user);
 /* The names of the server's language modules. */
@@ -143,7 +145,7 @@ TAV_EXPORT int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* loca
 TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator);
 /* Takes in what others have saved. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
-/* Saves. Fails while a record, or an object that can't wait, is open for writing. */
+/* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. */
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
 /* Nonzero when something is not saved yet. */
 TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
@@ -283,11 +285,12 @@ TAV_EXPORT int32_t Tav_GetParaStyleIDA(tagTAV* infobase, const char* name, tagTA
 TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, char* name);
 
 /* Field types: 1 text, 2 whole number, 3 decimal number, 4 date, 5 time. */
-/* Index options say what queries find in a field. */
+/* Index options say what queries find in a field. Without any they find the records that have it, but no word
+   or value in it. The words of every field are found as text of their record too. */
 enum {
   TAVFIELD_WORDS = 0x1,          /* the words of a text */
   TAVFIELD_VALUE = 0x2,          /* the whole text, or the number, date or time */
-  TAVFIELD_OUTSIDE = 0x4,        /* what stands in the field is found outside of it too */
+  TAVFIELD_OUTSIDE = 0x4,        /* what stands in the field is also found in a field around it */
   TAVFIELD_POSITIONS = 0x10,     /* phrases and nearness need no second look at the text */
   TAVFIELD_NO_STOP_WORDS = 0x20, /* words such as "the" keep no position */
   TAVFIELD_CASE = 0x40,          /* capitals count */
@@ -379,7 +382,9 @@ TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* leve
 
 /* The indexed words that match a mask. */
 TAV_EXPORT int32_t Tav_CreateTermIteratorA(tagTAV* infobase, const char* mask, tagTAVITERATOR** iterator);
-/* The first name at or after `start`; empty for the first of the list. */
+/* The first name at or after `start`, which must fit the iterator's mask (else TAV_FAILED); empty for the
+   first of the list. Of the headings below another one, which have the order of the text, the one most like
+   `start`. */
 TAV_EXPORT int32_t Tav_FindA(tagTAVITERATOR* iterator, const char* start, char* buffer);
 /* `count` names after the first. */
 TAV_EXPORT int32_t Tav_FirstA(tagTAVITERATOR* iterator, uint32_t count, char* buffer);
@@ -444,7 +449,8 @@ TAV_EXPORT int32_t Tav_DestroyPropertyA(tagTAV* infobase, const tagTAVID* owner,
 
    docs/server_queries.md has the operators of a query and the words that describe a page. */
 
-/* Makes a binder with one page for each description. A null query is empty. */
+/* Makes a binder with one page for each description. A null query is empty, and so is one with a syntax
+   error, of which nothing tells: ask what others have typed with Tav_ChangeQueryA. */
 TAV_EXPORT int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32_t pageCount,
                                      const char* const* descriptions, tagTAVPAGE** pages,
                                      tagTAVBINDER** binder);
@@ -459,8 +465,9 @@ TAV_EXPORT int32_t Tav_ChangeQueryExA(tagTAVBINDER* binder, const char* query, u
 /* The nodes of the query with their numbers of hits, operands before their operator. */
 TAV_EXPORT int32_t Tav_EnumQueryMapA(tagTAVBINDER* binder, TavQueryMapProc proc, void* user);
 /* Tries a query while its text still changes. The pages follow when it ends. It runs on the caller's thread.
-   It is refused on an infobase that is open for writing, unless in a content session, and while the binder
-   has such a query already; until it ends, Tav_ChangeQueryA is refused on every binder of the process. */
+   Outside a content session it is only for infobases whose file the user can't write, whatever the access:
+   others give TAV_FAILED and speak of a thread that did not start. It is refused while the binder has such a
+   query already; until it ends, Tav_ChangeQueryA is refused on every binder of the process. */
 TAV_EXPORT int32_t Tav_BeginAsyncQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                         void* user);
 /* The same with options (TAVQUERY_). */
@@ -503,10 +510,10 @@ TAV_EXPORT int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* o
 TAV_EXPORT int32_t Tav_EnumParentsA(tagTAVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user);
 /* The level by which the query groups its hits; zero when none. */
 TAV_EXPORT int32_t Tav_GetPagePartition(tagTAVPAGE* page, tagTAVID* level);
-/* The records below a heading. */
+/* The page's records in the branch of a heading, with that itself. */
 TAV_EXPORT int32_t Tav_GetPagePartitionRange(tagTAVPAGE* page, const tagTAVID* record, uint32_t* first,
                                              uint32_t* count);
-/* Unfolds the contents below a record, 0xFFFFFFFF for the root: one level, or with `depth` 1 all. */
+/* Unfolds the contents below a heading, 0xFFFFFFFF for the root: one level, or with `depth` 1 all. */
 TAV_EXPORT int32_t Tav_AddChildren(tagTAVPAGE* page, uint32_t index, uint32_t depth);
 TAV_EXPORT int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index);
 /* Selects or clears a whole branch of the contents, 0xFFFFFFFF for all. */
@@ -514,7 +521,8 @@ TAV_EXPORT int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag
 TAV_EXPORT int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count);
 /* Keeps others from changing these records. */
 TAV_EXPORT int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count);
-/* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0. */
+/* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0. Each record
+   is whole, but others may save between two of them, so that the first ones are older than the rest. */
 TAV_EXPORT int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc,
                                         void* user);
 /* Calls `proc` for every change of the page (TAV_PAGE_), on the thread that makes it. */
