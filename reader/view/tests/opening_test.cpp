@@ -1,6 +1,8 @@
 #include <fstream>
 
+#include "controls/ole.h"
 #include "platform/desk/sheet.h"
+#include "platform/test_programs.h"
 #include "reader/view/tests/view_fixture.h"
 
 namespace reader::test {
@@ -40,6 +42,28 @@ TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   Command("Close");
   ASSERT_TRUE(TavView_Open("book.tav"));
   EXPECT_FALSE(HasGroup("Dropped"));
+}
+
+TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
+  constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
+  StartOnBook();
+  std::ofstream("letter.txt") << "Dear Sir";
+  const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, "letter.txt"};
+  tagCLIENT client;
+  tagTAVID id;
+  tagOBJECT* object = nullptr;
+  ASSERT_EQ(Ole_Create(View(), &client, TavView_GetTav(View()), &request, &id, &object), 0) << Ole_GetError();
+  platform::ProgramRecorder programs;
+  OnDialog(kOpenDialog, [](ZWND dialog) { ClickItem(dialog, kOpenButton); });
+  EXPECT_EQ(Ole_ExecuteVerb(object, View(), 0, 0, 0), 0) << Ole_GetError();
+  Ole_Destroy(object);
+  const std::vector<std::string> calls = programs.TakeCalls();
+  ASSERT_EQ(calls.size(), 1u);
+  const std::string copy = calls[0].substr(calls[0].find('|') + 1);
+  EXPECT_TRUE(std::filesystem::exists(copy)) << copy;
+  OnMessage("No");
+  Command("Close");
+  EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
 TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
