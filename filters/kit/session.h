@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
 
 #include "filters/kit/blocks.h"
 #include "uikit/base/key.h"
@@ -171,10 +172,16 @@ enum FLTOUTCOME : uint32_t {
   FLTOUTCOME_STAYS_BESIDE,  // it lacks what a damaged source has lost, and may be all that is left
 };
 
-// One of several that are read into one output. Its reader gives it a name by which the others can link to
-// it.
+// One of several that are read into one output.
 struct tagFLTSOURCE {
-  std::string tool, file, name;
+  std::string tool, file;
+};
+
+// A document that is read into the output, or will be.
+struct tagFLTDOCUMENT {
+  std::string name;  // of its place, for links from other documents
+  bool isRead = false;
+  bool hasPlaces = true;  // for links into it
 };
 
 struct tagFLTSESSION {
@@ -196,8 +203,9 @@ struct tagFLTSESSION {
   std::string remains;                          // the folder of an output that has stayed beside its place
   int32_t parseDepth = -1;                      // 0 in a source, more in what it includes
   uint32_t statusInterval = 400;
-  bool resendsDefinitions = false;    // for each of several outputs
-  std::vector<tagFLTSOURCE> sources;  // empty while there is only one
+  bool resendsDefinitions = false;                            // for each of several outputs
+  std::vector<tagFLTSOURCE> sources;                          // empty while there is only one
+  std::unordered_map<std::string, tagFLTDOCUMENT> documents;  // by their addresses; their readers add them
 };
 
 // ---- What the entry points of a filter fill in. entry_points.h does that.

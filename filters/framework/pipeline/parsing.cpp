@@ -199,6 +199,7 @@ int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list
   if (result == 0) session->outcome = FLTOUTCOME_TAKES_PLACE;
   Own(session).sideBySide.reset();
   session->sources.clear();
+  session->documents.clear();
   session->tool->listKind = STEPIO_NONE;
   Own(session).progress.SetFile(0, 1);
   return result;

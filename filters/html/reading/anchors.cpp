@@ -17,11 +17,12 @@ std::string ChecksumOf(std::string_view name) {
   return common::FormatPrintf("~%08x", {sum});
 }
 
-std::string NameDestination(const CUrl& document, std::string_view name) {
+std::string NameDestination(const std::string& id, std::string_view name) {
   const std::string own = ToInfobaseName(Trim(name));
-  if (own.empty()) return '#' + document.id;
-  const std::string whole = document.id + '#' + own;
-  if (whole.size() <= kLongestName) return whole;
+  if (own.empty()) return '#' + id;
+  const std::string whole = id + '#' + own;
+  // In an infobase "Random" and "random" are one name, but on a page they are two places.
+  if (whole.size() <= kLongestName && platform::ToLower(own) == own) return whole;
   const std::string checksum = ChecksumOf(own);
   return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
@@ -34,7 +35,7 @@ Anchors::Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document)
 }
 
 void Anchors::Mark(std::string_view name) {
-  std::string destination = NameDestination(document_, name);
+  std::string destination = NameDestination(document_.id, name);
   if (marked_.insert(platform::ToLower(destination)).second) flow_.AddDestination(std::move(destination));
 }
 
@@ -51,21 +52,22 @@ bool Anchors::IsInDocument(std::string_view reference) {
 }
 
 std::optional<Link> Anchors::Follow(std::string_view reference, bool mayQueue) {
-  if (IsInDocument(reference)) return JumpTo(document_, PercentDecode(Trim(reference).substr(1)));
+  if (IsInDocument(reference)) return JumpTo(document_.id, PercentDecode(Trim(reference).substr(1)));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
   const std::string name = PercentDecode(address->fragment.value_or(""));
-  if (const CUrl* const source = urls_.FindSource(*address)) return JumpTo(*source, name);
+  if (const tagFLTDOCUMENT* other = urls_.FindOther(*address))
+    return JumpTo(other->name, other->hasPlaces ? name : "");
   const int32_t level = mayQueue ? document_.level + 1 : INT32_MAX;
   CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, level) : nullptr;
   if (!target) return WebLinkTo(*address);
   if (target->isPending && !name.empty()) target->wantedNames.push_back(name);
-  return JumpTo(*target, name);
+  return JumpTo(target->id, target->hasPlaces ? name : "");
 }
 
 void Anchors::QueueFrame(std::string_view reference) {
   const std::optional<Url> address = Resolve(base_, reference);
-  if (address && MayTake(*address)) urls_.AddUrl(*address, document_.level);
+  if (address && MayTake(*address) && !urls_.FindOther(*address)) urls_.AddUrl(*address, document_.level);
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {
@@ -89,8 +91,8 @@ bool Anchors::MayTake(const Url& address) const {
          (!address.IsFile() || document_.address.IsFile());
 }
 
-Link Anchors::JumpTo(const CUrl& document, std::string_view name) {
-  return {TF_JUMP_LINK, NameDestination(document, name)};
+Link Anchors::JumpTo(const std::string& id, std::string_view name) {
+  return {TF_JUMP_LINK, NameDestination(id, name)};
 }
 
 Link Anchors::WebLinkTo(const Url& address) {

@@ -16,7 +16,7 @@ class Anchors {
   // Marks the document's start.
   Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document);
 
-  // Only the first of a name counts, whatever its case.
+  // Only the first of a name counts.
   void Mark(std::string_view name);
   // For a document that has no places of its own: all links to it arrive here.
   void MarkWantedNames();
@@ -32,7 +32,7 @@ class Anchors {
   std::optional<Url> FindPicture(std::string_view reference);
   bool HasLeftOutPictures() const { return hasLeftOutPictures_; }
 
-  static Link JumpTo(const CUrl& document, std::string_view name = {});
+  static Link JumpTo(const std::string& id, std::string_view name = {});
   static Link WebLinkTo(const Url& address);
 
  private:

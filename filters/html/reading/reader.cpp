@@ -128,7 +128,7 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           options_,
           status_,
           {*this, status_},
-          CUrlManager(options_.limits, GetSources()),
+          CUrlManager(options_.limits, GetDocuments(), GetNaming()),
           {*this, retrieval_}};
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(3162));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
@@ -139,21 +139,31 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     FltLogMessage(3078, {document->address.Text()});
     if (const size_t remaining = run.urls.DocumentsRemaining()) FltLogMessage(3085, {remaining});
   }
+  if (const size_t leftOut = run.urls.DocumentsLeftOut())
+    FltLogMessage(3179, {leftOut, options_.limits.maxDocs});
   return 0;
 }
 
-// The pages among the session's sources. Whichever reader comes first names them.
-OtherSources* HTMLFromFilter::GetSources() {
-  if (sources_) return &*sources_;
-  sources_.emplace();
-  for (tagFLTSOURCE& source : Session()->sources) {
+// With the pages among the session's sources. Whichever reader comes first names them.
+KnownDocuments* HTMLFromFilter::GetDocuments() const {
+  KnownDocuments& documents = Session()->documents;
+  if (!documents.empty()) return &documents;
+  const CUrlManager::Naming name = GetNaming();
+  for (const tagFLTSOURCE& source : Session()->sources) {
     const std::optional<Url> address =
         StartsIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt;
-    if (!address) continue;
-    if (source.name.empty()) source.name = MakeId();
-    sources_->try_emplace(address->Key(), CUrl{*address, source.name});
+    if (address && !documents.contains(address->Key())) documents[address->Key()] = {name(*address)};
   }
-  return &*sources_;
+  return &documents;
+}
+
+// What is imported into an infobase may stand there already, and the links of the new copy must not lead into
+// the old one.
+CUrlManager::Naming HTMLFromFilter::GetNaming() const {
+  if (Session()->kind == FLTSESSION_IMPORT) return [](const Url&) { return MakeId(); };
+  std::error_code error;
+  const Url folder = Url::OfFile(fs::current_path(error).string());
+  return [folder](const Url& address) { return IdOf(address, folder); };
 }
 
 // Not before the first document is there: a mistyped address must not change the levels of an infobase.
@@ -203,7 +213,7 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
   if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
   if (isStart) BeginOutput();
 
-  if (const CUrl* other = run.urls.Redirect(document, item->address)) {
+  if (const auto other = run.urls.Redirect(document, item->address)) {
     Skip(run, document, Anchors::JumpTo(*other));
   } else if (ConvertItem(run, document, *item)) {
     run.urls.DocumentDone(document);
@@ -227,11 +237,12 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
 }
 
 // False when it is nothing that this run takes.
-bool HTMLFromFilter::ConvertItem(Run& run, const CUrl& document, const Item& item) {
+bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
   status_.StatusUpdate(common::FormatPrintf(String(3145), {document.address.Text()}));
   const std::string type =
       item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
-  if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
+  document.hasPlaces = IsTextType(type);
+  if (document.hasPlaces) return ConvertPage(run, document, item, type), true;
   if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
   if (!options_.binaryLinks) return false;
   return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||

@@ -21,12 +21,13 @@ class HTMLFromFilter final : public flt::CFromFilter {
  private:
   int32_t GetRemoteFileName(std::string* name) const;
   int32_t Import(const std::string& name);
-  OtherSources* GetSources();
+  KnownDocuments* GetDocuments() const;
+  CUrlManager::Naming GetNaming() const;
   void BeginOutput() const;
   void DefineStyles() const;
 
   void Convert(Run& run, CUrl& document);
-  bool ConvertItem(Run& run, const CUrl& document, const Item& item);
+  bool ConvertItem(Run& run, CUrl& document, const Item& item);
   void ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type);
   bool InsertImageItem(Run& run, const CUrl& document, const Item& item);
   bool InsertProgramLink(Run& run, const CUrl& document, const Item& item);
@@ -37,7 +38,6 @@ class HTMLFromFilter final : public flt::CFromFilter {
   const ReaderOptions options_;
   Status status_;
   Retrieval retrieval_;
-  std::optional<OtherSources> sources_;
 };
 
 }  // namespace html

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <regex>
 
 #include "filters/html/reading/reader.h"
 #include "filters/html/syntax/characters.h"
@@ -19,13 +20,11 @@ inline std::string Replaced(std::string text, std::string_view what, std::string
 
 // IDs become A, B, C... in the order in which they appear.
 inline std::string WithShortIds(std::string text) {
-  constexpr std::string_view kForm = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
-  const auto fits = [](char c, char form) { return form == '-' ? c == '-' : HexValue(c) >= 0; };
-  for (char letter = 'A';; ++letter) {
-    const auto id = std::ranges::search(text, kForm, fits);
-    if (id.empty()) return text;
-    text = Replaced(text, std::string(id.begin(), id.end()), {&letter, 1});
-  }
+  static const std::regex form("[\\w.]{0,19}-[0-9a-f]{16}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}");
+  std::smatch id;
+  for (char letter = 'A'; std::regex_search(text, id, form); ++letter)
+    text = Replaced(text, id.str(), {&letter, 1});
+  return text;
 }
 
 class HtmlBench : public flt::Bench {

@@ -146,7 +146,8 @@ TEST_F(Pages, FontsColoursAndStyles) {
 TEST_F(Pages, PlacesAndLinks) {
   const std::string x(90, 'x'), cut = "A#" + std::string(81, 'x');
   Check({
-      {"<a name=x></a><h1 id=X>a</h1><p id=y>", "APPLY_LEVEL('H1') AT('A#x') 'a' AT('A#y')"},
+      {"<a name=x></a><h1 id=X>a</h1><p id=y>",
+       "APPLY_LEVEL('H1') AT('A#x') AT('A#X~dd0c1e27') 'a' AT('A#y')"},
       {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
        R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
       {"<p id=" + x + "><p id=" + x + "1><p id=" + x + "2>a<a href=#" + x + "2>b</a>",

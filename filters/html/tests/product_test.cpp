@@ -110,6 +110,28 @@ TEST_F(Product, PagesThatAreListedSideBySideJumpToEachOther) {
     EXPECT_THAT(text, HasSubstr(part));
 }
 
+TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild) {
+  Put("a.html", "<a href=shared.html>1</a><a href=gone.html>2</a>");
+  Put("b.html", "<a href=alias.html>3</a><a href='shared.html#x'>4</a><a href=gone.html>5</a>");
+  Put("shared.html", "common<p id=x>end");
+  std::filesystem::create_symlink("shared.html", "alias.html");
+  const char options[] = "{Options:FollowLinks=1;LevelsDeep=1;UrlNote=0;AddTitle=0}";
+  const tagFLTFILENODE second{.file = "b.html", .tool = "HTMLLocal", .options = options};
+  std::string texts[2];
+  for (std::string& text : texts) {
+    errors_.clear();
+    EXPECT_EQ(
+        Convert({.file = "a.html", .tool = "HTMLLocal", .options = options, .next = &second}, "all.tmf"), 0);
+    EXPECT_THAT(errors_, testing::ElementsAre(HasSubstr("gone.html")));
+    text = Get("all.tmf");
+  }
+  EXPECT_EQ(texts[0], texts[1]);
+  const std::string text = WithShortIds(texts[0].substr(texts[0].find("<RD")));
+  EXPECT_THAT(text, HasSubstr("<JL:Jump,\"#B\">3<EL><JL:Jump,\"B#x\">4<EL><JL:Jump,\"#C\">5<EL>"));
+  EXPECT_EQ(text.find("common"), text.rfind("common"));
+  EXPECT_EQ(text.find("alias"), text.npos);
+}
+
 TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {
   TearDown();
   locale_ = 0x407;

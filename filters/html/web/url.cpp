@@ -1,6 +1,7 @@
 #include "filters/html/web/url.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <vector>
 
 #include "filters/html/syntax/characters.h"
@@ -197,6 +198,12 @@ std::string Url::Text() const {
 
 std::string Url::Key() const {
   return Join(*this, "") + (query && !IsFile() ? '?' + *query : "");
+}
+
+std::string Url::PlaceKey() const {
+  std::error_code error;
+  const auto file = IsFile() ? std::filesystem::canonical(LocalPath(), error) : std::filesystem::path();
+  return file.empty() ? Key() : OfFile(file.string()).Key();
 }
 
 std::string Url::LocalPath() const {

@@ -25,6 +25,8 @@ struct Url {
   std::string Text() const;
   // The same for all spellings of a document: without user, password and the part behind "#".
   std::string Key() const;
+  // The same for all names that a file has through links; of anything else `Key`.
+  std::string PlaceKey() const;
   // Empty when it names no file of this machine.
   std::string LocalPath() const;
   // Decoded, behind the last slash of either kind.

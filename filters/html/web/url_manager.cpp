@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/message.h"
+#include "filters/html/syntax/characters.h"
 #include "platform/random.h"
 
 namespace html {
@@ -31,33 +33,56 @@ std::string MakeId() {
   return id;
 }
 
+std::string IdOf(const Url& address, const Url& folder) {
+  constexpr size_t kLongestName = 19;  // an ID has 36 characters at most
+  std::string name = address.LastPart();
+  std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
+  name.resize(std::min(name.size(), kLongestName));
+
+  std::string way = address.Key();
+  if (const std::string start = folder.Key() + '/'; way.starts_with(start)) way.erase(0, start.size());
+  uint64_t sum = 0xCBF29CE484222325;  // stored links end with it, so it must never change
+  for (const char c : way) sum = (sum ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
+}
+
 CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   if (!address.CanBeRetrieved()) return nullptr;
-  std::string key = address.Key();
-  if (const auto found = known_.find(key); found != known_.end()) return found->second;
+  const std::string key = address.Key(), place = address.PlaceKey();
+  for (const std::string& name : {key, place})
+    if (const auto found = known_.find(name); found != known_.end()) return found->second;
   if (!Admits(address, level)) return nullptr;
+  if (counted_ >= limits_.maxDocs) return leftOut_.insert(key), nullptr;
+  leftOut_.erase(key);
 
+  const tagFLTDOCUMENT* const source = starts_.empty() ? FindOther(address) : nullptr;
   // One that is listed twice has its places only once.
-  CUrl* const source = starts_.empty() ? FindSource(address) : nullptr;
-  const bool isKnown = source && std::exchange(source->isPending, false);
-  CUrl& document = documents_.emplace_back(CUrl{address, isKnown ? source->id : MakeId(), level});
+  std::string id = !source ? name_(address) : source->isRead ? MakeId() : source->name;
+  CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), level});
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
-  known_.emplace(std::move(key), &document);
+  AddKeys(document, {key, place});
   limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
                                                 : pending_.push_front(&document);
   ++counted_;
   return &document;
 }
 
-CUrl* CUrlManager::FindSource(const Url& address) const {
-  if (!sources_) return nullptr;
-  const auto found = sources_->find(address.Key());
-  return found == sources_->end() ? nullptr : &found->second;
+const tagFLTDOCUMENT* CUrlManager::FindOther(const Url& address) const {
+  if (!others_) return nullptr;
+  for (const std::string& key : {address.Key(), address.PlaceKey()}) {
+    if (known_.contains(key)) return nullptr;
+    if (const auto found = others_->find(key); found != others_->end()) return &found->second;
+  }
+  return nullptr;
+}
+
+void CUrlManager::AddKeys(CUrl& document, std::initializer_list<std::string> keys) {
+  for (const std::string& key : keys)
+    if (known_.emplace(key, &document).second) document.keys.push_back(key);
 }
 
 bool CUrlManager::Admits(const Url& address, int32_t level) const {
-  if (counted_ >= limits_.maxDocs) return false;
   if (starts_.empty()) return true;
   if (level > limits_.levelsDeep) return false;
   if (!limits_.anyHost && !std::ranges::count(starts_, address.host, &Url::host)) return false;
@@ -78,22 +103,38 @@ CUrl* CUrlManager::NextDocument() {
 void CUrlManager::DocumentDone(CUrl& document) {
   document.isPending = false;
   document.wantedNames = {};
+  if (!others_) return;
+  for (const std::string& key : document.keys) {
+    tagFLTDOCUMENT& entry = others_->try_emplace(key, document.id).first->second;
+    if (entry.name == document.id) entry.isRead = true, entry.hasPlaces = document.hasPlaces;
+  }
 }
 
 void CUrlManager::DocumentSkip(CUrl& document) {
+  document.hasPlaces = false;
   DocumentDone(document);
   --counted_;
-  const auto found = known_.find(document.address.Key());
-  if (found != known_.end() && found->second == &document) known_.erase(found);
 }
 
-CUrl* CUrlManager::Redirect(CUrl& document, const Url& address) {
-  CUrl* const known = known_.try_emplace(address.Key(), &document).first->second;
-  if (known != &document) return known_[document.address.Key()] = known;
+std::optional<std::string> CUrlManager::Redirect(CUrl& document, const Url& address) {
+  const std::string& asked = document.keys[0];
+  for (const std::string& key : {address.Key(), address.PlaceKey()}) {
+    const auto known = known_.find(key);
+    if (known != known_.end() && known->second != &document) {
+      known_[asked] = known->second;
+      return known->second->id;
+    }
+    const auto other = others_ ? others_->find(key) : KnownDocuments::iterator();
+    if (key == asked || !others_ || other == others_->end()) continue;
+    const tagFLTDOCUMENT found = other->second;
+    others_->insert_or_assign(asked, found);
+    return found.name;
+  }
+  AddKeys(document, {address.Key(), address.PlaceKey()});
   if (IsStart(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
-  return nullptr;
+  return std::nullopt;
 }
 
 }  // namespace html

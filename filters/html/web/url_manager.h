@@ -3,27 +3,36 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
+#include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "filters/html/web/url.h"
+#include "filters/kit/session.h"
 
 namespace html {
 
 struct NoId {};
 // 16 random bytes as "8-4-4-4-12" digits. Throws `NoId` when the system has none to give.
 std::string MakeId();
+// The last part of the address and a checksum of it all, the same at any time: links from elsewhere keep
+// their target. Of a file in the folder only the way from there counts, so that the folder can move.
+std::string IdOf(const Url& address, const Url& folder);
 
 struct CUrl {
   Url address;  // once it has been retrieved, that after redirects
   std::string id;
   int32_t level = 0;
   bool isPending = true;
+  bool hasPlaces = true;                 // else links into it arrive at its start
   std::vector<std::string> wantedNames;  // what links have asked for behind "#" while it was pending
+  std::vector<std::string> keys = {};    // of all its addresses, that which was asked for first
 };
 
-// Pages that other runs read into the same output, by the keys of their addresses.
-using OtherSources = std::unordered_map<std::string, CUrl>;
+// Those that this and other runs read into the same output, by the keys of their addresses.
+using KnownDocuments = std::unordered_map<std::string, tagFLTDOCUMENT>;
 
 struct QueueLimits {
   enum Traversal { kBreadthFirst, kNewestInFront, kDepthFirst };
@@ -36,38 +45,47 @@ struct QueueLimits {
 
 class CUrlManager {
  public:
-  explicit CUrlManager(const QueueLimits& limits, OtherSources* sources = nullptr)
-      : limits_(limits), sources_(sources) {}
+  using Naming = std::function<std::string(const Url& address)>;
+
+  explicit CUrlManager(
+      const QueueLimits& limits, KnownDocuments* others = nullptr,
+      Naming name = [](const Url&) { return MakeId(); })
+      : limits_(limits), others_(others), name_(std::move(name)) {}
 
   // The document of that address, known or queued now; null when it is refused. The first is the start, and
   // has the ID by which other sources know it.
   CUrl* AddUrl(const Url& address, int32_t level);
-  // Null unless it is the start of a run.
-  CUrl* FindSource(const Url& address) const;
+  // One that only another run has read, or starts with; else null.
+  const tagFLTDOCUMENT* FindOther(const Url& address) const;
   bool TakesAnyHost() const { return limits_.anyHost; }
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
   // Null when none is left. It counts as pending until one of the following is called.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
-  // It does not count, and a later link may queue its address again.
+  // It does not count.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
+  // By the highest number of documents alone.
+  size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  // The server has sent a document on. When that is the address of another known one, that is the result,
-  // and stands for this from now on.
-  CUrl* Redirect(CUrl& document, const Url& address);
+  // The document has been found at this address. When another known one is there too, the answer is the ID of
+  // that one, which stands for this from now on.
+  std::optional<std::string> Redirect(CUrl& document, const Url& address);
 
  private:
   bool Admits(const Url& address, int32_t level) const;
+  void AddKeys(CUrl& document, std::initializer_list<std::string> keys);
 
   const QueueLimits limits_;
-  OtherSources* const sources_;
+  KnownDocuments* const others_;
+  const Naming name_;
   std::deque<CUrl> documents_;
   std::deque<CUrl*> pending_;
   std::unordered_map<std::string, CUrl*> known_;
   std::vector<Url> starts_;  // as it was given, and after redirects
   size_t counted_ = 0;       // pending or done
+  std::unordered_set<std::string> leftOut_;
 };
 
 }  // namespace html

@@ -90,11 +90,23 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
   }
   CUrlManager urls({.levelsDeep = 1, .maxDocs = 2});
   CUrl* start = urls.AddUrl(At("http://h/"), 0);
-  EXPECT_EQ(urls.Redirect(*start, At("https://www.h/")), nullptr);
+  EXPECT_EQ(urls.Redirect(*start, At("https://www.h/")), std::nullopt);
   EXPECT_EQ(urls.AddUrl(At("https://www.h"), 1), start);
   CUrl* missing = urls.AddUrl(At("https://www.h/missing"), 1);
+  EXPECT_FALSE(urls.AddUrl(At("https://h/a"), 1) || urls.AddUrl(At("https://h/b"), 1));
   urls.DocumentSkip(*missing);
-  EXPECT_THAT(urls.AddUrl(missing->address, 1), testing::AllOf(testing::NotNull(), Not(missing)));
+  EXPECT_EQ(urls.AddUrl(missing->address, 1), missing);
+  EXPECT_TRUE(urls.AddUrl(At("https://h/a"), 1));
+  EXPECT_EQ(urls.DocumentsLeftOut(), 1);
+}
+
+TEST(UrlManager, IdsStayTheSameWhereverTheFolderIs) {
+  const Url one = Url::OfFile("/a/project"), other = Url::OfFile("/elsewhere");
+  const std::string id = IdOf(Url::OfFile("/a/project/pages/My page, the very first.html"), one);
+  EXPECT_EQ(id, "Mypagetheveryfirst.-01ea0c1da7ad9d87");
+  EXPECT_EQ(IdOf(Url::OfFile("/elsewhere/pages/My page, the very first.html"), other), id);
+  EXPECT_NE(IdOf(Url::OfFile("/elsewhere/My page, the very first.html"), other), id);
+  EXPECT_EQ(IdOf(At("http://me:secret@h/a?b=1#c"), one), IdOf(At("HTTP://h/a?b=1"), other));
 }
 
 Answer Get(const GrabberSettings& settings, const std::string& address) {
