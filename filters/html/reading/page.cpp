@@ -224,9 +224,8 @@ void Page::HandleBlock(const Token& tag) {
   if (IsHeading(tag.element)) {
     const bool isTitle = tag.IsStart() && titleHeading_ > 0 && --titleHeading_ == 0;
     flow_.AddGap(tag.IsStart() ? kHeadingGap : kParagraphGap);
-    BeginParagraph(tag, isTitle         ? kTitleLevel
-                        : tag.IsStart() ? kHeadingLevels[int(tag.element) - int(kH1)]
-                                        : nullptr);
+    if (!tag.IsStart()) return flow_.EndLevel();
+    BeginParagraph(tag, isTitle ? kTitleLevel : kHeadingLevels[int(tag.element) - int(kH1)]);
     if (isTitle) AddNote();
     return;
   }
@@ -294,7 +293,7 @@ void Page::HandleTitle(const Token& tag) {
   isInTitle_ = tag.IsStart();
   if (options.addTitle) {
     flow_.AddGap(isInTitle_ ? kHeadingGap : kParagraphGap);
-    flow_.BreakRecord(isInTitle_ ? kTitleLevel : nullptr);
+    isInTitle_ ? flow_.BreakRecord(kTitleLevel) : flow_.EndLevel();
     isInTitle_ ? formats_.PushSize(options.titleSize) : formats_.Pop();
   }
   if (isInTitle_) AddNote();

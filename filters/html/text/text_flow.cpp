@@ -15,7 +15,9 @@ void TextFlow::Blank() {
 }
 
 void TextFlow::Text(std::string_view text) {
-  if (text.empty()) return;
+  // Editors leave headings with a hard blank alone.
+  const bool isBlank = text.find_first_not_of('\xA0') == text.npos;
+  if (text.empty() || (level_ && isBlank)) return;
   BeginContent();
   Widen(text.size() * kCharacterWidth);
   out_.SendText(text);
@@ -87,7 +89,8 @@ void TextFlow::BeginContent() {
 }
 
 void TextFlow::BeginRecord() {
-  if (std::exchange(isRecordAhead_, false)) out_.Send(TF_RECORD_NEW);
+  const bool isNew = std::exchange(isRecordAhead_, false);
+  if (isNew || level_) out_.Send(isNew ? TF_RECORD_NEW : TF_APPLY_LEVEL, std::exchange(level_, nullptr));
   isRecordUsed_ = isDocumentUsed_ = true;
 }
 
@@ -134,23 +137,29 @@ void TextFlow::BreakParagraph() {
 }
 
 void TextFlow::BreakRecord(const char* level) {
-  if (isInTable_ || (link_ && !level && !hasLevel_)) return BreakParagraph();
+  if (isInTable_ || (!level && (level_ || (link_ && !hasLevel_)))) return BreakParagraph();
   InterruptLink();
   // A record that ends with a table has an empty line below it.
   if (paragraph_ == Paragraph::kBehindTable) isBehindParagraph_ = false;
-  if (isRecordUsed_ || hasLevel_) {
+  if (isRecordUsed_) {
     isRecordAhead_ = true;
     sentFormat_.mask = 0;
   }
-  if (level) out_.Send(std::exchange(isRecordAhead_, false) ? TF_RECORD_NEW : TF_APPLY_LEVEL, level);
   isRecordUsed_ = endsParagraph_ = false;
+  level_ = level;
   hasLevel_ = level != nullptr;
   ForgetParagraph();
   status_.StatusUpdate();
 }
 
+void TextFlow::EndLevel() {
+  level_ = nullptr;
+  BreakRecord();
+}
+
 void TextFlow::EndDocument() {
   EndLink();
+  level_ = nullptr;
   // Places behind the last content belong to it.
   if (!isDocumentUsed_ && !destinations_.empty()) BeginRecord();
   SendDestinations();

@@ -48,9 +48,11 @@ class TextFlow {
 
   // ---- Breaks
 
-  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there. A record
-  // without a level begins with its content.
+  // In a table it ends a paragraph, and so it does in a link unless a level begins or ends there, and between
+  // the beginning of a level and its content. A record begins with its content.
   void BreakRecord(const char* level = nullptr);
+  // One that has had no content is none.
+  void EndLevel();
   void BreakParagraph();
   // Unlike `EndLine` it leaves no empty line before the next break.
   void BreakLine();
@@ -108,7 +110,7 @@ class TextFlow {
   std::optional<flt::CFltChar> blank_;  // the format in which it was met
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara lasting_, own_;
-  const char* style_ = nullptr;
+  const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
   bool isBehindParagraph_ = false;  // in its cell, or else in the whole run
   int32_t listDepth_ = 0;

@@ -87,6 +87,18 @@ class Transfer {
     }
   }
 
+  // In the library's own form, with the servers that may have them.
+  std::vector<std::string> GetCookies() const {
+    std::vector<std::string> cookies;
+    auto* const list = Get<curl_slist*>(CURLINFO_COOKIELIST);
+    for (const curl_slist* cookie = list; cookie; cookie = cookie->next) cookies.emplace_back(cookie->data);
+    curl_slist_free_all(list);
+    return cookies;
+  }
+  void SetCookies(const std::vector<std::string>& cookies) {
+    for (const std::string& cookie : cookies) Set(CURLOPT_COOKIELIST, cookie.c_str());
+  }
+
   // Where the answer sends us, as it is written.
   std::optional<std::string> GetLocation() const {
     curl_header* header = nullptr;
@@ -113,13 +125,16 @@ class Transfer {
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp,gopher");
     Set(CURLOPT_USERAGENT, "Brixa/4");
     Set(CURLOPT_NOSIGNAL, 1L);
+    Set(CURLOPT_COOKIEFILE, "");  // there is none, but now cookies are kept
     Set(CURLOPT_QUICK_EXIT, 1L);  // a cancel does not wait for the name server
     Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     Set(CURLOPT_WRITEFUNCTION, OnBody);
     Set(CURLOPT_WRITEDATA, this);
     Set(CURLOPT_HEADERFUNCTION, OnHeader);
     Set(CURLOPT_HEADERDATA, this);
-    if (!wantsBody) {
+    if (wantsBody) {
+      Set(CURLOPT_ACCEPT_ENCODING, "");  // all that the library can unpack
+    } else {
       Set(CURLOPT_NOBODY, 1L);
       Set(CURLOPT_FILETIME, 1L);
       Set(CURLOPT_TIMEOUT_MS, kInfoTimeOut);
@@ -243,10 +258,13 @@ Answer Grabber::Follow(Url address, const Tell& tell, const Take& take) {
   if (isStarted && !connections_) connections_ = curl_multi_init();
   if (!connections_) return {.failure = Answer::kNotStarted};
 
+  std::vector<std::string> cookies;  // some servers send a reader in circles until he brings theirs
   for (int redirects = 0;; ++redirects) {
     const Url asked = address;
     Transfer transfer(connections_, settings_, asked);
+    transfer.SetCookies(cookies);
     Answer answer = transfer.Run(tell, take);
+    cookies = transfer.GetCookies();
     const std::optional<std::string> location = transfer.GetLocation();
     if (!location) return answer;
     const std::optional<Url> next = asked.Resolve(*location);

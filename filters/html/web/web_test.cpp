@@ -7,6 +7,7 @@
 namespace html {
 namespace {
 
+using namespace std::string_view_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -126,6 +127,25 @@ TEST(Grabber, ProxiesAndTheirExceptions) {
   settings.proxies.bypass.clear();
   settings.proxies.noLocal = true;
   EXPECT_EQ(Get(settings, server.Address("/")).status, 200);
+}
+
+TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
+  constexpr std::string_view kPacked =
+      "\037\213\010\000\000\000\000\000\002\003\355\303\061\015\000\000\010\003\060\053\130\343\346\230\377\157\102\150\223\146\157\242\252\252\252\252\252\252\252\317\027\207\050\034\302\100\037\000\000"sv;  // 2000 times "oak "
+  TestServer server;
+  server.Serve("/packed", std::string(kPacked), "text/html\r\nContent-Encoding: gzip");
+  server.Redirect("/", "/packed\r\nSet-Cookie: id=1");
+  Grabber grabber({});
+  std::string text;
+  const auto get = [&](const std::string& path) {
+    return grabber.GetUrl(
+        At(server.Address(path)), [](auto, auto&) {}, [&](auto bytes) { return text += bytes, true; });
+  };
+  EXPECT_EQ(get("/").failure, Answer::kNone);
+  EXPECT_EQ(text.size(), 8000);
+  get("/packed");
+  EXPECT_THAT(server.TakeRequests(),
+              ElementsAre(Not(HasSubstr("Cookie")), HasSubstr("Cookie: id=1"), Not(HasSubstr("Cookie"))));
 }
 
 TEST(Grabber, SilenceFailsAndAPasswordStaysWithItsServer) {
