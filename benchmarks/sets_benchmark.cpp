@@ -51,6 +51,11 @@ const Word& Rare() {
   return word;
 }
 
+const Set& AllRecords() {
+  static const Set records = Word(1, 4).set.GetOrderedSet();
+  return records;
+}
+
 template <class Algorithm>
 void Arrays(benchmark::State& state, const Word& a, const Word& b, Algorithm algorithm) {
   for (auto _ : state) {
@@ -66,6 +71,7 @@ void Sets(benchmark::State& state, Operation operation) {
 
 #define STD(algorithm) [](auto... arguments) { return std::algorithm(arguments...); }
 const CSmartSet* const kBoth[] = {&Frequent().set, &Common().set};
+const CSmartSet* const kWithRare[] = {&Frequent().set, &Rare().set};
 constexpr Hits kAll{true, true};
 
 BENCHMARK_CAPTURE(Arrays, Union, Frequent(), Common(), STD(set_union))->Unit(benchmark::kMillisecond);
@@ -87,6 +93,12 @@ BENCHMARK_CAPTURE(Sets, IntersectionWithHits, [] {
 })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, Phrase, [] { return OrderedWithin(kBoth, 2, kAll); })->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, Near, [] { return AnyOrderWithin(kBoth, 10, kAll); })->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, RecordsNear, [] {
+  return RecordsNear(AllRecords(), kBoth, 3, kAll);
+})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Sets, RecordsNearRare, [] {
+  return RecordsNear(AllRecords(), kWithRare, 3, kAll);
+})->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Sets, Read, [stored = Frequent().set.Encode()] {
   return Set::Decode(stored);
 })->Unit(benchmark::kMillisecond);

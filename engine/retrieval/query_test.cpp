@@ -312,17 +312,14 @@ class QueryTest : public platform::TestFolder {
       case 6:
         return known("[approxphrase:" + a + ' ' + b + ']',
                      Where([&](size_t i) { return !Find(i, {a}, -1).empty() && !Find(i, {b}, -1).empty(); }));
-      case 7: {  // the next record with one word and the next with the other, from anywhere on
+      case 7: {  // records in a run of neighbours that has both words
         const size_t distance = random() % 5;
         const Records second = holding({b}, -1);
         Records first = holding({a}, -1), found;
         for (const size_t i : second) first.erase(i);
-        for (size_t from = 0; from < records_.size(); ++from) {
-          const auto x = first.lower_bound(from), y = second.lower_bound(from);
-          if (x != first.end() && y != second.end() &&
-              std::max(*x, *y) - std::min(*x, *y) < std::max<size_t>(distance, 2))
-            found.insert({*x, *y});
-        }
+        for (const size_t x : first)
+          for (const size_t y : second)
+            if (std::max(x, y) - std::min(x, y) < std::max<size_t>(distance, 2)) found.insert({x, y});
         return known(
             "[recordprox," + std::to_string(distance) + ":[and:" + a + " [not:" + b + "]] " + b + ']', found);
       }

@@ -1,5 +1,8 @@
 #include "engine/storage/sets/smart_set.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "engine/storage/sets/hit_merge.h"
 #include "engine/storage/sets/set_walk.h"
 
@@ -29,6 +32,39 @@ CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep) {
       });
   return out.Finish();
 }
+
+// A set's members, each with the number of the record that it is, or that follows it.
+class NumberedMembers {
+ public:
+  NumberedMembers(const Set& set, const Set& records) : at_(set), record_(records) { FindRecord(); }
+
+  bool AtEnd() const { return at_.AtEnd(); }
+  const SetCursor& At() const { return at_; }
+  uint32_t Number() const { return record_.Ordinal(); }
+  // Members of this run whose numbers lie below a greater one.
+  uint32_t CountBefore(uint32_t number) const {
+    if (record_.AtEnd() || record_.At() != at_.At()) return 1;
+    return std::min({at_.RunLeft(), record_.RunLeft(), number - Number()});
+  }
+  void Skip(uint32_t count) {
+    at_.Skip(count);
+    FindRecord();
+  }
+  void SkipTo(uint32_t number) {
+    if (number <= Number()) return;
+    record_.SkipToOrdinal(number - 1);
+    at_.SkipTo(record_.At());
+    if (!at_.AtEnd() && at_.At() == record_.At()) at_.Next();
+    FindRecord();
+  }
+
+ private:
+  void FindRecord() {
+    if (!at_.AtEnd()) record_.SkipTo(at_.At());
+  }
+
+  SetCursor at_, record_;
+};
 
 std::vector<const Set*> Plain(SmartSets sets) {
   return {sets.begin(), sets.end()};
@@ -102,35 +138,43 @@ CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched
 }
 
 CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hits keep) {
-  distance = std::max(distance, 2u);
-  for (const CSmartSet* set : sets)
-    if (set->Empty()) return Keep({}, keep);
+  distance = std::max(std::min(distance, records.GetCount() + 1), 2u);  // more would find no more
+  if (std::ranges::any_of(sets, &CSmartSet::Empty)) return Keep({}, keep);
 
-  struct Operand {
-    SetCursor at, in;  // in its own set, and among the records
-    bool isNear = false;
-  };
-  std::vector<Operand> operands;
-  for (const CSmartSet* set : sets) operands.push_back({SetCursor(*set), SetCursor(records)});
-  Set near;
-  LongLoop loop;
-  while (!operands.empty() && !operands[0].at.AtEnd()) {
-    loop.Step();
-    for (auto next = operands.begin(); next != operands.end(); ++next) {  // equal ones keep their order
-      next->in.SkipTo(next->at.At());
-      const auto place =
-          std::upper_bound(operands.begin(), next, *next,
-                           [](const Operand& a, const Operand& b) { return a.at.At() < b.at.At(); });
-      std::rotate(place, next, next + 1);
+  const CSmartSet all = Union(sets, keep);
+  NumberedMembers found(all, records);
+  HitReader hits(all);
+  SmartWriter out(keep);
+  std::vector<NumberedMembers> operands;
+  for (const CSmartSet* set : sets) operands.emplace_back(*set, records);
+  uint32_t from = 0, to = 0;  // windows that hold all sets, as far as they touch one another
+  const auto take = [&] {
+    for (found.SkipTo(from); !found.AtEnd() && found.Number() < to;) {
+      const uint32_t count = found.CountBefore(to);
+      out.Append(found.At(), count, hits);
+      found.Skip(count);
     }
-    if (operands.back().in.Ordinal() - operands[0].in.Ordinal() < distance)
-      for (Operand& operand : operands) operand.isNear = true;
-    if (std::exchange(operands[0].isNear, false)) near.Add(operands[0].at.Position());
-    operands[0].at.Next();
+  };
+  LongLoop loop;
+  while (std::ranges::none_of(operands, &NumberedMembers::AtEnd)) {
+    loop.Step();
+    const auto [first, last] =
+        std::ranges::minmax(operands | std::views::transform(&NumberedMembers::Number));
+    const uint32_t reach = last - std::min(last, distance - 1);
+    if (first < reach) {
+      for (NumberedMembers& operand : operands) operand.SkipTo(reach);
+      continue;
+    }
+    if (to < reach) {
+      take();
+      from = reach;
+    }
+    to = first + distance;
+    for (NumberedMembers& operand : operands)
+      while (!operand.AtEnd() && operand.Number() == first) operand.Skip(1);
   }
-  for (const Operand& operand : operands)
-    if (operand.isNear) near.Add(operand.at.Position());
-  return Within(Union(sets, keep), near);
+  take();
+  return out.Finish();
 }
 
 CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep) {

@@ -76,9 +76,8 @@ CSmartSet WithinField(SmartSets sets, const CSmartSet& begins, const CSmartSet& 
 
 // ---- records near one another
 
-// Members that lie within `distance` (at least 2) neighbouring records of `records` in which every set has
-// one. From each place on, only the next member of each set is considered: a second one behind it is found
-// only together with a further member of every other set.
+// All members that lie in some run of `distance` (at least 2) neighbouring records of `records` in which
+// every set has one. A member that is none of these records counts as the next of them.
 CSmartSet RecordsNear(const Set& records, SmartSets sets, uint32_t distance, Hits keep);
 // All members that lie in a range in which every set has one.
 CSmartSet RangesShared(SmartSets sets, const CRangeSet& ranges, Hits keep);

@@ -138,20 +138,21 @@ TEST(SmartSet, RecordsNearOneAnother) {
     std::vector<const CSmartSet*> pointers;
     for (const CSmartSet& set : sets) pointers.push_back(&set);
 
-    Plain all = Combined(lists, false);
-    Set records, near, next;  // all that stand near the others, and those among them that come first
-    for (auto& [position, record] : all) records.Add(position);
-    uint32_t distance = random() % 5, span = std::max(distance, 2u);
-    for (uint32_t first = 0; first < records.GetCount(); ++first) {
-      Set window = Slice(records, first, span);
-      if (std::any_of(sets.begin(), sets.end(), [&](auto& set) { return !Intersects(set, window); }))
-        continue;
-      near = Union(near, window);
-      for (const CSmartSet& set : sets) next.Add(Intersection(set, window).At(0));
+    const Plain all = Combined(lists, false);
+    Set records;  // a member that is none of them counts as the one behind it
+    for (uint32_t i = random() % 40; i; --i) records.Add(At(random));
+    const uint32_t distance = random() % 8 ? random() % 5 : UINT32_MAX;
+    const uint64_t span = std::max(distance, 2u);
+    Plain near;
+    for (uint32_t first = 0; first <= records.GetCount(); ++first) {
+      const auto inWindow = [&](const Plain::value_type& entry) {
+        const uint32_t number = records.LowerBound(entry.first);
+        return first <= number && number < first + span;
+      };
+      if (std::ranges::all_of(lists, [&](const Plain& list) { return std::ranges::any_of(list, inWindow); }))
+        std::ranges::copy_if(all, std::inserter(near, near.end()), inWindow);
     }
-    const CSmartSet found = RecordsNear(records, pointers, distance, kAll);
-    ASSERT_TRUE(IsSubset(next, found) && IsSubset(found, near));
-    ASSERT_EQ(Read(found), Read(Within(From(all), found)));
+    ASSERT_EQ(Read(RecordsNear(records, pointers, distance, kAll)), near);
 
     CRangeSet ranges = CRangeSet::FromBreaks({{1}, {7}, {12}, {13}});
     Plain shared;
