@@ -7,8 +7,10 @@ namespace retrieval {
 
 HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   const std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
-  return Share(scope.partitions ? RangesShared(Pointers(sets), *scope.partitions, GetHits())
-                                : Intersection(Pointers(sets), GetHits()));
+  if (scope.partitions) return Share(RangesShared(Pointers(sets), *scope.partitions, GetHits()));
+  return Share(item.Has(engine::kIndexTags)
+                   ? FindInField(evaluation.infobase, item, Pointers(sets), GetHits())
+                   : Intersection(Pointers(sets), GetHits()));
 }
 
 CQueryTreeNode::Simplified AndNode::Simplify(const CQueryTreeNode* parent) {

@@ -9,18 +9,14 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
-  void BuildHitTermList(CHitList& list) const override;
-
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
-                              storage::Hits keep) const override {
-    return WithinField(operands, *GetMarks(infobase, engine::ParseSif::GetFieldBeginTag(item.id)),
-                       *GetMarks(infobase, engine::ParseSif::GetFieldEndTag(item.id)), keep);
+  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::Hits keep,
+                              const storage::FieldMarks* field) const override {
+    return WithinField(operands, *field, keep);
   }
   Simplified Simplify(const CQueryTreeNode*) override {
     return children.empty() ? Simplified::kRemoved : Simplified::kKept;
   }
-  STAVID GetSearchedField(SearchedInfobase& infobase) const override { return infobase.GetTextField(); }
 };
 
 }  // namespace retrieval

@@ -1,7 +1,7 @@
 // What the operand does not hold: records of the field that the node is bound to, or whole ranges.
 #pragma once
 
-#include "engine/retrieval/query_node.h"
+#include "engine/retrieval/proximity_node.h"
 
 namespace retrieval {
 
@@ -12,7 +12,7 @@ class NotNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
-    const HitSetPtr denied = EvaluateChild(0, evaluation, scope);
+    const HitSetPtr denied = FindInField(evaluation.infobase, item, EvaluateChild(0, evaluation, scope));
     return Share(storage::CSmartSet(scope.partitions
                                         ? StartsWithoutHits(*scope.partitions, *denied)
                                         : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));

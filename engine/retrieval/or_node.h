@@ -1,9 +1,10 @@
 // What any operand holds.
 #pragma once
 
+#include <algorithm>
 #include <typeinfo>
 
-#include "engine/retrieval/query_node.h"
+#include "engine/retrieval/proximity_node.h"
 
 namespace retrieval {
 
@@ -13,7 +14,11 @@ class OrNode : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
-    return Share(Union(Pointers(EvaluateChildren(evaluation, scope)), GetHits()));
+    std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+    // Beside an operand that has no places, words outside of the field must not speak for the record.
+    if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->Has().offsets; }))
+      for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
+    return Share(Union(Pointers(sets), GetHits()));
   }
   Simplified Simplify(const CQueryTreeNode* parent) override {
     if (children.empty()) return Simplified::kRemoved;

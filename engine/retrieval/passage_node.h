@@ -13,10 +13,11 @@ class PassageNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), passage_(passage), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
-                              storage::Hits keep) const override {
+  storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands, storage::Hits keep,
+                              const storage::FieldMarks* field) const override {
     const HitSetPtr breaks = GetMarks(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");
-    return isOrdered_ ? OrderedBetween(operands, *breaks, keep) : AnyOrderBetween(operands, *breaks, keep);
+    return isOrdered_ ? OrderedBetween(operands, *breaks, keep, field)
+                      : AnyOrderBetween(operands, *breaks, keep, field);
   }
   void Describe(common::ByteWriter& out) const override {
     out.U8(static_cast<uint8_t>(passage_));

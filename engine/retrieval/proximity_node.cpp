@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/retrieval/exact_term.h"
-#include "engine/retrieval/field_words_node.h"
 #include "engine/retrieval/hit_list.h"
 #include "engine/storage/sets/hit_merge.h"
 
@@ -72,10 +71,33 @@ HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
   return infobase.GetTerm(infobase.GetParsed().tagField, mark, {.offsets = true});
 }
 
+MarkedField::MarkedField(SearchedInfobase& infobase, const STAVID& field)
+    : begins_(GetMarks(infobase, engine::ParseSif::GetFieldBeginTag(field))),
+      ends_(GetMarks(infobase, engine::ParseSif::GetFieldEndTag(field))),
+      marks_{*begins_, *ends_} {}
+
+storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
+                               storage::Hits keep) {
+  return WithinField(operands, MarkedField(infobase, field.id).Get(), keep);
+}
+
+HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand) {
+  if (!item.Has(engine::kIndexTags)) return operand;
+  const storage::CSmartSet* set = operand.get();
+  return Share(FindInField(infobase, item, {&set, 1}, set->Has()));
+}
+
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
   if (!item.Has(engine::kIndexPositions)) return EvaluateByText(evaluation, std::move(sets));
-  return Share(FindNear(evaluation.infobase, Pointers(sets), GetHits()));
+  return Share(Find(evaluation.infobase, sets, GetHits()));
+}
+
+storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
+                                       storage::Hits keep) const {
+  if (!item.Has(engine::kIndexTags)) return FindNear(infobase, Pointers(sets), keep, nullptr);
+  const MarkedField field(infobase, item.id);
+  return FindNear(infobase, Pointers(sets), keep, &field.Get());
 }
 
 // The field keeps no positions: they are read from the texts of the records that hold all operands.
@@ -93,12 +115,13 @@ HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vecto
   candidates = FindInText(evaluation, operands, std::move(candidates));
 
   const storage::Hits want{GetHits().frequencies, true};
-  PositionFinder finder(infobase, GetSearchedField(infobase), operands, want);
+  const STAVID searched = item.Has(engine::kIndexTags) ? infobase.GetTextField() : item.id;
+  PositionFinder finder(infobase, searched, operands, want);
   for (storage::SetCursor at(candidates); !at.AtEnd(); at.Next()) {
     evaluation.Tick();
     finder.Read(at.At());
   }
-  return Share(FindNear(infobase, Pointers(finder.Finish()), GetHits()));
+  return Share(Find(infobase, finder.Finish(), GetHits()));
 }
 
 // Every word of a field also has its place in the text, where the index may know it: only records in which
@@ -122,16 +145,12 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
     }
     words.push_back(sets.size() == 1 ? sets[0] : Share(Union(Pointers(sets), {.offsets = true})));
   }
-  return Intersection(candidates, FindNear(infobase, Pointers(words), {}));
+  return Intersection(candidates, Find(infobase, words, {}));
 }
 
 // Its hits are known by their positions, which only count in items that the list names.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
-  list.GetNode(item);
-}
-
-void FieldWordsNode::BuildHitTermList(CHitList& list) const {
-  list.GetTextNode();
+  item.Has(engine::kIndexTags) ? list.GetTextNode() : list.GetNode(item);
 }
 
 }  // namespace retrieval

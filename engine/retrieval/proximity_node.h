@@ -14,9 +14,10 @@ class ProximityNode : public CQueryTreeNode {
   void BuildHitTermList(CHitList& list) const override;
 
  protected:
-  // The records in which the operands stand so, given their positions.
+  // The records in which the operands stand so, given their positions. `field`, unless it is null: within one
+  // occurrence of it.
   virtual storage::CSmartSet FindNear(SearchedInfobase& infobase, storage::SmartSets operands,
-                                      storage::Hits keep) const = 0;
+                                      storage::Hits keep, const storage::FieldMarks* field) const = 0;
 
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
   Simplified Simplify(const CQueryTreeNode*) override {
@@ -28,10 +29,10 @@ class ProximityNode : public CQueryTreeNode {
     own.offsets = true;
     return {own.frequencies, item.Has(engine::kIndexPositions) || item.Has(engine::kIndexTags)};
   }
-  // The field in which its words stand.
-  virtual STAVID GetSearchedField(SearchedInfobase&) const { return item.id; }
 
  private:
+  storage::CSmartSet Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
+                          storage::Hits keep) const;
   HitSetPtr EvaluateByText(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
   storage::Set FindInText(const Evaluation& evaluation,
                           const std::vector<std::vector<const TermNode*>>& operands,
@@ -40,5 +41,21 @@ class ProximityNode : public CQueryTreeNode {
 
 // Where the tag field marks something, by the mark's text.
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark);
+
+// Of a field whose words are looked for in the text, between its marks.
+class MarkedField {
+ public:
+  MarkedField(SearchedInfobase& infobase, const STAVID& field);
+  const storage::FieldMarks& Get() const { return marks_; }
+
+ private:
+  const HitSetPtr begins_, ends_;
+  const storage::FieldMarks marks_;
+};
+// The records in which the operands of such a field stand in one occurrence of it.
+storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
+                               storage::Hits keep);
+// The same for one operand; of any other item it has been found there.
+HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

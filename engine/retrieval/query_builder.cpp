@@ -157,7 +157,7 @@ void CQueryBuilder::SetLabel(CQueryTreeNode& node, const Event& event, size_t ta
 
 template <class Node>
 void CQueryBuilder::Begin(const Event& event) {
-  SetLabel(Add(std::make_unique<Node>(), GetContext().searched, event.place, true), event, 0);
+  SetLabel(Add(std::make_unique<Node>(), GetBound(), event.place, true), event, 0);
 }
 
 void CQueryBuilder::EndNode(int, const Place&) {
@@ -188,7 +188,7 @@ void CQueryBuilder::BeginRecordProx(const Event& event) {
 
 template <class Node, auto... how>
 void CQueryBuilder::BeginProximity(const Event& event) {
-  const Item& field = GetContext().searched;
+  const Item& field = GetBound();
   const bool hasPositions = field.Has(engine::kIndexPositions);
   if (!hasPositions && (field.Has(engine::kIndexTags) || proximities_ > 0))
     Fail(kQueryTextExpected, event.place);
@@ -200,7 +200,7 @@ void CQueryBuilder::BeginProximity(const Event& event) {
 
 // Outside of other proximities its words only have to be in the record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
-  const Item& field = GetContext().searched;
+  const Item& field = GetBound();
   const bool isPhrase =
       proximities_ > 0 && field.definition.type == engine::kTextType && field.Has(engine::kIndexPositions);
   NodePtr node = std::make_unique<AndNode>();
@@ -329,9 +329,8 @@ void CQueryBuilder::BeginItem(const Event& event) {
     context.searched = text;
     context.searched.definition = item.definition;
     context.searched.definition.options |= positions;
-    Item marked = item;
-    marked.definition.options |= positions;
-    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), marked, event.place, true);
+    context.item.definition.options |= positions;
+    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), context.item, event.place, true);
     context.isField = false;
   }
   contexts_.push_back(std::move(context));

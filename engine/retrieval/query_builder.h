@@ -85,6 +85,8 @@ class CQueryBuilder final : private common::CQueryParser {
   CQueryTreeNode& Add(NodePtr node, const Item& item, const Place& place, bool isOpen);
   void SetLabel(CQueryTreeNode& node, const Event& event, size_t taken);
   const Context& GetContext() const { return contexts_.back(); }
+  // What operators are bound to. Where words are looked for in the text, they must know the field's marks.
+  const Item& GetBound() const { return GetContext().words ? GetContext().item : GetContext().searched; }
   int GetTermDisplay() const;
 
   // ---- Operand texts.

@@ -18,6 +18,7 @@ using Records = std::set<size_t>;
 
 constexpr const char* kWords[] = {"cat", "dog", "emu", "fox", "gnu", "hen"};
 constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12}, kRed{13};
+constexpr int kMarkedField = 2;  // among the fields of a word
 constexpr STAVID kCount{20}, kPrice{21}, kDay{22};
 
 // What a record holds or does not hold.
@@ -230,6 +231,8 @@ class QueryTest : public platform::TestFolder {
                     [&](const std::vector<uint32_t>& taken) {
                       if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
                       const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
+                      if (field == kMarkedField && words[*low].field[field] != words[*high].field[field])
+                        return false;  // in one occurrence
                       if (kind < 2) return *high - *low < size;
                       if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
                       return words[*low].sentence == words[*high].sentence;
@@ -382,8 +385,11 @@ class QueryTest : public platform::TestFolder {
         return MakeProximity(random);
       case 6: {
         const Query a = Make(random, depth - 1, true);
-        const int which = static_cast<int>(random() % 2);
-        return {std::string("[field,") + (which ? "Plain" : "Placed") + ':' + a.text + ']',
+        int which = static_cast<int>(random() % 3);
+        // There "and" means one occurrence, and words near one another need their places in the text.
+        if (which == kMarkedField && (a.text.find("[and:") != a.text.npos || !hasPlaces_)) which = 1;
+        constexpr const char* kNames[] = {"Placed", "Plain", "Marked"};
+        return {std::string("[field,") + kNames[which] + ':' + a.text + ']',
                 [=](int) { return a.find(which); }};
       }
       case 7: {  // in one occurrence of a field
@@ -469,6 +475,7 @@ class QueryTest : public platform::TestFolder {
     return set;
   }
 
+  bool hasPlaces_ = true;  // the text
   std::vector<Record> records_;
   std::vector<storage::CTumbler> positions_;
 };
@@ -478,7 +485,8 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
     // With positions in the text, and without.
-    MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0));
+    hasPlaces_ = round % 2;
+    MemoryInfobase infobase(engine::kIndexWords | (hasPlaces_ ? engine::kIndexPositions : 0));
     Fill(random, infobase);
     for (int i = 0; i < 60; ++i) {
       const Query query = Make(random, 1 + i % 3, false);

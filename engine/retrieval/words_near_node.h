@@ -11,9 +11,10 @@ class WordsNearNode final : public ProximityNode {
       : ProximityNode(displayId), distance_(distance), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands,
-                              storage::Hits keep) const override {
-    return isOrdered_ ? OrderedWithin(operands, distance_, keep) : AnyOrderWithin(operands, distance_, keep);
+  storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::Hits keep,
+                              const storage::FieldMarks* field) const override {
+    return isOrdered_ ? OrderedWithin(operands, distance_, keep, field)
+                      : AnyOrderWithin(operands, distance_, keep, field);
   }
   void Describe(common::ByteWriter& out) const override {
     out.U32(distance_);

@@ -1,7 +1,7 @@
 // What exactly one of two operands holds.
 #pragma once
 
-#include "engine/retrieval/query_node.h"
+#include "engine/retrieval/proximity_node.h"
 
 namespace retrieval {
 
@@ -12,7 +12,8 @@ class XorNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
-    const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+    std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+    for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     storage::Set either = Disjoint(*sets[0], *sets[1]);
     if (!GetHits().Any()) return Share(storage::CSmartSet(std::move(either)));
     return Share(Within(Union(Pointers(sets), GetHits()), either));

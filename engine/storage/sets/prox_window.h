@@ -86,7 +86,7 @@ class CDividedWindow final : public CProxWindow {
 // One occurrence of a field.
 class CVariableWindow final : public CProxWindow {
  public:
-  CVariableWindow(const CSmartSet& begins, const CSmartSet& ends) : beginMarks_(begins), endMarks_(ends) {}
+  explicit CVariableWindow(const FieldMarks& field) : beginMarks_(field.begins), endMarks_(field.ends) {}
   void Initialize(const Place& record) override {
     begins_ = beginMarks_.In(record);
     ends_ = endMarks_.In(record);
@@ -104,6 +104,27 @@ class CVariableWindow final : public CProxWindow {
  private:
   MarkerReader beginMarks_, endMarks_;
   std::span<const uint32_t> begins_, ends_;
+};
+
+// Another window, as far as it lies in one occurrence of a field.
+template <class Window>
+class CSharedWindow final : public CProxWindow {
+ public:
+  CSharedWindow(Window window, const FieldMarks& field) : window_(std::move(window)), field_(field) {}
+  void Initialize(const Place& record) override {
+    window_.Initialize(record);
+    field_.Initialize(record);
+  }
+  Bounds GetNext(int64_t first, int64_t lead, int64_t trail) override {
+    const Bounds a = window_.GetNext(first, lead, trail), b = field_.GetNext(first, lead, trail);
+    return {std::max(a.low, b.low), std::min(a.high, b.high)};
+  }
+  bool IsExclusive() const override { return true; }
+  int64_t GetMostWords() const override { return window_.GetMostWords(); }
+
+ private:
+  Window window_;
+  CVariableWindow field_;
 };
 
 }  // namespace storage

@@ -64,12 +64,12 @@ bool HavePlacesOfTheirOwn(const Words& words, int64_t high) {
   return !shared || Distinct(words, high).Exists();
 }
 
-// `words` holds those with positions and is used up. Positions are tried as the first of a match as long as
+// `words` holds those with positions, at least one, and is used up. Positions are tried as the first of a match as long as
 // every word has one left; all others within its bounds then take part.
 template <class Window>
 void FindInAnyOrder(Words& words, Window& window, Match& match) {
   int64_t until = 0;
-  for (bool goesOn = std::ranges::none_of(words, std::ranges::empty); goesOn;) {
+  for (bool goesOn = true; goesOn;) {
     uint32_t first = UINT32_MAX, last = 0;
     for (const Offsets& offsets : words) {
       first = std::min(first, offsets.front());
@@ -203,8 +203,12 @@ CSmartSet AnyOrder(SmartSets sets, Window& window, Hits keep) {
   return FindMatches(sets, window, Sieve(sets, 0, window.GetMostWords() - 1), keep,
                      [&](const Words& words, Match& match) {
                        placed.clear();
-                       for (size_t i : known) placed.push_back(words[i]);
-                       FindInAnyOrder(placed, window, match);
+                       for (size_t i : known)
+                         if (!words[i].empty()) placed.push_back(words[i]);  // else it is only in the record
+                       if (placed.empty())
+                         match.windows = 1;
+                       else
+                         FindInAnyOrder(placed, window, match);
                      });
 }
 
@@ -229,26 +233,31 @@ uint32_t WindowSize(SmartSets sets, uint32_t distance) {
   return std::max(distance, static_cast<uint32_t>(sets.size()));
 }
 
+template <class Window, class Search>
+CSmartSet InField(Window window, const FieldMarks* field, Search&& search) {
+  if (!field) return search(window);
+  CSharedWindow<Window> shared(std::move(window), *field);
+  return search(shared);
+}
+
 }  // namespace
 
-CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep) {
-  CFixedWindow window(WindowSize(sets, distance));
-  return Ordered(sets, window, keep);
+CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field) {
+  return InField(CFixedWindow(WindowSize(sets, distance)), field,
+                 [&](auto& window) { return Ordered(sets, window, keep); });
 }
-CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep) {
-  CFixedWindow window(WindowSize(sets, distance));
-  return AnyOrder(sets, window, keep);
+CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field) {
+  return InField(CFixedWindow(WindowSize(sets, distance)), field,
+                 [&](auto& window) { return AnyOrder(sets, window, keep); });
 }
-CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep) {
-  CDividedWindow window(breaks);
-  return Ordered(sets, window, keep);
+CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep, const FieldMarks* field) {
+  return InField(CDividedWindow(breaks), field, [&](auto& window) { return Ordered(sets, window, keep); });
 }
-CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep) {
-  CDividedWindow window(breaks);
-  return AnyOrder(sets, window, keep);
+CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep, const FieldMarks* field) {
+  return InField(CDividedWindow(breaks), field, [&](auto& window) { return AnyOrder(sets, window, keep); });
 }
-CSmartSet WithinField(SmartSets sets, const CSmartSet& begins, const CSmartSet& ends, Hits keep) {
-  CVariableWindow window(begins, ends);
+CSmartSet WithinField(SmartSets sets, const FieldMarks& field, Hits keep) {
+  CVariableWindow window(field);
   return AnyOrder(sets, window, keep);
 }
 

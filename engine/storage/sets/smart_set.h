@@ -65,14 +65,22 @@ CSmartSet Merge(const CSmartSet& below, const CSmartSet& own, const Set& touched
 // result holds the offsets of all words that took part and, as frequency, the number of words with which a
 // match begins.
 
-// Within `distance` words, but at least as many as there are sets.
-CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep);
-CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep);
+// Where the occurrences of a field stand: the first word of each, and the first one behind it.
+struct FieldMarks {
+  const CSmartSet &begins, &ends;
+};
+
+// Within `distance` words, but at least as many as there are sets. `field`: all of them also within one
+// occurrence of it.
+CSmartSet OrderedWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field = nullptr);
+CSmartSet AnyOrderWithin(SmartSets sets, uint32_t distance, Hits keep, const FieldMarks* field = nullptr);
 // Within one sentence or paragraph; `breaks` holds the first word of each further one.
-CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep);
-CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep);
-// Within one occurrence of a field; `begins` and `ends` hold its first word and the first one behind it.
-CSmartSet WithinField(SmartSets sets, const CSmartSet& begins, const CSmartSet& ends, Hits keep);
+CSmartSet OrderedBetween(SmartSets sets, const CSmartSet& breaks, Hits keep,
+                         const FieldMarks* field = nullptr);
+CSmartSet AnyOrderBetween(SmartSets sets, const CSmartSet& breaks, Hits keep,
+                          const FieldMarks* field = nullptr);
+// Within one occurrence of a field.
+CSmartSet WithinField(SmartSets sets, const FieldMarks& field, Hits keep);
 
 // ---- records near one another
 

@@ -173,12 +173,12 @@ struct Text {
   std::vector<std::pair<uint32_t, uint32_t>> fields;
 };
 
-enum class Window { Fixed, Sentence, Field };
+enum class Window { Fixed, Sentence, Any };
 
 struct Search {
   const Text& text;
   Window window;
-  bool ordered;
+  bool ordered, inField;
   int64_t size;
 
   std::vector<int64_t> chosen{};
@@ -188,10 +188,11 @@ struct Search {
   // Whether a match from the first to the last word stands within one window.
   bool Fits(int64_t first, int64_t last) const {
     if (first < 1) return false;
+    if (inField && std::none_of(text.fields.begin(), text.fields.end(),
+                                [&](auto& field) { return field.first <= first && last < field.second; }))
+      return false;
     if (window == Window::Fixed) return last - first < size;
-    if (window == Window::Sentence) return text.breaks.upper_bound(first) == text.breaks.upper_bound(last);
-    return std::any_of(text.fields.begin(), text.fields.end(),
-                       [&](auto& field) { return field.first <= first && last < field.second; });
+    return window != Window::Sentence || text.breaks.upper_bound(first) == text.breaks.upper_bound(last);
   }
   void Try(size_t word = 0, int64_t behind = 0, int64_t lead = 0) {
     if (word == text.words.size()) {
@@ -254,28 +255,33 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
     if (count - (unknown < count) < 2) continue;  // then being in the record is enough
 
     uint32_t distance = random() % (seed % 5 ? 8 : 80);
+    const CSmartSet breakSet = From(breaks), beginSet = From(begins), endSet = From(ends);
+    const FieldMarks marks{beginSet, endSet};
+    const bool inField = random() % 2;
+    const FieldMarks* field = inField ? &marks : nullptr;
     struct {
       Window window;
-      bool ordered;
+      bool ordered, inField;
       CSmartSet found;
     } searches[] = {
-        {Window::Fixed, true, OrderedWithin(pointers, distance, kAll)},
-        {Window::Fixed, false, AnyOrderWithin(pointers, distance, kAll)},
-        {Window::Sentence, true, OrderedBetween(pointers, From(breaks), kAll)},
-        {Window::Sentence, false, AnyOrderBetween(pointers, From(breaks), kAll)},
-        {Window::Field, false, WithinField(pointers, From(begins), From(ends), kAll)},
+        {Window::Fixed, true, inField, OrderedWithin(pointers, distance, kAll, field)},
+        {Window::Fixed, false, inField, AnyOrderWithin(pointers, distance, kAll, field)},
+        {Window::Sentence, true, inField, OrderedBetween(pointers, breakSet, kAll, field)},
+        {Window::Sentence, false, inField, AnyOrderBetween(pointers, breakSet, kAll, field)},
+        {Window::Any, false, true, WithinField(pointers, marks, kAll)},
     };
-    for (auto& [window, ordered, found] : searches) {
+    for (auto& [window, ordered, inField, found] : searches) {
       Plain expected;
       for (uint32_t i = 0; i < texts.size(); ++i) {
-        Search search{texts[i], window, ordered, std::max<int64_t>(distance, count)};
+        Search search{texts[i], window, ordered, inField, std::max<int64_t>(distance, count)};
         search.Try();
         if (search.starts.empty()) continue;
         CTumbler record;
         record.Tumble(i + 1);
         expected[record] = {static_cast<uint32_t>(search.starts.size()), search.hits};
       }
-      ASSERT_EQ(Read(found), expected) << "window " << static_cast<int>(window) << ", ordered " << ordered;
+      ASSERT_EQ(Read(found), expected)
+          << "window " << static_cast<int>(window) << ", ordered " << ordered << ", in a field " << inField;
     }
   }
 }
