@@ -69,8 +69,8 @@ TEST_F(PageSetsTest, SortByValuesOfFields) {
     };
     infobase_.AddRecord({record}, "x " + in({10}, name) + in({11}, price));
   };
-  add(11, "Anna Berg", "2.5");
-  add(12, "Bert Adam", "-3");
+  add(11, "Anna Berg", "EUR 2.5");
+  add(12, "Bert Adam", "about -3 or 100");
   add(13, "Cora Berg", "10");
   add(14, "", "-40");
   add(15, "Cora Berg", "");

@@ -79,7 +79,7 @@ void SortParseInfo::Double(double value, const engine::TextPlace& place, uint32_
 
 void SortParseInfo::UpdateKey(const STAVID& field, uint32_t word, std::string_view value) {
   for (Part& part : parts_) {
-    if (part.isFilled || part.field->field != field || word - part.begin + 1 != part.field->word) continue;
+    if (part.isFilled || part.field->field != field || !part.field->Wants(word - part.begin + 1)) continue;
     const auto begin = key_.begin() + part.offset, end = begin + part.field->GetWidth();
     std::copy_n(value.begin(), std::min<size_t>(value.size(), end - begin - 1), begin + 1);
     if (!part.field->isAscending) std::transform(begin + 1, end, begin + 1, [](char c) { return ~c; });

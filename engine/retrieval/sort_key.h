@@ -18,6 +18,8 @@ struct SortField {
   bool isAscending = true;
   uint32_t word = 1;  // of the words in an occurrence of the field, counted from 1
 
+  // A number or date may stand behind other words: then it is the first from the given word on.
+  bool Wants(uint32_t atWord) const { return type == engine::kTextType ? atWord == word : atWord >= word; }
   size_t GetWidth() const;
 };
 
