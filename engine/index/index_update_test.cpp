@@ -4,6 +4,7 @@
 #include <random>
 
 #include "common/compressed_id.h"
+#include "common/locale.h"
 #include "common/options.h"
 #include "common/sif_walk.h"
 #include "engine/model/contents.h"
@@ -251,21 +252,31 @@ TEST_F(IndexUpdateTest, NothingIsWrittenMeanwhile) {
 TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
   for (const uint32_t flags : {uint32_t{0}, uint32_t{TAVCREATE_HEADINGS}}) {
     const tagTAVCREATEOPTIONSA options = CreateOptions(flags);
+    common::SetMessageLocale(0x407);  // a German infobase
     tav = Create("Law" + std::to_string(flags) + ".tav", &options);
+    common::SetMessageLocale(0x409);
     CInfobase& infobase = *tav->infobase;
-    const STAVID chapter = LevelAdd(infobase, "Chapter", "Normal Level", {});
-    const STAVID section = LevelAdd(infobase, "Section", "Normal Level", {});
+    const std::string lowest = LevelNameGet(infobase, {});
+    const STAVID chapter = LevelAdd(infobase, "Chapter", lowest, {});
+    const STAVID section = LevelAdd(infobase, "Section", lowest, {});
     const auto add = [&](const std::string& heading, const STAVID& level) {
       Write({}, order.empty() ? STAVID{} : order.back(), {{'\7' + heading + '\7', "fig"}, level});
     };
     order.clear();
     for (const char* heading : {"Fig tree", "Plum tree", "Fig tree"}) add(heading, chapter);
     add("Plum tree", section);
+    add("Gro\337e Feige", chapter);
+    add("Grosse Feige", chapter);
+    add("Grosse Feigen", chapter);
     Commit(tav);
     EXPECT_EQ(GetHeadingSet(infobase, chapter, "Fig*").GetCount(), 2u);
     EXPECT_EQ(GetPathID(infobase, "plum tree"), order[1]);
     EXPECT_EQ(GetPathID(infobase, "fig tree\1plum tree"), order[3]);
     EXPECT_THROW(GetPathID(infobase, "plum tree\1plum tree"), common::CException);
+    for (const char* spelling : {"grosse feige", "gro\337e feige", "gross* feige", "gro\337* feige"})
+      EXPECT_EQ(GetHeadingSet(infobase, chapter, spelling).GetCount(), 2u) << spelling;
+    EXPECT_EQ(GetPathID(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
+    EXPECT_EQ(GetPathID(infobase, "gro\337e feigen"), order[6]);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "engine/model/contents.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "common/exception.h"
@@ -26,15 +27,18 @@ namespace {
 
 constexpr char kSeparator = '\1';
 constexpr uint32_t kPhraseFlags = NL_COMPLETE | NL_QUERY | 2;
-constexpr size_t kMaxPattern = 49;  // characters of a match pattern that count
+constexpr size_t kMaxIndexed = 49;  // longer texts are compared with the headings themselves
 
-std::vector<std::string> SplitPath(CInfobase& infobase, std::string_view path) {
-  std::vector<std::string> components;
+// A text of a path in each of its spellings, first as it was asked for.
+using HeadingText = std::vector<std::string>;
+
+std::vector<HeadingText> SplitPath(CInfobase& infobase, std::string_view path) {
+  std::vector<HeadingText> components;
   for (size_t at = 0; at <= path.size();) {
     const size_t end = std::min(path.find(kSeparator, at), path.size());
     std::string component(path.substr(at, end - at));
     LanguageInfo::TranslateWildcardsToTokens(component);
-    components.push_back(NormalizeHeading(infobase, component));
+    components.push_back(infobase.GetLanguageInfo().SpellPhrase(NormalizeHeading(infobase, component)));
     at = end + 1;
   }
   return components;
@@ -74,7 +78,7 @@ bool HasIndexedHeadings(CInfobase& infobase) {
   return infobase.HasHeadings() && !IsIndexBehind(infobase.GetWorkingTransaction());
 }
 
-Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& text);
+Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text);
 
 [[noreturn]] void ThrowNoLevel(const STAVID& level) {
   CException::Throw(1, 1002, {level.serial, level.second, level.replicaLow, level.replicaHigh});
@@ -117,13 +121,14 @@ namespace {
 // Looks below every heading that fits, since several may have the same text.
 class PathSearch {
  public:
-  PathSearch(CInfobase& infobase, const std::vector<std::string>& path, bool usesIndex)
+  PathSearch(CInfobase& infobase, const std::vector<HeadingText>& path, bool usesIndex)
       : infobase_(infobase), path_(path), usesIndex_(usesIndex) {}
 
   bool Find(const CTumbler& parent, size_t depth = 0) {
     deepest_ = std::max(deepest_, depth);
     const auto visit = [&](const CBHeading& heading, const CTumbler&) {
-      if (GetNormalizedHeading(infobase_, heading.position) != path_[depth]) return true;
+      const std::string text = GetNormalizedHeading(infobase_, heading.position);
+      if (std::ranges::find(path_[depth], text) == path_[depth].end()) return true;
       if (depth + 1 < path_.size()) return !Find(heading.position, depth + 1);
       found_ = heading.record;
       return false;
@@ -133,13 +138,13 @@ class PathSearch {
     return !IsNone(found_);
   }
   const STAVID& GetFound() const { return found_; }
-  const std::string& GetMissing() const { return path_[deepest_]; }
+  const std::string& GetMissing() const { return path_[deepest_][0]; }
 
  private:
   // Saves reading the texts of all children, of which there may be very many. False when too many headings
   // have this text.
   template <class Visit>
-  bool ForEachIndexedChild(const CTumbler& parent, const std::string& text, Visit&& visit) {
+  bool ForEachIndexedChild(const CTumbler& parent, const HeadingText& text, Visit&& visit) {
     constexpr uint32_t kFew = 100;
     Set headings;
     for (const storage::CBLevel& level : infobase_.Get<LevelList>().GetLevels())
@@ -155,7 +160,7 @@ class PathSearch {
   }
 
   CInfobase& infobase_;
-  const std::vector<std::string>& path_;
+  const std::vector<HeadingText>& path_;
   const bool usesIndex_;
   size_t deepest_ = 0;
   STAVID found_{};
@@ -164,13 +169,20 @@ class PathSearch {
 }  // namespace
 
 STAVID GetPathID(CInfobase& infobase, std::string_view path) {
-  const std::vector<std::string> components = SplitPath(infobase, path);
-  if (components.size() == 1 && components[0].empty()) return {};
-  // A few texts are not in the index as they are read, such as those with a field that keeps its words.
-  PathSearch indexed(infobase, components, true), search(infobase, components, false);
-  if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
-  if (!search.Find({})) ThrowMissing(kRecordWord, search.GetMissing());
-  return search.GetFound();
+  const std::vector<HeadingText> components = SplitPath(infobase, path);
+  if (components.size() == 1 && components[0][0].empty()) return {};
+  std::vector<HeadingText> asWritten = components;
+  for (HeadingText& text : asWritten) text.resize(1);
+  std::string missing;
+  for (const auto& texts : {asWritten, components}) {
+    // A few texts are not in the index as they are read, such as those with a field that keeps its words.
+    PathSearch indexed(infobase, texts, true), search(infobase, texts, false);
+    if (HasIndexedHeadings(infobase) && indexed.Find({})) return indexed.GetFound();
+    if (search.Find({})) return search.GetFound();
+    missing = search.GetMissing();
+    if (asWritten == components) break;
+  }
+  ThrowMissing(kRecordWord, missing);
 }
 
 // ---- Sets.
@@ -199,37 +211,44 @@ Set CreateHeadingSet(CInfobase& infobase, const STAVID& level) {
 namespace {
 
 // The headings of a level that the index knows by this text.
-Set FindIndexed(CInfobase& infobase, const STAVID& level, const std::string& text) {
+Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text) {
   const LanguageInfo& language = infobase.GetLanguageInfo();
   CTransaction& work = infobase.GetWorkingTransaction();
-  const auto asText = [](common::Bytes key) {
-    return std::string_view(reinterpret_cast<const char*>(key.data()), key.size());
-  };
-  if (!LanguageInfo::HasWildcardTokens(text))
-    return storage::MergeSet(work, CBTextTerm::Of(level, asText(language.MakeKey(text))), {});
-
-  const tagNLMATCHPATTERN pattern = language.CreateMatchPattern(text, false, false);
   std::vector<Set> sets;
-  CInfoItemIterator<CBTextTerm> term(work);
-  term.SkipTo(CBTextTerm::Of(level, asText({pattern.lowKey, pattern.lowKeyLength})));
-  for (int comparison = 0; term && term->field == level && comparison <= 0; term.Next()) {
-    const common::Bytes key(reinterpret_cast<const uint8_t*>(term->word.data()), term->word.size());
-    if (language.StrMatch(key, pattern, &comparison))
-      sets.push_back(storage::MergeSet(work, CBTextTerm::Of(level, term->word), {}));
+  const auto take = [&](std::string_view key) {
+    sets.push_back(storage::MergeSet(work, CBTextTerm::Of(level, key), {}));
+  };
+  for (const std::string& spelling : text) {
+    if (!LanguageInfo::HasWildcardTokens(spelling)) {
+      const std::vector<uint8_t> key = language.MakeKey(spelling);
+      take({reinterpret_cast<const char*>(key.data()), key.size()});
+      continue;
+    }
+    const MatchPattern pattern = language.CreateMatchPattern(spelling, false, false);
+    CInfoItemIterator<CBTextTerm> term(work);
+    term.SkipTo(CBTextTerm::Of(level, pattern.lowKey));
+    for (int comparison = 0; term && term->field == level && comparison <= 0; term.Next()) {
+      const common::Bytes key(reinterpret_cast<const uint8_t*>(term->word.data()), term->word.size());
+      if (language.StrMatch(key, pattern, &comparison)) take(term->word);
+    }
   }
   std::vector<const Set*> all;
   for (const Set& set : sets) all.push_back(&set);
   return storage::Union(std::move(all));
 }
 
-Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const std::string& text) {
-  if (text.empty() || text == std::string(1, NL_ANY_RUN)) return among;
-  if (text.size() <= kMaxPattern && HasIndexedHeadings(infobase))
+Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, const HeadingText& text) {
+  if (text[0].empty() || text[0] == std::string(1, NL_ANY_RUN)) return among;
+  if (text[0].size() <= kMaxIndexed && HasIndexedHeadings(infobase))
     return storage::Intersection(among, FindIndexed(infobase, level, text));
   Set found;
-  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
-    if (LanguageInfo::StrMatchWithTokens(text, GetNormalizedHeading(infobase, heading.Position())))
+  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next()) {
+    const std::string own = GetNormalizedHeading(infobase, heading.Position());
+    if (std::ranges::any_of(text, [&](const std::string& spelling) {
+          return LanguageInfo::StrMatchWithTokens(spelling, own);
+        }))
       found.Add(heading.Position());
+  }
   return found;
 }
 
@@ -241,9 +260,9 @@ Set GetHeadingSet(CInfobase& infobase, const STAVID& level, std::string_view pat
   Set found;
   uint32_t depth = levels.GetDepthOfLevel(level);
   bool isFirst = true;
-  const std::vector<std::string> components = SplitPath(infobase, path);
+  const std::vector<HeadingText> components = SplitPath(infobase, path);
   for (size_t i = 0; i < components.size(); ++i, ++depth) {
-    if (components[i].empty() && i + 1 < components.size()) continue;
+    if (components[i][0].empty() && i + 1 < components.size()) continue;
     at = levels.GetLevelIdAtDepth(depth);
     Set among = CreateLevelSet(infobase, at);
     if (!isFirst) {

@@ -95,14 +95,12 @@ class KeyPattern {
     return comparison == 0 ? Fit::kNo : Fit::kOutside;
   }
   bool IsEverything() const { return !pattern_; }
-  std::string_view Low() const {
-    return pattern_ ? AsText({pattern_->lowKey, pattern_->lowKeyLength}) : std::string_view();
-  }
-  std::string_view High() const { return AsText({pattern_->highKey, pattern_->highKeyLength}); }
+  std::string_view Low() const { return pattern_ ? std::string_view(pattern_->lowKey) : std::string_view(); }
+  std::string_view High() const { return pattern_->highKey; }
 
  private:
   const LanguageInfo& language_;
-  std::optional<tagNLMATCHPATTERN> pattern_;
+  std::optional<MatchPattern> pattern_;
 };
 
 // ---- Values.

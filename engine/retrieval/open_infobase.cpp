@@ -137,10 +137,9 @@ std::optional<Item> OpenInfobase::FindItem(std::string_view name, uint16_t itemC
   return id ? GetItem(*id) : std::nullopt;
 }
 
-std::vector<STAVID> OpenInfobase::FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) {
+std::vector<STAVID> OpenInfobase::FindItems(const engine::MatchPattern& name, uint16_t itemClass) {
   std::vector<STAVID> found;
-  const auto first =
-      CBField::Named(itemClass, {reinterpret_cast<const char*>(name.lowKey), name.lowKeyLength});
+  const auto first = CBField::Named(itemClass, name.lowKey);
   storage::CInfoItemIterator<CBField> field(Work(), first.tree);
   int comparison = 0;
   for (field.SkipTo(first); field && field->fieldClass == itemClass && comparison <= 0; field.Next()) {

@@ -19,7 +19,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   std::shared_ptr<engine::FieldSource> GetAllFields() override;
   std::optional<Item> GetItem(const STAVID& id) override;
   std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) override;
-  std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) override;
+  std::vector<STAVID> FindItems(const engine::MatchPattern& name, uint16_t itemClass) override;
 
   std::optional<STAVID> FindLevel(std::string_view name) override;
   std::string GetLevelName(const STAVID& level) override;

@@ -453,29 +453,31 @@ void CQueryBuilder::AddWords(const std::string& text, const Place& place) {
 
   // Spellings of one word carry the same number.
   for (size_t i = 0; i < words.size();) {
-    const Place at = PlaceIn(place, words[i].start, words[i].length);
-    size_t end = i + 1;
-    while (end < words.size() && words[end].number == words[i].number) ++end;
-    if (end == i + 1) {
-      AddTerm(MakeWord(words[i++].text), at);
-      continue;
-    }
-    CQueryTreeNode& spellings = Add(std::make_unique<OrNode>(), GetContext().searched, at, false);
-    spellings.label = "equivalents";
-    for (; i < end; ++i) {
-      NodePtr term = MakeWord(words[i].text);
-      term->item = GetContext().searched;
-      term->displayId = GetTermDisplay();
-      spellings.children.push_back(std::move(term));
-    }
+    const Word& word = words[i];
+    std::vector<std::string> spellings;
+    for (; i < words.size() && words[i].number == word.number; ++i)
+      spellings.emplace_back(engine::LanguageInfo::CutToIndexed(words[i].text, engine::kIndexedWord));
+    AddSpellings(spellings, PlaceIn(place, word.start, word.length));
+  }
+}
+
+void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, const Place& place) {
+  if (spellings.size() == 1) return AddTerm(MakeWord(spellings[0]), place);
+  CQueryTreeNode& any = Add(std::make_unique<OrNode>(), GetBound(), place, false);
+  any.label = "equivalents";
+  for (const std::string& spelling : spellings) {
+    NodePtr term = MakeWord(spelling);
+    term->item = GetContext().searched;
+    term->displayId = GetTermDisplay();
+    any.children.push_back(std::move(term));
   }
 }
 
 void CQueryBuilder::AddPhrase(const std::string& text, const Place& place) {
-  constexpr size_t kMaxPhrase = 128;
-  const std::string phrase = language_.ParsePhrase(text, NL_COMPLETE | NL_FROM_START | NL_QUERY, kMaxPhrase);
+  const std::vector<std::string> spellings = language_.SpellPhrase(text);
+  const std::string& phrase = spellings[0];
   if (phrase.empty()) return;
-  if (!comparison_) return AddTerm(MakeWord(phrase), place);
+  if (!comparison_) return AddSpellings(spellings, place);
   if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, place);
   const std::vector<uint8_t> key =
       language_.MakeKey(phrase, GetContext().searched.Has(engine::kIndexWithCase));

@@ -93,6 +93,7 @@ class CQueryBuilder final : private common::CQueryParser {
   void AddText(const Place& place);
   void AddWords(const std::string& text, const Place& place);
   void AddPhrase(const std::string& text, const Place& place);
+  void AddSpellings(const std::vector<std::string>& spellings, const Place& place);  // of one word or phrase
   void AddValues(const std::string& text, const Place& place);
   void AddValue(const engine::FIELDVALUE& value, const std::string& text, const Place& place);
   void SetBound(OwnedKey key, std::string text);

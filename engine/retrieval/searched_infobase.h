@@ -52,7 +52,7 @@ class SearchedInfobase {
   virtual std::shared_ptr<engine::FieldSource> GetAllFields() = 0;  // for parsers on other threads
   virtual std::optional<Item> GetItem(const STAVID& id) = 0;
   virtual std::optional<Item> FindItem(std::string_view name, uint16_t itemClass) = 0;
-  virtual std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) = 0;
+  virtual std::vector<STAVID> FindItems(const engine::MatchPattern& name, uint16_t itemClass) = 0;
 
   // ---- Levels and headings.
   virtual std::optional<STAVID> FindLevel(std::string_view name) = 0;

@@ -17,7 +17,9 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
  public:
   static constexpr STAVID kText{1}, kTag{2}, kChapter{100}, kSection{110};
 
-  explicit MemoryInfobase(uint16_t textOptions = engine::kIndexWords | engine::kIndexPositions) {
+  explicit MemoryInfobase(uint16_t textOptions = engine::kIndexWords | engine::kIndexPositions,
+                          const char* language = "tavenu4.dll")
+      : language_("", language) {
     AddItem(kText, "\1txt", engine::kSystemFieldClass, engine::kTextType, textOptions);
     AddItem(kTag, "\1tag", engine::kSystemFieldClass, engine::kTextType,
             engine::kIndexWords | engine::kIndexPositions);
@@ -65,11 +67,11 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
       if (item.name == name && item.itemClass == itemClass) return item;
     return {};
   }
-  std::vector<STAVID> FindItems(const tagNLMATCHPATTERN& name, uint16_t itemClass) override {
+  std::vector<STAVID> FindItems(const engine::MatchPattern& name, uint16_t itemClass) override {
     std::vector<STAVID> found;
     for (const auto& [id, item] : items_)
       if (item.itemClass == itemClass &&
-          engine::LanguageInfo::StrMatchWithTokens(name.pattern, common::AsciiLower(item.name)))
+          engine::LanguageInfo::StrMatchWithTokens(name.text, common::AsciiLower(item.name)))
         found.push_back(id);
     return found;
   }
@@ -248,7 +250,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     Add(field, value, place, flags);
   }
 
-  engine::LanguageInfo language_{"", "tavenu4.dll"};
+  engine::LanguageInfo language_;
   std::map<STAVID, Item> items_;
   std::map<storage::CTumbler, std::string> texts_;
   std::vector<Heading> headings_;

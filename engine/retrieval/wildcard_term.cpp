@@ -16,13 +16,12 @@ bool WildcardTerm::Accepts(const TermKey& key) const {
 }
 
 HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const {
-  if (std::string_view(pattern_.pattern) == std::string_view("\3")) {
+  if (pattern_.text == "\3") {
     // Every record of the field. There is nothing by which to rank them.
     if (want.frequencies && !want.offsets) return Share({});
     return Share(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }
-  const std::string_view lowest(reinterpret_cast<const char*>(pattern_.lowKey), pattern_.lowKeyLength);
-  return Scan(evaluation, field, lowest, want, [this](const TermKey& key) {
+  return Scan(evaluation, field, std::string_view(pattern_.lowKey), want, [this](const TermKey& key) {
     int comparison;
     if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))
       return Step::kTake;
@@ -33,7 +32,7 @@ HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field
 void WildcardTerm::Describe(common::ByteWriter& out) const {
   out.Append(std::string_view("*"));
   out.U8(static_cast<uint8_t>(pattern_.withCase));
-  out.Append(std::string_view(pattern_.pattern));
+  out.Append(pattern_.text);
 }
 
 }  // namespace retrieval

@@ -7,8 +7,8 @@ namespace retrieval {
 
 class WildcardTerm final : public TermNode {
  public:
-  WildcardTerm(const engine::LanguageInfo& language, const tagNLMATCHPATTERN& pattern)
-      : language_(language), pattern_(pattern) {}
+  WildcardTerm(const engine::LanguageInfo& language, engine::MatchPattern pattern)
+      : language_(language), pattern_(std::move(pattern)) {}
 
   bool Accepts(const TermKey& key) const override;
   HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override;
@@ -18,7 +18,7 @@ class WildcardTerm final : public TermNode {
 
  private:
   const engine::LanguageInfo& language_;
-  const tagNLMATCHPATTERN pattern_;
+  const engine::MatchPattern pattern_;
 };
 
 }  // namespace retrieval

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
+#include <utility>
 
 #include "common/exception.h"
 #include "common/locale.h"
@@ -48,6 +50,10 @@ std::optional<LanguageModule> FindModule(const std::string& name, const std::str
   }
   if (!found) found = LanguageInfo::GetModuleInfoByName(kLastResort);
   return found;
+}
+
+common::Bytes AsBytes(std::string_view key) {
+  return {reinterpret_cast<const uint8_t*>(key.data()), key.size()};
 }
 
 constexpr int32_t High(int32_t packed) {
@@ -187,21 +193,25 @@ bool LanguageInfo::StrMatchWithTokens(std::string_view pattern, std::string_view
   return Matches(pattern, text, NL_ANY_CHARACTER, NL_ANY_RUN);
 }
 
-tagNLMATCHPATTERN LanguageInfo::CreateMatchPattern(std::string_view text, bool withCase,
-                                                   bool translateWildcards) const {
+MatchPattern LanguageInfo::CreateMatchPattern(std::string_view text, bool withCase,
+                                              bool translateWildcards) const {
+  MatchPattern pattern{.text = std::string(text), .withCase = withCase};
+  if (translateWildcards) TranslateWildcardsToTokens(pattern.text);
+  tagNLMATCHPATTERN beginning{};  // which is enough for the keys
   constexpr size_t kMost = 49;
-  tagNLMATCHPATTERN pattern{};
-  text.copy(pattern.pattern, kMost);
-  if (translateWildcards) TranslateWildcardsToTokens({pattern.pattern, std::min(text.size(), kMost)});
-  pattern.withCase = withCase;
-  NL_CreateMatchPattern(&pattern);
+  pattern.text.copy(beginning.pattern, kMost);
+  beginning.withCase = withCase;
+  NL_CreateMatchPattern(&beginning);
+  pattern.lowKey.assign(beginning.lowKey, beginning.lowKey + beginning.lowKeyLength);
+  pattern.highKey.assign(beginning.highKey, beginning.highKey + beginning.highKeyLength);
+  if (!withCase) NL_StrToLower(pattern.text.data());
   return pattern;
 }
 
-bool LanguageInfo::StrMatch(common::Bytes key, const tagNLMATCHPATTERN& pattern, int* comparison) const {
-  *comparison = std::min(0, Compare(key, {pattern.lowKey, pattern.lowKeyLength}));
-  if (*comparison == 0) *comparison = std::max(0, Compare(key, {pattern.highKey, pattern.highKeyLength}));
-  return *comparison == 0 && StrMatchWithTokens(pattern.pattern, MakeText(key, pattern.withCase));
+bool LanguageInfo::StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const {
+  *comparison = std::min(0, Compare(key, AsBytes(pattern.lowKey)));
+  if (*comparison == 0) *comparison = std::max(0, Compare(key, AsBytes(pattern.highKey)));
+  return *comparison == 0 && StrMatchWithTokens(pattern.text, MakeText(key, pattern.withCase));
 }
 
 std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t size) const {
@@ -225,6 +235,47 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
   NL_ParseText(append, &phrase, text.data(), static_cast<uint32_t>(text.size()), flags | NL_COMPLETE, &resume,
                &count);
   return std::move(phrase.words);
+}
+
+std::vector<std::string> LanguageInfo::SpellPhrase(std::string_view text) const {
+  struct Phrases {
+    std::vector<std::string> before, found{""};  // without the current word, and with it
+    uint32_t words = 0;
+  } phrases;
+  const auto append = [](void* context, const char* word, uint32_t length, uint32_t, uint32_t,
+                         uint32_t number, uint32_t, uint32_t) -> int32_t {
+    constexpr size_t kMostSpellings = 256;
+    auto& [before, found, words] = *static_cast<Phrases*>(context);
+    try {
+      if (number >= words) {
+        before = std::exchange(found, {});
+        words = number + 1;
+      } else if (found.size() + before.size() > kMostSpellings) {
+        return NL_OK;
+      }
+      for (const std::string& phrase : before) {
+        found.push_back(phrase.empty() ? phrase : phrase + ' ');
+        found.back() += CutToIndexed({word, length}, kIndexedWord);
+      }
+      return NL_OK;
+    } catch (const std::bad_alloc&) {  // must not pass through the module
+      return NL_OUT_OF_MEMORY;
+    }
+  };
+  uint32_t resume = 0, count = 0;
+  if (NL_ParseText(append, &phrases, text.data(), static_cast<uint32_t>(text.size()), NL_COMPLETE | NL_QUERY,
+                   &resume, &count) != NL_OK)
+    throw std::bad_alloc();
+  for (std::string& phrase : phrases.found) {
+    phrase.resize(CutToIndexed(phrase, kIndexedPhrase).size());
+    if (phrase.ends_with(' ')) phrase.pop_back();
+  }
+  return std::move(phrases.found);
+}
+
+std::string_view LanguageInfo::CutToIndexed(std::string_view text, size_t limit) {
+  const std::string_view indexed = text.substr(0, limit);
+  return indexed.find(NL_ANY_RUN) == indexed.npos ? indexed : text;
 }
 
 void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t flags, FIELDVALUE* value,

@@ -26,6 +26,8 @@ enum FieldType : uint16_t {
 
 constexpr size_t kMaxKey = 255;  // bytes of a word's or phrase's sort key
 constexpr size_t kMaxUserValue = 512;
+// Characters that the index keeps of a word, and of a text that is the whole value of a field.
+constexpr size_t kIndexedWord = 127, kIndexedPhrase = 128;
 
 // A typed value. Which member counts depends on the type of the field.
 struct FIELDVALUE {
@@ -49,6 +51,13 @@ constexpr int32_t PackTime(int32_t hour, int32_t minute, int32_t second) {
 struct LanguageModule {
   std::string name, file;
   uint32_t locale = 0, codePage = 0;
+};
+
+// A text with wildcard tokens, for comparing it with the words of an index.
+struct MatchPattern {
+  std::string text;  // in lower case unless `withCase`
+  bool withCase = false;
+  std::string lowKey, highKey;  // between which the keys of all words lie that can match
 };
 
 class LanguageInfo {
@@ -106,17 +115,23 @@ class LanguageInfo {
   static bool StrMatchWithWildcards(std::string_view pattern, std::string_view text);
   static bool StrMatchWithTokens(std::string_view pattern, std::string_view text);
 
-  // At most 49 characters of the text count. "?" and "*" are wildcards when asked, tokens always.
-  tagNLMATCHPATTERN CreateMatchPattern(std::string_view text, bool withCase, bool translateWildcards) const;
+  // "?" and "*" are wildcards when asked, tokens always.
+  MatchPattern CreateMatchPattern(std::string_view text, bool withCase, bool translateWildcards) const;
   // Whether an index word matches. `comparison` says where its key lies: negative before all words that can
   // match, positive behind them, else 0.
-  bool StrMatch(common::Bytes key, const tagNLMATCHPATTERN& pattern, int* comparison) const;
+  bool StrMatch(common::Bytes key, const MatchPattern& pattern, int* comparison) const;
 
   // ---- Words and values ----
 
   // The words of a text, separated by single blanks, at most `size` - 1 characters. `flags` as for
   // NL_ParseText; spelling equivalents are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t size) const;
+  // Under which texts the index may have the words of a query text as the whole value of a field: first as
+  // they are written, then in their other spellings. Without words it is one empty text.
+  std::vector<std::string> SpellPhrase(std::string_view text) const;
+  // What the index keeps of a text. A pattern that has a run of any length there stays whole, for nobody
+  // knows where it reaches the limit.
+  static std::string_view CutToIndexed(std::string_view text, size_t limit);
 
   // Finds a value of a type. `start` is how far it stands from the beginning of the text (with NL_BACKWARD,
   // for words alone, from its end), `length` is 0 when there is none. `withCase` is for the sort key of a

@@ -103,15 +103,17 @@ TEST_F(LanguageBindingTest, MatchesWordsOfTheIndex) {
       {"Run*", true, "running", false, 0}, {"*ng", false, "running", true, 0},
   };
   for (const auto& test : kCases) {
-    const tagNLMATCHPATTERN pattern = language.CreateMatchPattern(test.pattern, test.withCase, true);
+    const MatchPattern pattern = language.CreateMatchPattern(test.pattern, test.withCase, true);
     int comparison = 99;
     EXPECT_EQ(language.StrMatch(language.MakeKey(test.word, test.withCase), pattern, &comparison),
               test.matches)
         << test.pattern << ' ' << test.word;
     EXPECT_EQ(comparison < 0 ? -1 : comparison > 0, test.comparison) << test.pattern << ' ' << test.word;
   }
-  // Only 49 characters count, and a long text fits.
-  EXPECT_EQ(std::string(language.CreateMatchPattern(std::string(200, 'a'), false, true).pattern).size(), 49u);
+  int comparison;
+  const MatchPattern longOne = language.CreateMatchPattern(std::string(60, 'A') + "*b", false, true);
+  EXPECT_TRUE(language.StrMatch(language.MakeKey(std::string(70, 'a') + 'b'), longOne, &comparison));
+  EXPECT_FALSE(language.StrMatch(language.MakeKey(std::string(70, 'a')), longOne, &comparison));
 
   auto compare = [](std::string_view a, std::string_view b) {
     return LanguageInfo::Compare({reinterpret_cast<const uint8_t*>(a.data()), a.size()},
@@ -174,6 +176,10 @@ TEST_F(LanguageBindingTest, SplitsPhrases) {
   EXPECT_EQ(english.ParsePhrase("The", 0, 0), "");
   // Other spellings of a word are left out.
   EXPECT_EQ(german.ParsePhrase("Lange Strasse hier", NL_QUERY, 128), "Lange Strasse hier");
+  EXPECT_THAT(german.SpellPhrase("Gro\337, lange Strasse"),
+              testing::ElementsAre("Gro\337 lange Strasse", "Gross lange Strasse", "Gro\337 lange Stra\337e",
+                                   "Gross lange Stra\337e"));
+  EXPECT_THAT(english.SpellPhrase(" ,"), testing::ElementsAre(""));
 }
 
 }  // namespace

@@ -1,0 +1,113 @@
+// Long words, values and patterns against the texts themselves.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "engine/retrieval/query_tree.h"
+#include "engine/retrieval/test_infobase.h"
+#include "engine/storage/sets/test_sets.h"
+#include "platform/test_folder.h"
+
+namespace retrieval {
+namespace {
+
+constexpr STAVID kName{10}, kPrice{11};
+
+class LongTermsTest : public platform::TestFolder {
+ protected:
+  LongTermsTest() {
+    infobase_.AddItem(kName, "Name", engine::kFieldClass, engine::kTextType, engine::kIndexValue);
+    infobase_.AddItem(kPrice, "Price", engine::kFieldClass, engine::kDoubleType, engine::kIndexValue);
+  }
+  void Add(const STAVID& field, const std::string& text) {
+    infobase_.AddRecord({++records_},
+                        MemoryInfobase::Begin(field) + text + MemoryInfobase::End(field) + " and more");
+  }
+  storage::Set Ask(const std::string& query) {
+    const auto tree = CreateQueryTree(infobase_, query);
+    EXPECT_EQ(tree->GetError(), "") << query;
+    return tree->DoQuery(infobase_, nullptr).hits->GetOrderedSet();
+  }
+
+  MemoryInfobase infobase_{engine::kIndexWords, "tavdeu4.dll"};
+  uint32_t records_ = 0;
+};
+
+TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  const auto write = [&](size_t length) {
+    std::string text;
+    while (text.size() < length) {
+      if (!text.empty()) text += ' ';
+      text.append(random() % 9 ? 1 + random() % 9 : 40 + random() % 100,
+                  static_cast<char>('a' + random() % 3));
+    }
+    return text;
+  };
+  std::vector<std::string> values;
+  for (int i = 0; i < 150; ++i) {
+    // Many begin alike, and some differ only where the index does not look.
+    const std::string& other = values.empty() ? write(200) : values[random() % values.size()];
+    values.push_back(other.substr(0, other.find(' ', random() % 180)) + ' ' + write(1 + random() % 120));
+    Add(kName, values.back());
+  }
+  const auto indexed = [](std::string text) {
+    text.resize(std::min<size_t>(text.size(), 128));
+    if (text.ends_with(' ')) text.pop_back();
+    return text;
+  };
+  const auto where = [&](auto&& fits) {
+    storage::Set found;
+    for (uint32_t i = 0; i < values.size(); ++i)
+      if (fits(indexed(values[i]))) found.Add({i + 1});
+    return found;
+  };
+  for (const std::string& value : values) {
+    const storage::Set expected = where([&](const std::string& text) { return text == indexed(value); });
+    ASSERT_EQ(Ask("[field,Name:" + value + ']'), expected) << value;
+    ASSERT_EQ(Ask("[field,Name:" + indexed(value) + ']'), expected) << "as lists show it: " << value;
+
+    std::string pattern = value;
+    for (char& c : pattern)
+      if (c != ' ' && random() % 20 == 0) c = '?';
+    const std::string wanted = indexed(pattern);
+    ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
+                return engine::LanguageInfo::StrMatchWithWildcards(wanted, text);
+              }))
+        << pattern;
+    pattern = wanted;
+    const size_t from = random() % pattern.size();
+    pattern.replace(from, random() % (pattern.size() - from), "*");
+    ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
+                return engine::LanguageInfo::StrMatchWithWildcards(pattern, text);
+              }))
+        << pattern;
+  }
+}
+
+TEST_F(LongTermsTest, ValuesAreFoundInEitherSpelling) {
+  const std::vector<std::string> spellings = {"Gie\337en an der Stra\337e", "Giessen an der Stra\337e",
+                                              "Giessen an der Strasse"};
+  for (const std::string& spelling : spellings) Add(kName, spelling);
+  Add(kName, "Giesen an der Strasse");
+  for (const std::string& spelling : spellings) {
+    EXPECT_EQ(Ask("[field,Name:" + spelling + ']'), (storage::Set{{1}, {2}, {3}})) << spelling;
+    EXPECT_EQ(Ask("[field,Name:" + spelling.substr(0, 9) + "*]"), (storage::Set{{1}, {2}, {3}})) << spelling;
+  }
+}
+
+TEST_F(LongTermsTest, WordsAreFoundAsTheyStand) {
+  const std::string sum(128, 'a'), other = std::string(60, 'a') + 'b' + std::string(60, 'a');
+  Add(kPrice, sum);
+  Add(kPrice, other);
+  EXPECT_EQ(Ask(sum), storage::Set{{1}});
+  EXPECT_EQ(Ask(other), storage::Set{{2}});
+  EXPECT_EQ(Ask(std::string(55, 'a') + "*b*"), storage::Set{{2}});
+  EXPECT_EQ(Ask(sum + '*'), storage::Set{{1}});
+}
+
+}  // namespace
+}  // namespace retrieval
