@@ -109,5 +109,24 @@ TEST_F(LongTermsTest, WordsAreFoundAsTheyStand) {
   EXPECT_EQ(Ask(sum + '*'), storage::Set{{1}});
 }
 
+TEST_F(LongTermsTest, DecimalsAreFoundByThemselves) {
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  std::vector<std::string> texts;
+  for (int i = 0; i < 300; ++i) {
+    std::string text = random() % 2 ? "-" : "";
+    const size_t digits = 1 + random() % 22, point = random() % digits;
+    for (size_t digit = 0; digit < digits; ++digit) {
+      if (digit > 0 && digit == point) text += ',';
+      text += static_cast<char>('1' + random() % 9);
+    }
+    Add(kPrice, text);
+    texts.push_back(text);
+  }
+  for (uint32_t i = 0; i < texts.size(); ++i)
+    EXPECT_TRUE(Ask("[field,Price:" + texts[i] + ']').Contains({i + 1})) << texts[i];
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -1,6 +1,7 @@
 #include "engine/retrieval/query_builder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "common/exception.h"
@@ -517,13 +518,16 @@ int32_t FindGivenParts(int32_t value) {
   return given;
 }
 
-// `decimals`: as many as were written. What would be rounded to the number counts as it.
+// `decimals`: as many as were written. What would be rounded to the number counts as it. With very many
+// digits the bounds would be the number itself, and one of them does not count.
 std::unique_ptr<TermRange> MakeDecimal(double value, uint32_t decimals) {
+  constexpr double kLowest = std::numeric_limits<double>::lowest();
   double half = 0.5;
   for (uint32_t i = 0; i < decimals; ++i) half *= 0.1;
-  return std::make_unique<TermRange>(std::numeric_limits<double>::lowest(),
-                                     TermRange::Bound{value - half, value >= 0, {}},
-                                     TermRange::Bound{value + half, value < 0, {}});
+  const double low = std::min(value - half, std::nextafter(value, kLowest));
+  const double high = std::max(value + half, std::nextafter(value, -kLowest));
+  return std::make_unique<TermRange>(kLowest, TermRange::Bound{low, value >= 0, {}},
+                                     TermRange::Bound{high, value < 0, {}});
 }
 
 }  // namespace
