@@ -128,8 +128,9 @@ void Dictionary::RefreshUserWords() {
 }
 
 std::vector<Association> Dictionary::Associate(const std::string& word) {
+  if (word.size() > kMaxWord) return {{word, NL_ASSOCIATION_EQUIVALENT}};
   const std::lock_guard lock(mutex_);
-  return List(word.substr(0, kMaxWord));
+  return List(word);
 }
 
 std::vector<Association> Dictionary::List(const std::string& word) {

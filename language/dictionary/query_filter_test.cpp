@@ -38,9 +38,11 @@ class QueryFilterTest : public platform::TestFolder {
 
 TEST_F(QueryFilterTest, ReplacesWordsInItsOwnOperatorsOnly) {
   const std::string ran = "[or,stem:ran run runs ]", run = "[or,stem:run ran runs ]";
+  const std::string sum(128, 'a');  // longer than any word of a dictionary
   const std::pair<std::string, std::string> cases[] = {
       {"[field, Title : cat  dog][comment,3:[[[]", "[field, Title : cat  dog][comment,3:[[[]"},
       {"[stem:ran]", ran},
+      {"[stem:" + sum + ']', "[or,stem:" + sum + " ]"},
       {"[and: [stem: ran, run ] x]", "[and:  " + ran + run + " x]"},
       {"[STEM:ru* \\?]", "ru* "},
       {"[thesaurus:run]", "[or,thesaurus:run ran runs jog [approxphrase:go \\[fast\\]]]"},
