@@ -268,6 +268,9 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
     add("Gro\337e Feige", chapter);
     add("Grosse Feige", chapter);
     add("Grosse Feigen", chapter);
+    std::string longOne;
+    for (int i = 100; i < 140; ++i) longOne += std::to_string(i) + ", ";
+    add(longOne, chapter);
     Commit(tav);
     EXPECT_EQ(GetHeadingSet(infobase, chapter, "Fig*").GetCount(), 2u);
     EXPECT_EQ(GetPathID(infobase, "plum tree"), order[1]);
@@ -277,6 +280,11 @@ TEST_F(IndexUpdateTest, PathsDoWithoutAnIndexOfHeadings) {
       EXPECT_EQ(GetHeadingSet(infobase, chapter, spelling).GetCount(), 2u) << spelling;
     EXPECT_EQ(GetPathID(infobase, "grosse feige"), order[5]) << "as it is written, if there is one";
     EXPECT_EQ(GetPathID(infobase, "gro\337e feigen"), order[6]);
+    for (const size_t length : {longOne.size(), size_t{127}}) {  // whole, and as lists show it
+      const std::string text = longOne.substr(0, length);
+      EXPECT_EQ(GetPathID(infobase, text), order[7]);
+      EXPECT_EQ(GetHeadingSet(infobase, chapter, text).GetCount(), 1u);
+    }
   }
 }
 

@@ -118,6 +118,14 @@ std::string GetNormalizedHeading(CInfobase& infobase, const CTumbler& position) 
 
 namespace {
 
+// A long heading goes by all of its text, and by as much of it as lists show.
+template <class Fits>
+bool GoesBy(CInfobase& infobase, const CTumbler& position, Fits&& fits) {
+  const std::string heading = GetHeading(infobase, position);
+  return fits(NormalizeHeading(infobase, std::string_view(heading).substr(0, kMaxHeading))) ||
+         (heading.size() > kMaxHeading && fits(NormalizeHeading(infobase, heading)));
+}
+
 // Looks below every heading that fits, since several may have the same text.
 class PathSearch {
  public:
@@ -127,8 +135,10 @@ class PathSearch {
   bool Find(const CTumbler& parent, size_t depth = 0) {
     deepest_ = std::max(deepest_, depth);
     const auto visit = [&](const CBHeading& heading, const CTumbler&) {
-      const std::string text = GetNormalizedHeading(infobase_, heading.position);
-      if (std::ranges::find(path_[depth], text) == path_[depth].end()) return true;
+      const auto isWanted = [&](const std::string& text) {
+        return std::ranges::find(path_[depth], text) != path_[depth].end();
+      };
+      if (!GoesBy(infobase_, heading.position, isWanted)) return true;
       if (depth + 1 < path_.size()) return !Find(heading.position, depth + 1);
       found_ = heading.record;
       return false;
@@ -242,13 +252,12 @@ Set FindHeadings(CInfobase& infobase, const STAVID& level, const Set& among, con
   if (text[0].size() <= kMaxIndexed && HasIndexedHeadings(infobase))
     return storage::Intersection(among, FindIndexed(infobase, level, text));
   Set found;
-  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next()) {
-    const std::string own = GetNormalizedHeading(infobase, heading.Position());
-    if (std::ranges::any_of(text, [&](const std::string& spelling) {
-          return LanguageInfo::StrMatchWithTokens(spelling, own);
-        }))
-      found.Add(heading.Position());
-  }
+  const auto matches = [&](const std::string& own) {
+    return std::ranges::any_of(
+        text, [&](const std::string& spelling) { return LanguageInfo::StrMatchWithTokens(spelling, own); });
+  };
+  for (storage::SetCursor heading(among); !heading.AtEnd(); heading.Next())
+    if (GoesBy(infobase, heading.Position(), matches)) found.Add(heading.Position());
   return found;
 }
 
