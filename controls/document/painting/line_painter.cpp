@@ -47,11 +47,13 @@ Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object) {
   return {left, bottom - size.height, left + size.width, bottom};
 }
 
-LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box)
+LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
+                         const Stretch& current_hit)
     : options_(options),
       record_(record.Text()),
       typesetter_(record.GetTypesetter()),
       box_(box),
+      current_hit_(current_hit),
       characters_(box.Characters(typesetter_)),
       text_top_(box.top + box.line->above),
       baseline_(text_top_ + box.line->ascent),
@@ -87,7 +89,9 @@ void LinePainter::PaintGround() const {
     const uint32_t color = first.look->format.backColor;
     if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
     FillAlong(first.x, piece.back().Right(), text_top_, text_bottom_,
-              IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight) : InkOf(color));
+              IsCurrentHit(first)   ? kInk
+              : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
+                                    : InkOf(color));
   });
 }
 
@@ -135,8 +139,9 @@ void LinePainter::PaintText() const {
 void LinePainter::DrawText(const Placed& like, double x, std::string_view text,
                            std::span<const double> widths) const {
   const CharLook& look = *like.look;
-  const ZCOLOR color = IsShownAsHit(like) ? desk::Style_Color(desk::SystemColor::kHighlightText)
-                                          : InkOf(look.format.textColor);
+  const ZCOLOR color = IsCurrentHit(like)   ? kPaper
+                       : IsShownAsHit(like) ? desk::Style_Color(desk::SystemColor::kHighlightText)
+                                            : InkOf(look.format.textColor);
   const int64_t baseline = baseline_ + look.offset;
   const int64_t reach = look.ascent + look.descent;
   if (baseline - 2 * reach > options_.area.bottom || baseline + reach < options_.area.top) return;

@@ -26,7 +26,8 @@ Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object);
 class LinePainter {
  public:
   // The box is in the coordinates of the surface.
-  LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box);
+  LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
+              const Stretch& current_hit);
 
   void PaintGround() const;
   void PaintText() const;
@@ -50,7 +51,12 @@ class LinePainter {
     return IsInBody(placed) ||
            (placed.look->format.underline && box_.line->end - box_.line->body_end > kMostBetweenWords + 1);
   }
-  bool IsShownAsHit(const Placed& placed) const { return placed.run->is_hit && options_.on_screen; }
+  bool IsCurrentHit(const Placed& placed) const {
+    return current_hit_.from <= placed.offset && placed.offset < current_hit_.to;
+  }
+  bool IsShownAsHit(const Placed& placed) const {
+    return options_.on_screen && (placed.run->is_hit || IsCurrentHit(placed));
+  }
   void FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
   void PaintParagraphFrame() const;
@@ -65,6 +71,7 @@ class LinePainter {
   const Record& record_;
   Typesetter& typesetter_;
   LineBox box_;
+  Stretch current_hit_;
   std::vector<Placed> characters_;
   int64_t text_top_;
   int64_t baseline_;

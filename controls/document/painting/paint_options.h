@@ -29,6 +29,7 @@ struct SelectedPart {
   uint32_t from = 0;
   uint32_t to = 0;
   std::optional<CellRange> cells;
+  Stretch hit;  // the one that the caret is at, which stands out among the others
 };
 
 // Where a record stands on the surface.

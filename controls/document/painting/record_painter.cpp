@@ -54,7 +54,8 @@ class RecordPainter {
       box.top = top + box.line->top;
       if (box.top >= options_.area.bottom + kOverhang) break;
       if (options_.shows_line && !options_.shows_line(box)) continue;
-      if (box.Bottom() > options_.area.top - kOverhang) lines_.emplace_back(options_, record_, box);
+      if (box.Bottom() > options_.area.top - kOverhang)
+        lines_.emplace_back(options_, record_, box, selected_.hit);
     }
   }
 

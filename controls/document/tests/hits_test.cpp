@@ -20,7 +20,6 @@ class Hits : public DocumentTest {
   }
 };
 
-// Those of one line count as one: it shows them all.
 TEST_F(Hits, AreWalkedBothWays) {
   Texts records = Numbered(100);
   records[3] = "big {char bold=1}cat{char} and big cat{p}a big cat";
@@ -30,10 +29,11 @@ TEST_F(Hits, AreWalkedBothWays) {
   EXPECT_EQ(Document_FirstHit(window_), 1);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further hits.");
   Sample().Ask("[orderedprox,0:big cat]");
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("3:0", "3:22", "50:2", "70:4", "70:9"));
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
+              ElementsAre("3:0", "3:12", "3:22", "50:2", "70:4", "70:9"));
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK),
               ElementsAre("link Popup 64,48,104,64 1", "note Popup 24,48,104,64 1"));
-  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:22", "3:12"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("70:4", "50:2", "3:22", "3:12", "3:0"));
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), ElementsAre("link Popup 64,48,104,64 0"));
 
   Document_GotoRecordHit(window_, 3, 2);
@@ -46,6 +46,43 @@ TEST_F(Hits, AreWalkedBothWays) {
   Document_FirstHit(window_);
   EXPECT_EQ(Caret(), "20:0");
   EXPECT_EQ(Document_GetTopVisibleRecord(window_), 20u);
+}
+
+// In the colours of the paper, reversed.
+TEST_F(Hits, TheOneThatTheCaretIsAtStandsOut) {
+  const auto black = [this] {
+    Texts fills;
+    for (const std::string& each : Painted(window_))
+      if (each.starts_with("fill ") && each.ends_with(" #000000")) fills.push_back(each);
+    return fills;
+  };
+  Show({"a cat, a cat{p}{popup a cat}this{/link}"});
+  EXPECT_THAT(black(), IsEmpty());
+  Sample().Ask("cat");
+  Document_FirstHit(window_);
+  EXPECT_THAT(black(), ElementsAre("fill 44,0,74,16 #000000"));
+  Document_NextHit(window_);
+  EXPECT_THAT(black(), ElementsAre("fill 114,0,144,16 #000000"));
+  Document_NextHit(window_);
+  EXPECT_THAT(black(), ElementsAre("fill 24,16,64,32 #000000"));
+  Document_LastHit(window_);
+  Document_PrevHit(window_);
+  EXPECT_THAT(black(), ElementsAre("fill 114,0,144,16 #000000"));
+  Select(0, 9);
+  EXPECT_THAT(black(), IsEmpty());
+}
+
+TEST_F(Hits, InTheWordsOfALinkCountBesideThoseInItsText) {
+  Sample().AddDestination("Zoo");
+  Show(
+      {"a {popup big cat}big cat or big cat{/link} or big {link Jump Zoo}cat{/link} or "
+       "{popup big cat}two{/link}"});
+  Sample().Ask("[orderedprox,0:big cat]");
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:13", "0:24", "0:35"));
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_HITLINK), testing::SizeIs(2));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:24", "0:13", "0:2"));
+  Document_GotoRecordHit(window_, 0, 3);
+  EXPECT_EQ(Caret(), "0:24");
 }
 
 TEST_F(Hits, TheSearchStartsFromWhatIsVisible) {
@@ -63,11 +100,15 @@ TEST_F(Hits, ThoseThatThePageLacksArePassedOver) {
   for (const int index : {2, 5, 6, 9, 15}) records[index] = "a cat";
   Show(records);
   Sample().Ask("cat");
-  for (const uint32_t index : {2, 9}) Must(Tav_TagRecord(Sample().page, 1, index, 1));
+  for (const uint32_t index : {0, 2, 3, 7, 9, 10, 16}) Must(Tav_TagRecord(Sample().page, 1, index, 1));
   Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED);
   PutCaret(0, 0);
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "1:2"));
-  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:2"));
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("1:2", "4:2"));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("1:2"));
+  Document_LastHit(window_);
+  EXPECT_EQ(Caret(), "4:5");
+  Sample().Ask("r19");
+  EXPECT_EQ(Document_FirstHit(window_), 1);
 }
 
 TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
@@ -77,15 +118,39 @@ TEST_F(Hits, InASortedViewAreWalkedInItsOrder) {
   Document_FirstHit(window_);
   EXPECT_EQ(Caret(), "0:0");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit),
-              ElementsAre(testing::StartsWith("1:"), testing::StartsWith("2:")));
-  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre(testing::StartsWith("1:"), "0:4"));
+              ElementsAre("0:4", testing::StartsWith("1:"), testing::StartsWith("2:")));
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit),
+              ElementsAre(testing::StartsWith("1:"), "0:4", "0:0"));
+}
+
+TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
+  Texts records = Numbered(60);
+  records[5] = "one cat among many other words";
+  records[40] = "cat cat cat";
+  records[50] = "a cat and a cat";
+  Show(records);
+  Sample().Ask("[rank,10:[sum:cat]]");
+  Document_FirstHit(window_);
+  EXPECT_EQ(Caret(), "40:0");
+  const Texts all = Walk(Document_NextHit);
+  EXPECT_EQ(all.size(), 5u);
+
+  Document_FirstHit(window_);
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE / 6);
+  EXPECT_EQ(Walk(Document_NextHit, Document_IsNextHit), all);
+  Document_FirstHit(window_);
+  Click(window_, {34, 40});
+  EXPECT_NE(Document_GetCaretRecord(window_), 40u);
+  EXPECT_EQ(Walk(Document_NextHit, Document_IsNextHit), all);
+  Document_FirstHit(window_);
+  PutCaret(0, 0);  // elsewhere the text comes first
+  Document_NextHit(window_);
+  EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
 
 TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
   ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2"));
-  PutCaret(0, 7);
-  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:12"));
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));
   Document_FirstHit(window_);
   EXPECT_EQ(Caret(), "0:2");
 }

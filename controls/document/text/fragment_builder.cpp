@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 namespace document {
 namespace {
@@ -33,6 +34,9 @@ int FragmentBuilder::Proc(void* builder, uint32_t token, uintptr_t a, uintptr_t 
 // Each of these knows its own tokens, and passes over all others.
 bool FragmentBuilder::Take(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
+  // A hit in the text that a link or note opens ends right behind its token.
+  Link* const before = std::exchange(newest_, nullptr);
+  if (before && token == TXR_SPAN_A && !a) before->has_hit = true;
   try {
     TakeText(token, a, b);
     TakeCharAttribute(token, a, b);
@@ -209,11 +213,10 @@ void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) 
   }
 }
 
-// A hit in the text that a link opens arrives as an empty hit around the link's token.
 LinkPtr FragmentBuilder::MakeLink(uintptr_t record) {
   if (!record) return nullptr;
   auto link = std::make_shared<Link>(Link::From(At<tagTAVLINKA>(record)));
-  link->has_hit = run_.is_hit;
+  newest_ = link.get();
   CountCopy(link->content.size());
   return link;
 }

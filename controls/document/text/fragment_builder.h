@@ -57,7 +57,8 @@ class FragmentBuilder {
   std::set<tagTAVID> groups_;
   std::optional<OpenTable> table_;
   Paragraph paragraph_;
-  Run run_;  // what the next character is like
+  Run run_;                 // what the next character is like
+  Link* newest_ = nullptr;  // when the token before made one
   // Several tokens often change the attributes before a character comes: only then are they looked up.
   CharAttributes attributes_;
   bool attributes_changed_ = false;

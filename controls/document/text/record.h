@@ -82,6 +82,14 @@ struct Position {
   auto operator<=>(const Position&) const = default;
 };
 
+// The characters from `from` up to `to` of a record.
+struct Stretch {
+  uint32_t from = 0;
+  uint32_t to = 0;
+
+  bool operator==(const Stretch&) const = default;
+};
+
 // A range cut out of text: one record more than it has record ends. The last record's end mark is no part of
 // it, so that an empty record is the empty fragment.
 using Fragment = std::vector<Record>;

@@ -11,7 +11,8 @@ enum List : uint32_t { kPartitionsWithHits = 1, kRecordsWithHits = 2 };
 // Of a record to such a list.
 enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 
-// An unbroken stretch of marked text, or a link or note whose own text holds hits. A note has no length here.
+// An unbroken stretch of marked text. It begins with a link or note when the text of that holds hits; then it
+// may be empty.
 struct Hit {
   Stretch stretch;
   std::optional<Opener> opener;
@@ -19,75 +20,54 @@ struct Hit {
 
 std::vector<Hit> HitsOf(const Record& record, uint32_t index) {
   std::vector<Hit> hits;
+  uint32_t link_end = 0;
   record.ForEachRun(0, record.Length(), [&](const Place& place) {
     const LinkPtr &note = place.paragraph->note, &link = place.run->link;
-    if (note && note->has_hit && place.offset == place.paragraph_start)
-      hits.push_back(
-          {{place.offset, place.offset}, Opener{note, index, {place.offset, place.ParagraphEnd()}, true}});
-    if (!hits.empty() && place.offset < hits.back().stretch.to) return true;
-    if (link && link->has_hit) {
-      const Stretch stretch{place.offset, LinkAround(record, place.offset).to};
-      hits.push_back({stretch, Opener{link, index, stretch}});
-    } else if (place.run->is_hit) {
-      if (hits.empty() || hits.back().opener || hits.back().stretch.to != place.offset)
-        hits.push_back({{place.offset}});
-      hits.back().stretch.to = place.RunEnd();
+    const uint32_t at = place.offset;
+    if (note && note->has_hit && at == place.paragraph_start)
+      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}});
+    if (link && link->has_hit && at >= link_end) {
+      link_end = LinkAround(record, at).to;
+      hits.push_back({{at, at}, Opener{link, index, {at, link_end}}});
     }
+    if (!place.run->is_hit) return true;
+    if (hits.empty() || hits.back().stretch.to != at) hits.push_back({{at}});
+    hits.back().stretch.to = place.RunEnd();
     return true;
   });
   return hits;
 }
 
-// Where a search begins, with the line that the caret stands in. At the edge of the view that is empty.
+Stretch HitAround(const Record& record, uint32_t offset) {
+  Stretch stretch{offset, offset};
+  for (Place place; stretch.from > 0 && (place = record.Locate(stretch.from - 1)).run->is_hit;)
+    stretch.from = place.run_start;
+  for (Place place; stretch.to < record.Length() && (place = record.Locate(stretch.to)).run->is_hit;)
+    stretch.to = place.RunEnd();
+  return stretch;
+}
+
+// Where a search begins.
 struct Start {
   Position position;
-  Stretch line;
+  bool is_caret = true;  // the hit that the caret is at has been seen
 };
-
-Start StartAt(Position caret) {
-  return {caret, {caret.offset, caret.offset + 1}};
-}
-
-// Out of view the caret does not count, but the record at that edge of the view: from its start, unless that
-// lies far above, as in a book that is one record.
-Start StartOf(View& view) {
-  Viewport& viewport = view.GetViewport();
-  const Position caret = view.GetSelection().caret;
-  const int32_t height = viewport.Size().height;
-  if (height == 0) return StartAt(caret);
-  RecordLayout& layout = view.Records().Layout(caret.record);
-  const std::optional<int64_t> top = viewport.TopOf(caret.record);
-  bool is_above = caret.record < viewport.TopRecord();
-  if (top && caret.offset < layout.LaidOutLength()) {
-    const LineBox line = layout.LineOf(caret.offset);
-    is_above = *top + line.Bottom() <= 0;
-    if (!is_above && *top + line.top < height)
-      return {caret, {line.Start(), std::max(line.End(), caret.offset + 1)}};
-  }
-  const Viewport::Visible edge = viewport.RecordAt(is_above ? 0 : height);
-  const Position start = edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index};
-  return {start, {start.offset, start.offset}};
-}
 
 std::optional<Hit> NextHitIn(View& view, const Start& start, Way way) {
   const uint32_t offset = start.position.offset;
   std::vector<Hit> hits = HitsOf(view.Records().Text(start.position.record), start.position.record);
-  if (way == Way::kBack) std::ranges::reverse(hits);
-  // Whoever has come to a hit has seen all that its line marks, but each link and note is to open.
-  const Stretch here{offset, std::min(offset + 1, start.line.to)};
-  const bool is_at_hit = std::ranges::any_of(hits, [&](const Hit& hit) {
-    return !hit.opener && hit.stretch.from <= offset && offset <= hit.stretch.to;
+  const auto next = std::ranges::find_if(hits, [&](const Hit& hit) {
+    return hit.stretch.from > offset || (hit.stretch.from == offset && !start.is_caret);
   });
-  const auto found = std::ranges::find_if(hits, [&](const Hit& hit) {
-    const Stretch& seen = is_at_hit && !hit.opener ? start.line : here;
-    return way == Way::kBack ? hit.stretch.from < seen.from && hit.stretch.to <= offset
-                             : hit.stretch.from >= seen.to;
-  });
-  return found == hits.end() ? std::nullopt : std::optional(*found);
+  if (way == Way::kForward) return next == hits.end() ? std::nullopt : std::optional(*next);
+  auto here = next;
+  if (start.is_caret && here != hits.begin() && std::prev(here)->stretch.to >= offset) --here;
+  return here == hits.begin() ? std::nullopt : std::optional(*std::prev(here));
 }
 
 void Jump(View& view, Position position) {
   view.MoveCaret(position, false);
+  view.RememberHit();
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
 }
 
@@ -121,18 +101,76 @@ Standing StandingOf(View& view, List list, uint32_t index) {
   return {location.partitionHit, location.partitionHitFlag, count};
 }
 
-// The record of a list's member; when the page lacks it, the next one that way. Nothing beyond the page.
+// The record of a list's member; when the page lacks it, that of the next member that way which the page has.
 std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, Way way) {
   tagTAVPAGE* const page = view.Records().Page();
-  if (!page || ordinal == 0) return std::nullopt;
+  while (page && ordinal != 0) {
+    uint32_t index = 0;
+    int32_t flag = 0;
+    const int32_t result = Tav_FindLocation(page, list, ordinal, &index, &flag);
+    if (result == TAV_END_OF_DATA) break;
+    controls::Check(result);
+    if (way == Way::kForward && flag < 0) ++index;
+    if (way == Way::kBack && flag > 0) --index;
+    if (index >= view.Records().Count()) break;
+    if (flag == 0) return index;
+    const Standing standing = StandingOf(view, list, index);
+    if (standing.relation == kMember) return index;
+    const uint32_t next = standing.Neighbour(way);
+    if (way == Way::kForward ? next <= ordinal : next >= ordinal) break;
+    ordinal = next;
+  }
+  return std::nullopt;
+}
+
+// Out of view the caret does not count, but the record at that edge of the view: from its start, unless that
+// lies far above, as in a book that is one record.
+Start StartOf(View& view) {
+  Viewport& viewport = view.GetViewport();
+  const Position caret = view.GetSelection().caret;
+  const int32_t height = viewport.Size().height;
+  if (height == 0) return {caret};
+  RecordLayout& layout = view.Records().Layout(caret.record);
+  const std::optional<int64_t> top = viewport.TopOf(caret.record);
+  bool is_above = caret.record < viewport.TopRecord();
+  if (top && caret.offset < layout.LaidOutLength()) {
+    const LineBox line = layout.LineOf(caret.offset);
+    is_above = *top + line.Bottom() <= 0;
+    if (!is_above && *top + line.top < height) return {caret};
+  }
+  const Viewport::Visible edge = viewport.RecordAt(is_above ? 0 : height);
+  return {edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index}, false};
+}
+
+// Hits that come by relevance or by a field do not: then their order is that of the hit list.
+bool AreHitsInOrderOfText(View& view) {
+  constexpr uint32_t kEnoughToTell = 64;
+  tagTAVPAGE* const page = view.Records().Page();
+  const uint32_t count = std::min(LengthOfList(page, kRecordsWithHits), kEnoughToTell);
+  uint32_t index = 0;
+  for (uint32_t ordinal = 1, before = 0; ordinal <= count; ++ordinal, before = index) {
+    int32_t flag = 0;
+    controls::Check(Tav_FindLocation(page, kRecordsWithHits, ordinal, &index, &flag));
+    if (index < before) return false;
+  }
+  return true;
+}
+
+// In another order than that of the text, the hits after some place in it are not those that are yet to be
+// seen. So whoever has scrolled away from a hit, or clicked beside it, goes on from there.
+Start StartOfWalk(View& view) {
+  const Start start = StartOf(view);
+  tagTAVPAGE* const page = view.Records().Page();
+  const View::VisitedHit& last = view.LastHit();
   uint32_t index = 0;
   int32_t flag = 0;
-  const int32_t result = Tav_FindLocation(page, list, ordinal, &index, &flag);
-  if (result == TAV_END_OF_DATA) return std::nullopt;
-  controls::Check(result);
-  if (way == Way::kForward && flag < 0) ++index;
-  if (way == Way::kBack && flag > 0) --index;
-  return index < view.Records().Count() ? std::optional(index) : std::nullopt;
+  if (!page || IsNone(last.record) || Tav_FindRecordByID(page, &last.record, &index, &flag) != TAV_OK || flag)
+    return start;
+  const Position hit{index, last.offset};
+  const bool is_at_caret = view.GetSelection().caret == hit;
+  if (is_at_caret ? start.is_caret : !view.GetViewport().TopOf(index)) return start;
+  const bool is_hit = StandingOf(view, kRecordsWithHits, index).relation == kMember;
+  return is_hit && !AreHitsInOrderOfText(view) ? Start{hit} : start;
 }
 
 uint32_t Needed(std::optional<uint32_t> record) {
@@ -166,6 +204,18 @@ std::optional<Hit> HitOnEntering(View& view, uint32_t record, Way way) {
 
 }  // namespace
 
+std::optional<HitPlace> CurrentHit(View& view) {
+  const Selection& selection = view.GetSelection();
+  if (!selection.IsEmpty()) return std::nullopt;
+  const auto [index, offset] = selection.caret;
+  const Record& record = view.Records().Text(index);
+  const Place place = record.Locate(offset);
+  const LinkPtr& link = place.run->link;
+  const bool is_in_link = link && link->has_hit && !place.run->is_hit;
+  const Stretch stretch = is_in_link ? LinkAround(record, offset) : HitAround(record, offset);
+  return stretch.from == stretch.to ? std::nullopt : std::optional(HitPlace{index, stretch});
+}
+
 std::optional<Opener> GoToOutermostHit(View& view, Way way) {
   tagTAVPAGE* const page = view.Records().Page();
   const uint32_t ordinal = way == Way::kForward ? 1 : LengthOfList(page, kRecordsWithHits);
@@ -176,7 +226,7 @@ std::optional<Opener> GoToOutermostHit(View& view, Way way) {
 }
 
 std::optional<Opener> GoToNextHit(View& view, Way way) {
-  const Start start = StartOf(view);
+  const Start start = StartOfWalk(view);
   uint32_t record = start.position.record;
   std::optional<Hit> hit = NextHitIn(view, start, way);
   if (!hit) {
@@ -190,13 +240,14 @@ std::optional<Opener> GoToNextHit(View& view, Way way) {
 bool HasNextHit(View& view, Way way) {
   tagTAVPAGE* const page = view.Records().Page();
   if (page && LengthOfList(page, kRecordsWithHits) == 0) return false;
-  const Start start = StartOf(view);
+  const Start start = StartOfWalk(view);
   return NextHitRecord(view, start.position.record, way) || NextHitIn(view, start, way);
 }
 
 void GoToRecordHit(View& view, uint32_t record, uint32_t number) {
   record = std::min(record, view.Records().Count() - 1);
-  const std::vector<Hit> hits = HitsOf(view.Records().Text(record), record);
+  std::vector<Hit> hits = HitsOf(view.Records().Text(record), record);
+  std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
   Jump(view, {record, number >= 1 && number <= hits.size() ? hits[number - 1].stretch.from : 0});
 }
 

@@ -14,12 +14,22 @@ struct Opener {
   bool is_note = false;
 };
 
+// A stretch of marked words, or a link whose own text holds hits.
+struct HitPlace {
+  uint32_t record = 0;
+  Stretch stretch;
+
+  bool operator==(const HitPlace&) const = default;
+};
+// The one that the caret is in, or else right behind.
+std::optional<HitPlace> CurrentHit(View& view);
+
 // These two tell when they have stopped at a link or note whose text holds hits. Going forward, the outermost
 // hit is the first one; going back, the caret ends behind the last one.
 std::optional<Opener> GoToOutermostHit(View& view, Way way);
 std::optional<Opener> GoToNextHit(View& view, Way way);
 bool HasNextHit(View& view, Way way);
-// Counted from 1; the record's start when it has no such hit.
+// Counted from 1, without those that only a link or note opens; the record's start when it has no such hit.
 void GoToRecordHit(View& view, uint32_t record, uint32_t number);
 
 void GoToOutermostPartition(View& view, Way way);

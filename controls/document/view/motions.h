@@ -7,14 +7,6 @@ namespace document {
 
 enum class Way { kBack, kForward };
 
-// The characters from `from` up to `to` of a record.
-struct Stretch {
-  uint32_t from = 0;
-  uint32_t to = 0;
-
-  bool operator==(const Stretch&) const = default;
-};
-
 // False when the text ended before.
 bool MoveByCharacters(View& view, Way way, uint32_t count, bool extend);
 void MoveByWord(View& view, Way way, bool extend);

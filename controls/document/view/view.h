@@ -63,6 +63,14 @@ class View {
   // As ReportedPlace, but with the run for typed text when there is one.
   Place Reported();
 
+  // The place to which the last way to a hit has led.
+  struct VisitedHit {
+    tagTAVID record{};
+    uint32_t offset = 0;
+  };
+  void RememberHit() { visited_hit_ = {records_.Text(selection_.caret.record).id, selection_.caret.offset}; }
+  const VisitedHit& LastHit() const { return visited_hit_; }
+
   // ---- Keeping the place ----
 
   // By the IDs of the loaded records: the page may hold others by now.
@@ -91,6 +99,7 @@ class View {
   std::optional<Run> typing_;
   bool is_found_ = false;
   Goal goal_;
+  VisitedHit visited_hit_;
   uint64_t texts_shown_ = 0;
 };
 

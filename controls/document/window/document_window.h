@@ -128,6 +128,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
     int32_t vertical_position = 0;
     bool had_frozen_headers = false;
     Selection selection;
+    std::optional<HitPlace> hit;
   };
 
   struct Drag {

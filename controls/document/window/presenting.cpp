@@ -28,14 +28,15 @@ void DocumentWindow::Present() {
   if (!Exists() || is_painting_) return;
   CatchUp();
   Viewport& viewport = view_.GetViewport();
-  const Presented before =
-      std::exchange(presented_, {viewport.Left(), viewport.VerticalOrigin(), viewport.Leaps(),
-                                 VerticalPosition(), viewport.ShowsFrozenHeaders(), view_.GetSelection()});
+  const Presented before = std::exchange(
+      presented_, {viewport.Left(), viewport.VerticalOrigin(), viewport.Leaps(), VerticalPosition(),
+                   viewport.ShowsFrozenHeaders(), view_.GetSelection(), CurrentHit(view_)});
   const Presented now = presented_;
   const bool has_moved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
   if (has_moved) FollowScrolling(before);
   const bool is_text_changed = std::exchange(is_text_changed_, false);
   if (is_text_changed) Repaint();
+  if (now.hit != before.hit) Wnd_Invalidate(Window());
   const bool shows_selection =
       options_.shows_selection && !(now.selection.IsEmpty() && before.selection.IsEmpty());
   if (shows_selection && now.selection != before.selection) Wnd_Invalidate(Window());
@@ -103,10 +104,12 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
                              .paint_object = std::bind_front(&DocumentWindow::PaintObject, this, surface)};
   const Selection selection = options_.shows_selection ? view_.GetSelection() : Selection{};
   const bool is_object = selection.kind == Selection::Kind::kObject;
+  const std::optional<HitPlace> hit = CurrentHit(view_);
   for (const Viewport::Visible& record : viewport.VisibleRecords()) {
+    SelectedPart selected = is_object ? SelectedPart{} : selection.PartOf(record.index);
+    if (hit && hit->record == record.index) selected.hit = hit->stretch;
     PaintRecord(options, view_.Records().Layout(record.index),
-                {viewport.TextLeft(), record.top, viewport.ViewFrom(record.top)},
-                is_object ? SelectedPart{} : selection.PartOf(record.index));
+                {viewport.TextLeft(), record.top, viewport.ViewFrom(record.top)}, selected);
     if (!Exists()) return;
   }
   if (const auto rects = is_object ? ObjectRectsAt(view_, selection.start) : std::nullopt)
