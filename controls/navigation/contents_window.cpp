@@ -30,8 +30,8 @@ desk::Check BoxOf(const Line& line) {
                                             : Check::kOff;
 }
 
-std::string WholeText(const Line& line) {
-  return line.isContext ? std::string(kDots) + line.marked.text + std::string(kDots) : line.marked.text;
+std::string BetweenDots(const MarkedText& context) {
+  return std::string(kDots) + context.text + std::string(kDots);
 }
 
 Picture WithoutColor(const Picture& picture, ZCOLOR transparent) {
@@ -268,9 +268,17 @@ ContentsWindow::Columns ContentsWindow::ColumnsOf(const Line& line, const LineMe
   return columns;
 }
 
+MarkedText ContentsWindow::ContextThatFits(const Line& line, const LineMeasures& measures,
+                                           int32_t width) const {
+  const double left = ColumnsOf(line, measures, 0).text + measures.margin;
+  return BeginNearHit(line.marked, measures.font, width - left - 2 * measures.font.Width(kDots));
+}
+
 int32_t ContentsWindow::RightOf(const Line& line, const LineMeasures& measures) const {
+  const std::string text =
+      line.isContext ? BetweenDots(ContextThatFits(line, measures, ListArea().Width())) : line.marked.text;
   return ColumnsOf(line, measures, -sideways_).text + measures.margin +
-         static_cast<int32_t>(std::ceil(measures.font.Width(WholeText(line))));
+         static_cast<int32_t>(std::ceil(measures.font.Width(text)));
 }
 
 void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, bool open) const {
@@ -292,7 +300,8 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   if (line.isContext) {
     // On the screen the rest can be scrolled to.
     const double right = painter.onPaper ? painter.rect.right : std::numeric_limits<double>::infinity();
-    painter.Context(columns.text + measures.margin, line.marked, right);
+    painter.Context(columns.text + measures.margin, ContextThatFits(line, measures, painter.rect.Width()),
+                    right);
     return;
   }
   if (line.hitCount > 0) {
@@ -327,8 +336,9 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   const LineMeasures measures = Measures();
   const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
   const ZRECT rect = RectOfLine(*index);
-  if (RightOf(*line, measures) <= rect.right) return std::nullopt;
-  return Tip{WholeText(*line), rect,
+  const std::string text = line->isContext ? BetweenDots(line->marked) : line->marked.text;
+  if (left + measures.font.Width(text) <= rect.right) return std::nullopt;
+  return Tip{text, rect,
              ZPOINT{left, rect.top + static_cast<int32_t>(
                                          std::lround((rect.Height() - measures.font.Height()) / 2))}};
 }

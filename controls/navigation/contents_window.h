@@ -44,6 +44,8 @@ class ContentsWindow final : public RowWindow {
   Columns ColumnsOf(const Line& line, const LineMeasures& measures, int32_t left) const;
   Columns ColumnsOnScreen(const Line& line) const { return ColumnsOf(line, Measures(), -sideways_); }
 
+  // The words around a hit as they fit, with the hit, into lines of that width.
+  MarkedText ContextThatFits(const Line& line, const LineMeasures& measures, int32_t width) const;
   // Where the line's text ends, from the window's left edge.
   int32_t RightOf(const Line& line, const LineMeasures& measures) const;
 

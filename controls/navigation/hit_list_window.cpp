@@ -20,6 +20,22 @@ constexpr uint32_t kFullWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // of the part of a bar that the weight leaves empty
 constexpr ZCOLOR kBarOnPaper = Rgb(255, 0, 0);
 
+// Shortened in its middle as the paths of files are, for the last heading tells most. When there is room for
+// little more, the first one goes too.
+std::string PathThatFits(const Font& font, const std::string& path, double width) {
+  constexpr std::string_view kSeparator = " \\ ";
+  const size_t first = path.find(kSeparator);
+  if (first == path.npos || font.Width(path) <= width) return path;
+  for (const std::string& start : {path.substr(0, first + kSeparator.size()), std::string()}) {
+    for (size_t end = path.find(kSeparator, start.size()); end != path.npos;
+         end = path.find(kSeparator, end + 1)) {
+      const std::string shorter = start + std::string(kDots) + path.substr(end);
+      if (font.Width(shorter) <= width) return shorter;
+    }
+  }
+  return path.substr(path.rfind(kSeparator) + kSeparator.size());
+}
+
 }  // namespace
 
 HitListWindow::HitListWindow(ZWND window)
@@ -156,8 +172,10 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
 void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) const {
   const int32_t margin = painter.measures.margin;
   if (line.isContext) {
-    painter.Context(painter.rect.left + painter.measures.Zoomed(kContextIndent), line.marked,
-                    painter.rect.right - margin);
+    const int32_t left = painter.rect.left + painter.measures.Zoomed(kContextIndent);
+    const int32_t right = painter.rect.right - margin;
+    const Font& font = painter.measures.font;
+    painter.Context(left, BeginNearHit(line.marked, font, right - left - 2 * font.Width(kDots)), right);
     return;
   }
   const std::vector<tagHITLISTCOLUMN>& columns = Table().Columns();
@@ -171,7 +189,11 @@ void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) cons
     if (columns[i].kind == HITLIST_COLUMN_RELEVANCE) {
       PaintRelevance(painter, inner, line.weight);
     } else if (!line.cells[i].empty()) {
-      Draw_Label(painter.surface, painter.measures.font, inner, line.cells[i], painter.ink, kEllipsis);
+      const Font& font = painter.measures.font;
+      const bool isPath = columns[i].kind == HITLIST_COLUMN_HEADING;
+      Draw_Label(painter.surface, font, inner,
+                 isPath ? PathThatFits(font, line.cells[i], inner.Width()) : line.cells[i], painter.ink,
+                 kEllipsis);
     }
   }
 }

@@ -35,6 +35,20 @@ LineMeasures::LineMeasures(const desk::Font& font, int32_t zoom)
                       Zoomed(desk::Style_Metric(desk::Metric::kItemHeight)))),
       margin(Zoomed(desk::Style_Metric(desk::Metric::kItemMargin))) {}
 
+MarkedText BeginNearHit(const MarkedText& marked, const desk::Font& font, double room) {
+  if (marked.hits.empty()) return marked;
+  const MarkedText::Hit first = marked.hits.front();
+  size_t start = 0;
+  while (start < first.start &&
+         font.Width(std::string_view(marked.text).substr(start, first.end - start)) > room) {
+    start = std::min(marked.text.find(' ', start), first.start - 1) + 1;
+  }
+  MarkedText rest = marked;
+  rest.text.erase(0, start);
+  for (MarkedText::Hit& hit : rest.hits) hit.start -= start, hit.end -= start;
+  return rest;
+}
+
 double LinePainter::Text(double x, std::string_view text, ZCOLOR color) const {
   if (!text.empty()) desk::Draw_Text(surface, measures.font, {x, Baseline()}, text, color);
   return x + measures.font.Width(text);

@@ -23,6 +23,9 @@ struct LineMeasures {
 
 inline constexpr std::string_view kDots = "...";
 
+// Without the first words when the first hit would else end further away than `room`.
+MarkedText BeginNearHit(const MarkedText& marked, const desk::Font& font, double room);
+
 struct LinePainter {
   enum class Hits { kPlain, kMarked, kBold };
 

@@ -86,6 +86,20 @@ void ContentsRows::SetChecked(uint32_t record, bool checked) {
   MarkStale();
 }
 
+// Of the nearest one above a record, or 0. Headings in a closed branch are in the page too when they are
+// hits, but only with the words around them.
+uint32_t ContentsRows::DepthOfShownHeading(const tagTAVID& record) {
+  std::vector<Heading> above = HeadingsAbove(Page(), record);
+  for (; !above.empty(); above.pop_back()) {
+    const std::optional<uint32_t> index =
+        above.back().record == record ? std::nullopt : IndexOf(Page(), above.back().record);
+    if (!index) continue;
+    const Line line = At(*index)->lines.front();
+    if (!line.isContext) return line.depth;
+  }
+  return 0;
+}
+
 Row ContentsRows::Read(uint32_t record) {
   Row row;
   tagTAVID level = {};
@@ -122,12 +136,7 @@ Row ContentsRows::Read(uint32_t record) {
   if (row.lines.empty()) row.lines.push_back(blank);
   std::ranges::stable_partition(row.lines, [](const Line& each) { return !each.isContext; });
 
-  uint32_t depth = 0;  // of the nearest heading
-  if (!row.lines.front().isContext) {
-    depth = DepthOf(Page(), level);
-  } else if (const std::vector<Heading> above = HeadingsAbove(Page(), row.id); !above.empty()) {
-    depth = DepthOf(Page(), above.back().level);
-  }
+  const uint32_t depth = row.lines.front().isContext ? DepthOfShownHeading(row.id) : DepthOf(Page(), level);
   for (Line& each : row.lines) each.depth = depth + each.isContext;
   return row;
 }

@@ -34,6 +34,7 @@ class ContentsRows final : public PageRows {
 
  private:
   Row Read(uint32_t record) override;
+  uint32_t DepthOfShownHeading(const tagTAVID& record);
   Line LineThatSays(std::string text) const override;
   void OnBound() override;
   bool ShowsAtOnce() const override { return options_.depth != 0; }

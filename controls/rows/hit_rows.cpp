@@ -28,7 +28,7 @@ class Delivery {
         weight = static_cast<uint32_t>(a);
         break;
       case TXR_DATA_BLOCK:
-        fullHeading.assign(reinterpret_cast<const char*>(a), std::min<size_t>(b, kLongestCell));
+        fullHeading.assign(reinterpret_cast<const char*>(a), b);
         break;
       case TXR_CUSTOM_HEADING:
         open_ = a ? &heading : nullptr;

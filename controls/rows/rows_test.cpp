@@ -149,6 +149,9 @@ TEST_F(RowsTest, ContextLinesStandBelowTheirHeadingAndAFoldedRecordLeavesTheHead
   rows.Bind(book_.NewPage(rows.Description()));
   book_.Ask("oak");
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "  The <oak>", "  two <oak> three", "Shrubs"));
+  rows.SetOptions({.contextWords = 1});  // their own headings are in a closed branch
+  EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The <oak>", " two <oak> three", "Shrubs"));
+  rows.SetOptions({.contextWords = 1, .depth = 2});
   book_.Ask("[not:four]");  // hits without words
   EXPECT_THAT(TextsOf(rows), ElementsAre("Trees", " The oak", "Shrubs"));
 

@@ -109,6 +109,21 @@ TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
   EXPECT_EQ(Contents_SetCurrentRecord(window_, 0), ZRCTRL_NO_DATA);
 }
 
+TEST_F(ContentsTest, TheWordsAroundAHitBeginNearEnoughToShowIt) {
+  book_.Add(1, "Trees");
+  book_.Add(TestBook::kText, "many words that say nothing stand before the oak and behind it");
+  book_.Save();
+  Show({300, 300});
+  Contents_SetKwic(window_, 20);
+  book_.Ask("oak");
+  EXPECT_THAT(Lines(), ElementsAre("Trees", testing::StartsWith("...|before the |oak|")));
+  const std::string whole = "...many words that say nothing stand before the oak and behind it...";
+  EXPECT_EQ(TipAt(window_, PointOn("oak")), whole);
+  Wnd_Move(window_, {0, 0, 2000, 300});
+  Settle();
+  EXPECT_THAT(Lines(), ElementsAre("Trees", testing::StartsWith("...|many words ")));
+}
+
 TEST_F(ContentsTest, ALongListScrollsToEveryPlace) {
   constexpr uint32_t kHeadings = 70'001;  // too many for 32 bits times the range
   tagTAVRECORD* record = nullptr;

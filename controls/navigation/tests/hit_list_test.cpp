@@ -73,6 +73,20 @@ TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
   EXPECT_FALSE(Wnd_IsVisible(Header()));
 }
 
+TEST_F(HitListTest, APathLosesItsMiddleAndKeepsTheLastHeading) {
+  const tagHITLISTCOLUMN heading = {28, 100, HITLIST_COLUMN_HEADING};
+  HitList_SetColumns(window_, 1, &heading);
+  const auto second = [this](int32_t width) {
+    Wnd_Move(window_, {0, 0, width, 300});
+    Settle();
+    return Lines().at(1);
+  };
+  EXPECT_EQ(second(600), "Trees \\ Ashes \\ Rowan");
+  EXPECT_EQ(second(200), "Trees \\ ... \\ Rowan");
+  EXPECT_EQ(second(120), "... \\ Rowan");
+  EXPECT_EQ(second(70), "Rowan");
+}
+
 TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
   HitList_SetColumns(window_, 0, nullptr);
   HitList_SetKwic(window_, 1);
