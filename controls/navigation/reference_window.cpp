@@ -44,9 +44,14 @@ intptr_t ReferenceWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lp
 
 void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   watch_.Stop();
+  all_.Stop();
   record_ = {};  // the next infobase may use it too
   headings_.clear();
-  const int32_t code = page ? Guarded([&] { watch_.Watch(page); }) : ZRCTRL_OK;
+  const int32_t code = Guarded([&] {
+    if (!page) return;
+    watch_.Watch(page);
+    all_.WatchNew(Tav_GetPageBinder(page), "[include:[universe]]");
+  });
   LoadWallpaper(kReferenceWallpaper);
   CheckOwn(code);
 }

@@ -35,6 +35,8 @@ class ReferenceWindow final : public PageWindow {
   desk::AccessInfo Describe() const;
 
   PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
+  // A page hears nothing of what is changed through it, nor of headings that it does not show.
+  PageWatch all_{[this](uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;
   std::vector<Heading> headings_;

@@ -35,6 +35,12 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
   EXPECT_EQ(show(record).size(), 3u);
   book_.Remove(5);
   EXPECT_THAT(show(record), ElementsAre());
+
+  // As a text does that shows the same page, and keeps its last record.
+  EXPECT_THAT(show(book_.records.back()), ElementsAre("5,12 Shrubs"));
+  for (size_t i = 0; i + 1 < book_.records.size(); ++i)
+    TestBook::Ok(Tav_DestroyPageRecord(page_, &book_.records[i]));
+  EXPECT_THAT(show(book_.records.back()), ElementsAre());
   for (const auto& [given, zoom] : {std::pair(0, 120), {5, 10}, {1000, 500}}) {
     EXPECT_EQ(Reference_SetZoom(window_, given), zoom);
   }
