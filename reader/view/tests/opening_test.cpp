@@ -107,7 +107,7 @@ TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
   }
   ASSERT_TRUE(TavView_Open(view, "other.tav"));
   EXPECT_EQ(Wnd_GetText(view), "Other");
-  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hit: 0 / 0", "Query: "));
+  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hits: 0", "Query: "));
 }
 
 TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {

@@ -27,7 +27,7 @@ TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   Press(VK_RETURN);
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Clear Query");
-  EXPECT_EQ(Status()[1], "Hit: 0 / 0");
+  EXPECT_EQ(Status()[1], "Hits: 0");
   EXPECT_FALSE(IsEnabled("Clear Query"));
 }
 
@@ -92,6 +92,7 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   Command("All Records");
   Command("View Contents");
   Command("Clear All Checks");
+  Command("View Document");
   Ask("red");
   EXPECT_EQ(Status()[1], "Hit: 1 / 2");
 }

@@ -33,18 +33,22 @@ std::string CountedThing(tagTAVPAGE* page) {
   return Tav_GetLevelNameA(Tav_GetBinderPageTav(page), &level, name) == TAV_OK ? name : FastString(10116);
 }
 
+// `flag` tells whether the place is a hit itself.
 std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, uint32_t places, uint32_t hit,
-                                    uint32_t hits) {
+                                    uint32_t flag, uint32_t hits) {
+  constexpr uint32_t kIsHit = 1;
   return {thing + ": " + GetIntegerFormat(place) + " / " + GetIntegerFormat(places),
-          uikit::FormatString(10429, {GetIntegerFormat(hit), GetIntegerFormat(hits)})};
+          flag == kIsHit ? uikit::FormatString(10429, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
+                         : uikit::FormatString(10428, {GetIntegerFormat(hits)})};
 }
 
 std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
   if (active == view->contents) {
     const uint32_t index = Contents_GetCurrentRecord(active);
     const tagTAVCOUNT count = GetCount(view->contentsPage);
-    return PlaceTexts(FastString(10427), std::min(index + 1, count.view), count.view,
-                      GetLocation(view->contentsPage, index).hit, count.hits);
+    const tagTAVLOCATION location = GetLocation(view->contentsPage, index);
+    return PlaceTexts(FastString(10427), std::min(index + 1, count.view), count.view, location.hit,
+                      location.hitFlag, count.hits);
   }
   const bool inHits = active == view->hitList;
   tagTAVPAGE* page = inHits ? view->hitListPage : view->documentPage;
@@ -52,7 +56,7 @@ std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
       GetLocation(page, inHits ? HitList_GetCurrentRecord(active) : GetRecordInSight(view));
   const tagTAVCOUNT count = GetCount(page);
   return PlaceTexts(CountedThing(page), location.partition, count.partition, location.partitionHit,
-                    count.partitionHits);
+                    location.partitionHitFlag, count.partitionHits);
 }
 
 void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
