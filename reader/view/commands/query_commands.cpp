@@ -242,9 +242,7 @@ EXECUTE_PROC(TavView_DoTavHelp) {
   if (!view || !Popup_CloseAll()) return 1;
   const ZWND window = view->window;
   tagTAVCOUNT count{sizeof count};
-  if (TavView_DoQuery(window, FastString(10392), 0, true, false, &count) && count.hits > 0) {
-    return TavView_ViewRecords(window, kViewRecordsWithHits);
-  }
+  if (TavView_DoQuery(window, FastString(10392), 0, true, true, &count) && count.hits > 0) return 1;
   Dlg_MessageBox(window, FastString(10393), uikit::Brevio_GetTitle());
   return 1;
 }

@@ -121,6 +121,21 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "Hit: 1 / 1", "Query: who grows leeks"));
 }
 
+TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddGroup("Help");
+    book.Fill({"red apples", "{group Help}how to read", "red beets"});
+  }
+  Start("book.tav");
+  Ask("red");
+  Press(VK_F3);
+  Command("Infobase");
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 3", "Hit: 1 / 1", "Query: [Group Help]"));
+  Command("Go Back");
+  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "Hit: 2 / 2", "Query: red"));
+}
+
 TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const uikit::Key stored = key.Sub("Query Tool");
