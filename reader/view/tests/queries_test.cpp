@@ -121,6 +121,18 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "Hit: 1 / 1", "Query: who grows leeks"));
 }
 
+TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
+  StartOnBook();
+  Must(Tav_TagChildren(Record().contentsPage, 1, true));
+  Command("Checked Branches");
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, 0));
+  EXPECT_EQ(Document_GetRecordCount(Text()), 3);
+  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
+  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 7", "Hit: 1 / 1", testing::_));
+  Press(VK_DOWN);
+  EXPECT_THAT(Status(), ElementsAre("Record: 4 / 7", "Hits: 1", testing::_));
+}
+
 TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   {
     document::SampleInfobase book("book.tav");

@@ -60,7 +60,11 @@ bool ShowFirstHit(const tagTAVVIEW* view) {
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITS);
   if (wanted == kAfterQueryPartsWithHits && !ShowsHitParts(mode))
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITPARTS);
-  return ControlSucceeded(Document_FirstHit(view->document));
+  const ZWND document = view->document;
+  if (Document_FirstHit(document) == ZRCTRL_OK) return true;
+  // The checked branches or tagged records that the text shows may hold none of them.
+  return ControlSucceeded(Document_SetViewRecords(document, DOCUMENT_VIEW_ALL)) &&
+         ControlSucceeded(Document_FirstHit(document));
 }
 
 void ShowNoHits(const tagTAVVIEW* view) {
