@@ -121,6 +121,18 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "Hit: 1 / 1", "Query: who grows leeks"));
 }
 
+TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
+  constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
+  document::SampleInfobase("other.tav").Fill({"figs"});
+  StartOnBook();
+  ASSERT_TRUE(TavView_Open("other.tav"));
+  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickItem(dialog, kApplyToAll); });
+  OnMessage();
+  Command("Advanced Query");
+  EXPECT_THAT(Messages(), ElementsAre(testing::MatchesRegex("No records were found for: .*red\n\n"
+                                                            "Other open infobases have hits:\n.*book.*")));
+}
+
 TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   StartOnBook();
   Must(Tav_TagChildren(Record().contentsPage, 1, true));

@@ -6,6 +6,7 @@
 #include "reader/shell/notifications.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/view_window.h"
+#include "uikit/base/infobase_names.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -160,13 +161,19 @@ bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buf
 }
 
 bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, uint32_t type) {
+  std::string others;  // that have hits
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
-      if (other != window) TavView_DoQuery(other, text, true, 0);  // that one has no hits is no fault
+      if (other != window && TavView_DoQuery(other, text, true, 0))
+        others += "\n" + uikit::Tav_GetTitleA(TavView_GetTav(other));
     }
   }
-  return TavView_DoQuery(window, text, type | (dialog.checkedBranches ? kQueryCheckedBranches : 0), false,
-                         true, nullptr);
+  if (TavView_DoQuery(window, text, type | (dialog.checkedBranches ? kQueryCheckedBranches : 0), false, true,
+                      nullptr))
+    return true;
+  if (!others.empty() && *uikit::Brevio_GetError())
+    uikit::Brevio_SetError(uikit::FormatString(10406, {uikit::Brevio_GetError(), others}), false);
+  return false;
 }
 
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
