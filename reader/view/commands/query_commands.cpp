@@ -1,7 +1,6 @@
 // Asking, and walking the hits.
 #include <cstring>
 
-#include "controls/hit_list.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/menu.h"
@@ -37,23 +36,10 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
   return text.size() <= kLongestSelection;
 }
 
-// The hit list marks the record that the text has gone to. A sorted list may lack it.
-void ShowInHitList(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
-  if (!view) return;
-  tagTAVID record;
-  uint32_t index = 0;
-  int32_t isMissing = 0;
-  if (Tav_GetRecordID(view->documentPage, Document_GetCaretRecord(view->document), &record) == TAV_OK &&
-      Tav_FindRecordByID(view->hitListPage, &record, &index, &isMissing) == TAV_OK && !isMissing) {
-    HitList_SetCurrentRecord(view->hitList, index);
-  }
-}
-
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
   const ZWND window = view->window;
   if (!ControlSucceeded(move(view->document))) return false;
-  ShowInHitList(window);
+  TavView_ShowInHitList(window);
   return true;
 }
 
@@ -62,7 +48,7 @@ bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
   while (TavView_GetRecord(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
-    if (result == ZRCTRL_OK) return ShowInHitList(view), true;
+    if (result == ZRCTRL_OK) return TavView_ShowInHitList(view), true;
     if (!Popup_GetHwnd()) return ControlSucceeded(result);
     if (!Popup_Close(Popup_GetHwnd())) break;
   }

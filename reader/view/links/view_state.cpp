@@ -55,6 +55,7 @@ ZWND CViewState::Restore(ZWND view) const {
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
   ShowSomeRecords(view);
   Document_SetViewPos(document, &position_);
+  TavView_ShowInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
   Object_SetFitWindow(pane, fitsWindow_);
   Object_SetObjectID(pane, &object_);

@@ -158,6 +158,7 @@ TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   EXPECT_THAT(Status(), ElementsAre("Record: 2 / 3", "Hit: 1 / 1", "Query: [Group Help]"));
   Command("Go Back");
   EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "Hit: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
 }
 
 TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {

@@ -135,6 +135,18 @@ bool TavView_ViewRecords(ZWND window, int32_t mode) {
                   ControlSucceeded(Document_SetViewRecords(view->document, mode)));
 }
 
+void TavView_ShowInHitList(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return;
+  tagTAVID record;
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  if (Tav_GetRecordID(view->documentPage, Document_GetCaretRecord(view->document), &record) == TAV_OK &&
+      Tav_FindRecordByID(view->hitListPage, &record, &index, &isMissing) == TAV_OK && !isMissing) {
+    HitList_SetCurrentRecord(view->hitList, index);
+  }
+}
+
 void TavView_ExecuteDefaultQuery(ZWND window) {
   tagTAV* infobase = TavView_GetTav(window);
   const std::optional<std::string> query = infobase ? ReadProperty(infobase, "QRY") : std::nullopt;
