@@ -148,6 +148,14 @@ TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);
 }
 
+TEST_F(Hits, ThatAreHiddenAreNoStops) {
+  Show({"a cat and {char hidden=1}a cat{char} and a cat"});
+  Sample().Ask("cat");
+  EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:22"));
+  Document_SetShowHidden(window_, true);
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:12", "0:2"));
+}
+
 TEST_F(Hits, InATextWithoutAPageAreWalkedToo) {
   ShowText("a {hit}cat{/hit} and a {hit}cat{/hit}");
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:12"));

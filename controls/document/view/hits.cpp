@@ -16,25 +16,36 @@ enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 struct Hit {
   Stretch stretch;
   std::optional<Opener> opener;
+  bool is_hidden = true;
 };
 
-std::vector<Hit> HitsOf(const Record& record, uint32_t index) {
+std::vector<Hit> AllHitsOf(View& view, uint32_t index) {
   std::vector<Hit> hits;
   uint32_t link_end = 0;
+  const RecordLayout& layout = view.Records().Layout(index);
+  const Record& record = layout.Text();
   record.ForEachRun(0, record.Length(), [&](const Place& place) {
     const LinkPtr &note = place.paragraph->note, &link = place.run->link;
     const uint32_t at = place.offset;
+    const auto is_hidden = [&] { return layout.IsHidden(place); };
     if (note && note->has_hit && at == place.paragraph_start)
-      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}});
+      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}, is_hidden()});
     if (link && link->has_hit && at >= link_end) {
       link_end = LinkAround(record, at).to;
-      hits.push_back({{at, at}, Opener{link, index, {at, link_end}}});
+      hits.push_back({{at, at}, Opener{link, index, {at, link_end}}, is_hidden()});
     }
     if (!place.run->is_hit) return true;
     if (hits.empty() || hits.back().stretch.to != at) hits.push_back({{at}});
     hits.back().stretch.to = place.RunEnd();
+    hits.back().is_hidden &= is_hidden();
     return true;
   });
+  return hits;
+}
+
+std::vector<Hit> HitsOf(View& view, uint32_t index) {
+  std::vector<Hit> hits = AllHitsOf(view, index);
+  std::erase_if(hits, [](const Hit& hit) { return hit.is_hidden; });
   return hits;
 }
 
@@ -55,7 +66,7 @@ struct Start {
 
 std::optional<Hit> NextHitIn(View& view, const Start& start, Way way) {
   const uint32_t offset = start.position.offset;
-  std::vector<Hit> hits = HitsOf(view.Records().Text(start.position.record), start.position.record);
+  std::vector<Hit> hits = HitsOf(view, start.position.record);
   const auto next = std::ranges::find_if(hits, [&](const Hit& hit) {
     return hit.stretch.from > offset || (hit.stretch.from == offset && !start.is_caret);
   });
@@ -197,7 +208,7 @@ std::optional<uint32_t> NextPartition(View& view, Way way) {
 
 // The hit that comes first on the way into a record.
 std::optional<Hit> HitOnEntering(View& view, uint32_t record, Way way) {
-  const std::vector<Hit> hits = HitsOf(view.Records().Text(record), record);
+  const std::vector<Hit> hits = HitsOf(view, record);
   if (hits.empty()) return std::nullopt;
   return way == Way::kForward ? hits.front() : hits.back();
 }
@@ -246,7 +257,7 @@ bool HasNextHit(View& view, Way way) {
 
 void GoToRecordHit(View& view, uint32_t record, uint32_t number) {
   record = std::min(record, view.Records().Count() - 1);
-  std::vector<Hit> hits = HitsOf(view.Records().Text(record), record);
+  std::vector<Hit> hits = AllHitsOf(view, record);
   std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
   Jump(view, {record, number >= 1 && number <= hits.size() ? hits[number - 1].stretch.from : 0});
 }
