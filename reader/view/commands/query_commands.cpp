@@ -1,7 +1,6 @@
 // Asking, and walking the hits.
 #include <cstring>
 
-#include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/window.h"
@@ -94,13 +93,9 @@ EXECUTE_PROC(TavView_DoQueryTool) {
 
 UPDATE_PROC(TavView_DoQueryToolUI) {
   if (control && Wnd_IsWithin(Wnd_GetFocus(), control)) return 1;
-  const bool hasView = TavView_GetActive() != nullptr;
-  const std::string newest = hasView ? QueryTool_GetNewest() : "";
-  if (platform::ToLower(Dlg_Text(control, kSelf)) != platform::ToLower(newest)) {
-    if (hasView) QueryTool_UpdateQueryToolEntries();
-    Dlg_SetText(control, kSelf, newest);
-  }
-  return hasView;
+  const tagTAVVIEW* view = TavView_GetActive();
+  QueryTool_Show(control, view ? TavView_GetLastQuery(view->window).value_or(Query{}) : Query{});
+  return view != nullptr;
 }
 
 EXECUTE_PROC(TavView_DoQuerySelection) {

@@ -130,7 +130,7 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_EQ(HitList_GetKwic(Record().hitList), 0);
   EXPECT_EQ(Wnd_GetFocus(), Record().contents);
   Idle();
-  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
+  EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "red");
   EXPECT_EQ(ViewsKey().Sub("Brevio\\1").Read("ViewName"), "");
 }
 

@@ -48,6 +48,25 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
 }
 
+TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
+  MakeBook("other.tav");
+  StartOnBook();
+  const ZWND first = View();
+  Ask("red");
+  ASSERT_TRUE(TavView_Open("other.tav"));
+  Idle();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
+  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
+  Idle();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+  Mdi_Activate(first);
+  Idle();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
+  Wnd_SetFocus(QueryBox());
+  Press(VK_RETURN);
+  EXPECT_EQ(*TavView_GetLastQuery(first), (Query{"red", kQueryCheckedBranches | kNaturalQuery}));
+}
+
 TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
   StartOnBook();
   const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, kCmdQueryTool, 0);

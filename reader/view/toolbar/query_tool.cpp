@@ -1,5 +1,7 @@
 #include "reader/view/toolbar/query_tool.h"
 
+#include <algorithm>
+
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
@@ -77,8 +79,14 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   return query;
 }
 
-std::string QueryTool_GetNewest() {
-  return Recent().List().empty() ? "" : ShownQuery(Recent().List().front().text);
+void QueryTool_Show(ZWND box, const Query& query) {
+  const std::string text = ShownQuery(query.text);
+  const auto& recent = Recent().List();
+  const auto found = std::ranges::find(recent, query);
+  const int entry = found == recent.end() ? kNoItem : static_cast<int>(found - recent.begin());
+  if (Dlg_Text(box, kSelf) == text && List_Selection(box, kSelf) == entry) return;
+  List_Select(box, kSelf, entry);
+  Dlg_SetText(box, kSelf, text);
 }
 
 }  // namespace reader

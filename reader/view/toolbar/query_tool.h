@@ -20,7 +20,7 @@ void QueryTool_SetFont(const std::optional<desk::Font>& font);
 
 // The chosen query, or the typed one with the type that its text and the infobase call for.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
-// As the box shows it; empty when there is none.
-std::string QueryTool_GetNewest();
+// Puts the query of the active view, or none, into the box.
+void QueryTool_Show(ZWND box, const Query& query);
 
 }  // namespace reader
