@@ -91,7 +91,7 @@ ZRCTRL_EXPORT void HitList_SetKwic(ZWND window, uint32_t words);
 ZRCTRL_EXPORT uint32_t HitList_GetKwic(ZWND window);
 
 // Without keys the order is by relevance. Sorting by fields keeps only the first `kept` records, at first
-// 1000. The first row becomes current.
+// 1000; a click on a title keeps all. The first row becomes current.
 ZRCTRL_EXPORT int32_t HitList_SetSorting(ZWND window, int32_t kept, int32_t count,
                                          const tagHITLISTSORTKEY* keys);
 // Each may be null; `keys` must have room for all.

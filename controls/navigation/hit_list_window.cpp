@@ -1,5 +1,6 @@
 #include "controls/navigation/hit_list_window.h"
 
+#include <limits>
 #include <utility>
 
 #include "platform/desk/desktop.h"
@@ -114,7 +115,8 @@ void HitListWindow::Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std:
 void HitListWindow::OnTitleClicked(size_t column) {
   const WaitCursor cursor;
   UpdateHeader();  // the toolkit has moved its arrow already, though the page may yet refuse
-  Sort(Table().Kept(), Table().KeysAfterClick(column), column);
+  constexpr int32_t kAllHits = std::numeric_limits<int32_t>::max();
+  Sort(kAllHits, Table().KeysAfterClick(column), column);
 }
 
 void HitListWindow::UpdateHeader() {

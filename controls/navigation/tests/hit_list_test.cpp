@@ -39,7 +39,9 @@ TEST_F(HitListTest, TheHeaderSorts) {
                                     R"(\[relevancewt]\[field, [0-9a-f.]+]\[fullheading]])"));
   const Texts inOrder = {"1990|Trees \\ Oaks", "1980|Trees \\ Ashes \\ Rowan", "1985|Shrubs"};
   Press(VK_RIGHT);
-  Click(Header(), {100, 5});
+  ASSERT_EQ(HitList_SetSorting(window_, 2, 0, nullptr), 0);
+  events_.clear();
+  Click(Header(), {100, 5});  // no hit gets lost
   EXPECT_THAT(Lines(), ElementsAre(inOrder[1], inOrder[2], inOrder[0]));
   EXPECT_EQ(HitList_GetCurrentRecord(window_), 0u);
   EXPECT_EQ(Heard(HITLIST_EVENT_SORTED).size(), 1u);
@@ -51,7 +53,7 @@ TEST_F(HitListTest, TheHeaderSorts) {
   EXPECT_NE(HitList_SetSorting(window_, -1, 0, nullptr), 0);
   int32_t kept = 0, count = 0;
   HitList_GetSorting(window_, &kept, &count, nullptr);
-  EXPECT_EQ(kept, 1000);
+  EXPECT_EQ(kept, std::numeric_limits<int32_t>::max());
   EXPECT_EQ(count, 1);
 }
 
