@@ -34,7 +34,7 @@ inline constexpr auto kCharacterClasses = [] {
   set("()", kParenthesisClass);
   set("<=>", kComparisonClass);
   set("&^|~", kOperatorClass);
-  set("\"", kQuoteClass);
+  set("\"\x84\x93\x94", kQuoteClass);  // also as word processors set them
   set("/", kSlashClass);
   set("@", kAtClass);
   set("#", kHashClass);

@@ -14,6 +14,10 @@ bool IsLetterOrDigit(char c) {
   return platform::IsAlphanumeric(c);
 }
 
+bool IsQuote(char c) {
+  return IsOf(c, kQuoteClass);
+}
+
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
 }
@@ -32,7 +36,7 @@ std::string_view TakeWord(std::string_view& text) {
   size_t end = 0;
   for (; end < text.size(); ++end) {
     const char c = text[end];
-    if (IsBlank(c) || c == '"' || c == '+' || (c == '-' && (end == 0 || !IsLetterOrDigit(text[end - 1]))))
+    if (IsBlank(c) || IsQuote(c) || c == '+' || (c == '-' && (end == 0 || !IsLetterOrDigit(text[end - 1]))))
       break;
   }
   return TakeFirst(text, end);
@@ -79,7 +83,8 @@ Term TakeSingleWord(std::string_view& text) {
 
 // Behind its opening quote.
 Term TakePhrase(std::string_view& text) {
-  std::string_view phrase = TakeFirst(text, text.find('"'));
+  std::string_view phrase =
+      TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));
   TakeFirst(text, 1);
   std::string words;
   for (SkipBlanks(phrase); !phrase.empty(); SkipBlanks(phrase)) {
@@ -97,7 +102,7 @@ void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t max
   for (SkipBlanks(rest); !rest.empty(); SkipBlanks(rest)) {
     const char sign = rest.front() == '+' || rest.front() == '-' ? TakeFirst(rest, 1).front() : '\0';
     SkipBlanks(rest);
-    const bool isPhrase = rest.starts_with('"');
+    const bool isPhrase = !rest.empty() && IsQuote(rest.front());
     if (isPhrase) rest.remove_prefix(1);
     const Term term = isPhrase ? TakePhrase(rest) : TakeSingleWord(rest);
     if (term.serverText.empty()) continue;

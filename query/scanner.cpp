@@ -80,12 +80,14 @@ QUERYTOKEN QueryScanner::ScanParameter() {
 
 QUERYTOKEN QueryScanner::ScanSign(QUERYTOKEN twoBack) {
   const uint32_t before = std::exchange(mask_, kNormalMask);
-  switch (const char sign = text_[end_++]) {
-    case '"':
-      mask_ = before & kOperatorWords   ? kPhraseMask
-              : flags_ & kCurrentSyntax ? kNormalMask | kDistanceSigns
-                                        : kNormalMask | kSlashClass | kAtClass;
-      return kQuote;
+  const char sign = text_[end_++];
+  if (IsOf(sign, kQuoteClass)) {
+    mask_ = before & kOperatorWords   ? kPhraseMask
+            : flags_ & kCurrentSyntax ? kNormalMask | kDistanceSigns
+                                      : kNormalMask | kSlashClass | kAtClass;
+    return kQuote;
+  }
+  switch (sign) {
     case '[':
       mask_ = (inServerText_ ? kServerMask : kSigns) | kCommaClass | kColonClass;
       if (domainDepth_ > 0) ++domainDepth_;

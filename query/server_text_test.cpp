@@ -34,6 +34,10 @@ TEST(ServerText, OfSoundQueries) {
       {R"("a b"/3 "a"@P2 "a"/s "a"@s1 "a"/ps "a"@7 "a"#9999)",
        "[and:[orderedprox,3:a b] [parawindowprox,2:a] [sentorderedprox,0:a] [sentwindowprox,1:a] "
        "[paraorderedprox,0:a] [windowprox,7:a] [recordprox,9999:a]]"},
+      {"\x93"
+       "a b\x94 \x84"
+       "c d\x93/5 'e \x94' [G My \x93Group\x94]",
+       "[and:[orderedprox,0:a b] [orderedprox,5:c d] [and:e \x94] [group,My \x93Group\x94]]"},
       {R"('it''s a*' 'b]' c% d$ e?* f\ %)",
        R"([and:[or:it's a\*] [and:b\]] [stem:c] [thesaurus:d] e?* f\\ %])"},
       {"x-ray", "[and:x-ray]"},
@@ -152,6 +156,9 @@ TEST(ServerText, OfPlainWords) {
       {"\"oak tree", "[sum:[orderedprox,0:[stem:oak][stem:tree]]]"},
       {"+\"a+b -c\"d \"\" -\"?\"",
        "[domain:[and:[orderedprox,0:[stem:a+b][stem:-c]]]][sum:[orderedprox,0:[stem:a+b][stem:-c]][stem:d]]"},
+      {"+\x84oak tree\x93 \x93red wine\x94 ash",
+       "[domain:[and:[orderedprox,0:[stem:oak][stem:tree]]]]"
+       "[sum:[orderedprox,0:[stem:oak][stem:tree]][orderedprox,0:[stem:red][stem:wine]][stem:ash]]"},
       {"-\"red wine\" grape", "[domain:[and:[not:[orderedprox,0:[stem:red][stem:wine]]]]][sum:[stem:grape]]"},
       {"-x-ray bone", "[domain:[and:[not:[orderedprox,0:[stem:x-ray]]]]][sum:[stem:bone]]"},
       {"john 3:16: -a's",
