@@ -83,14 +83,6 @@ std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabula
   return label.substr(0, kMaxLabel - close.size()).append(close);
 }
 
-NamedItem FindNamedItem(std::string_view serverText) {
-  NamedItem item;
-  item.kind = GetToken(serverText, item.name);
-  if (item.kind != kField && item.kind != kHighlighter && item.kind != kGroup) return {};
-  GetToken(serverText, item.name);
-  return item;
-}
-
 std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
   std::string text = std::string(label.substr(0, kMaxLabel)) + " - ";
   return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(kNotCountedText))

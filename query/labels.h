@@ -14,11 +14,4 @@ std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabula
 // "label - 12", for `hits` as the engine gives them.
 std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary);
 
-// The field, highlighter or group that a node names first; else kNone.
-struct NamedItem {
-  QUERYTOKEN kind = QUERYTOKEN::kNone;
-  std::string name;
-};
-NamedItem FindNamedItem(std::string_view serverText);
-
 }  // namespace query

@@ -1,8 +1,10 @@
 #include "query/server_elements.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "common/ascii.h"
+#include "query/characters.h"
 
 namespace query {
 namespace {
@@ -32,19 +34,39 @@ bool TakeCounted(std::string_view& text, std::string_view& bytes) {
   return true;
 }
 
-std::string_view FindLast(std::string_view text, std::string_view wanted) {
-  std::string_view found;
+// Goes to the next keyword. Gives the bytes of an element that holds such, with its keyword.
+bool NextElement(std::string_view& text, std::string_view& counted, std::string_view& bytes) {
   for (size_t at; (at = text.find_first_of("[\\")) != text.npos;) {
     const bool isEscape = text[at] == '\\';
     text.remove_prefix(std::min(at + (isEscape ? 2 : 1), text.size()));
     if (isEscape) continue;
+    counted = {};
     for (const std::string_view keyword : {kError, kComment}) {
       if (!TakeKeyword(text, keyword)) continue;
-      if (std::string_view bytes; TakeCounted(text, bytes) && keyword == wanted) found = bytes;
+      if (TakeCounted(text, bytes)) counted = keyword;
       break;
     }
+    return true;
   }
+  return false;
+}
+
+std::string_view FindLast(std::string_view text, std::string_view wanted) {
+  std::string_view found, counted, bytes;
+  while (NextElement(text, counted, bytes))
+    if (counted == wanted) found = bytes;
   return found;
+}
+
+// None for a pattern.
+std::optional<std::string> TakeName(std::string_view text) {
+  std::string name;
+  for (size_t at = 0; at < text.size() && !IsOf(text[at], kBracketClass | kCommaClass | kColonClass); ++at) {
+    if (IsOf(text[at], kWildcardClass)) return std::nullopt;
+    if (text[at] == '\\' && at + 1 < text.size()) ++at;
+    name += text[at];
+  }
+  return name;
 }
 
 }  // namespace
@@ -63,6 +85,19 @@ std::string_view FindErrorMessage(std::string_view serverText) {
 
 std::string_view UnTranslateQuery(std::string_view serverText) {
   return FindLast(serverText, kComment);
+}
+
+std::vector<NamedItem> FindNamedItems(std::string_view serverText) {
+  std::vector<NamedItem> items;
+  for (std::string_view counted, bytes; NextElement(serverText, counted, bytes);) {
+    for (const QUERYTOKEN kind : {QUERYTOKEN::kField, QUERYTOKEN::kHighlighter, QUERYTOKEN::kGroup}) {
+      std::string_view rest = serverText;
+      if (!counted.empty() || !TakeKeyword(rest, ServerKeyword(kind)) || !rest.starts_with(',')) continue;
+      if (std::optional<std::string> name = TakeName(rest.substr(1)))
+        items.push_back({kind, std::move(*name)});
+    }
+  }
+  return items;
 }
 
 }  // namespace query

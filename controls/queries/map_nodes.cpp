@@ -6,8 +6,8 @@
 
 #include "controls/errors/errors.h"
 #include "controls/queries/texts.h"
-#include "query/characters.h"
 #include "query/labels.h"
+#include "query/server_elements.h"
 
 namespace controls {
 namespace {
@@ -39,7 +39,8 @@ void Flatten(const tagQUERYMAPNODEA* node, MapNodes& nodes) {
   }
 }
 
-std::string DescribeMissingItem(tagTAV* infobase, const std::string& serverText) {
+// The map calls them all fields.
+std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
   using query::QUERYTOKEN;
   static constexpr struct {
     QUERYTOKEN kind;
@@ -48,14 +49,14 @@ std::string DescribeMissingItem(tagTAV* infobase, const std::string& serverText)
   } kKinds[] = {{QUERYTOKEN::kField, Tav_GetFieldIDA, kNoFieldText},
                 {QUERYTOKEN::kHighlighter, Tav_GetHighlighterIDA, kNoHighlighterText},
                 {QUERYTOKEN::kGroup, Tav_GetGroupIDA, kNoGroupText}};
-  const auto [kind, name] = query::FindNamedItem(serverText);
-  // Without notes or popups, an infobase needs no field for them.
-  if (name == query::kNoteField || name == query::kPopupField || query::HasAny(name, query::kWildcardClass))
-    return {};
-  tagTAVID id;
-  for (const auto& known : kKinds)
-    if (known.kind == kind && known.find(infobase, name.c_str(), &id) != TAV_OK)
-      return Ctl_Text(known.text, {name});
+  for (const auto& [kind, name] : query::FindNamedItems(serverText)) {
+    // Without notes or popups, an infobase needs no field for them.
+    if (name == query::kNoteField || name == query::kPopupField) continue;
+    tagTAVID id;
+    for (const auto& known : kKinds)
+      if (known.kind == kind && known.find(infobase, name.c_str(), &id) == TAV_NOT_FOUND)
+        return Ctl_Text(known.text, {name});
+  }
   return {};
 }
 
@@ -88,10 +89,7 @@ std::string FindFault(tagTAVBINDER* binder) {
   for (const MapNode& node : nodes)
     if (node.kind == QUERYMAP_MESSAGE) return node.text;
   if (nodes.empty() || nodes.back().hits != 0) return {};
-  for (const MapNode& node : nodes)
-    if (std::string fault = DescribeMissingItem(Tav_GetBinderTav(binder), node.text); !fault.empty())
-      return fault;
-  return {};
+  return DescribeMissingItem(Tav_GetBinderTav(binder), Tav_GetBinderQueryA(binder));
 }
 
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {

@@ -107,9 +107,11 @@ std::string CQueryBuilder::GetErrorText() const {
   const size_t start = GetErrorStart(), length = GetErrorLength();
   if (error == kErrorOperator) return std::string(GetSource(start, std::min(length, kMaxErrorOperator)));
   char text[kMaxErrorText + 1];
-  if (error == kLevelNotFound || error == kHeadingNotFound) {
-    const std::string name(GetSource(start, std::min(length, kMaxName)));
-    SetErrorString(text, sizeof text, 1, MessageOf(error), {name, start});
+  // Users never see this query, but know its texts.
+  if (error == kLevelNotFound || error == kHeadingNotFound ||
+      (error >= kInvalidDate && error <= kInvalidUser)) {
+    const std::string named = GetText(start, std::min(length, kMaxName));
+    SetErrorString(text, sizeof text, 1, MessageOf(error), {named});
   } else {
     SetErrorString(text, sizeof text, 1, MessageOf(error), {start});
   }

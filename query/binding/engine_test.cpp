@@ -229,7 +229,7 @@ TEST_F(EngineTest, RandomQueriesAreTakenOrRefusedWithTheirOwnMessage) {
     SCOPED_TRACE(std::to_string(seed) + ": " + typed + "\n" + server.text);
     const Outcome outcome = Ask(server.text);
     // A stray sign may make a name unknown or a value bad, or a ranked form that the engine lacks.
-    const bool isEnginesOwn = HasAnyOf(outcome.message, {"not found", "Wildcards", "Invalid long",
+    const bool isEnginesOwn = HasAnyOf(outcome.message, {"not found", "Wildcards", "not a whole number",
                                                          "non-text field", "Too many headings"}) ||
                               (HasAnyOf(typed, {"[Rank"}) && HasAnyOf(outcome.message, {"] expected at"}));
     if (!isSpoiled || !isEnginesOwn) {

@@ -26,6 +26,30 @@ TEST_F(QueryTest, TranslatesWholeQueriesOrNone) {
   EXPECT_EQ(Query_Translate31To4A(nullptr, "]", buffer, 12), 44);
 }
 
+TEST_F(QueryTest, TellsTheTrueReasonOrNoneWhenNothingIsFound) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"zebra", ""},
+      {"[Highlighter Yellow: zebra]", ""},
+      {"[Highlighter Green: ash]", "This infobase has no highlighter 'Green'."},
+      {"[Field Yellow: ash]", "This infobase has no field 'Yellow'."},
+      {"[Field City: zebra] [Field 'a:b']", "This infobase has no field 'a:b'."},
+      {"[Group Favourites] zebra", ""},
+      {"[Group Others]", "This infobase has no group 'Others'."},
+      {"[Note: oak] or [Highlighter G*]", ""},
+      {"'[field,x]' zebra", ""},
+      {"oak or [Field Colour: red]", ""},
+      {"[Field Date: >= May 12, 1999]",
+       "'May' is not a date. A date with blanks must stand in single quotes, as in 'May 12, 1999'."},
+      {"[Field Date: > 'May 12, 1999']", ""},
+  };
+  for (const auto& [typed, fault] : kCases) {
+    ASSERT_EQ(Query_TranslateA(typed, buffer, sizeof buffer, 0), 0);
+    Tav_ChangeQueryA(library.binder, buffer, nullptr, nullptr);
+    EXPECT_EQ(Query_FindFaultA(library.binder, buffer, sizeof buffer), 0);
+    EXPECT_STREQ(buffer, fault) << typed;
+  }
+}
+
 TEST_F(QueryTest, KeepsThePrefix) {
   const std::string prefix = "[CQC:Brixa Natural Language Query Component]";
   uint32_t length = 6;
