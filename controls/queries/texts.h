@@ -14,6 +14,8 @@ enum : uint32_t {
   kNoFieldText = 63,
   kNoHighlighterText,
   kNoGroupText,
+  kNoRecordsInBranchesText,
+  kFieldIsFullText,
   kCancelledText = 73,
   kNoDialogText = 76,
   kNoTemplateText = 78,

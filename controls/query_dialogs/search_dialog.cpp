@@ -5,6 +5,7 @@
 
 #include "controls/errors/errors.h"
 #include "controls/queries/texts.h"
+#include "controls/rows/checked_branches.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
@@ -144,8 +145,11 @@ void SearchDialog::Accept(bool appliesToAll) {
 
 void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
   const std::string typed = Query();
-  if (found.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed))
-    return Refuse(Ctl_Text(kNoRecordsText) + (found.fault.empty() ? "" : "\n\n" + found.fault));
+  if (found.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
+    const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
+    return Refuse(Ctl_Text(isLimited ? kNoRecordsInBranchesText : kNoRecordsText) +
+                  (found.fault.empty() ? "" : "\n\n" + found.fault));
+  }
   const std::optional<std::string> given = ForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)
     return Refuse(Ctl_Text(kQueryTooLongText));

@@ -1,7 +1,9 @@
 #include "controls/query_dialogs/word_helper.h"
 
+#include "controls/errors/errors.h"
+#include "controls/queries/texts.h"
 #include "controls/templates/control_kinds.h"
-#include "platform/desk/desktop.h"
+#include "platform/desk/common_dialogs.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 
@@ -58,12 +60,13 @@ void WordHelper::Settle() {
   if (Dlg_FocusedId(dialog_) != field_ && now.text == typing_.Field().text) return;
   const Typing::Change change = typing_.Edited(now);
   if (change == Typing::Change::kNothing) return;
-  if (change == Typing::Change::kTooLong) Desk_Beep();
   ShowList();
   if (change == Typing::Change::kLetter)
     if (const auto completed = WithSelected(false); completed && *completed != typing_.Field())
       typing_.Complete(*completed);
   Write();
+  if (change == Typing::Change::kTooLong)
+    Dlg_MessageBox(dialog_, Ctl_Text(kFieldIsFullText), Ctl_Text(kQueryCaptionText), kIconInformation);
 }
 
 bool WordHelper::ChooseList() {

@@ -75,4 +75,8 @@ void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
   }
 }
 
+bool HasChecks(tagTAVBINDER* binder) {
+  return CountOf(OwnPage(binder, kCheckedRecords)).view > 0;
+}
+
 }  // namespace controls

@@ -14,5 +14,7 @@ namespace controls {
 std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder);
 // Headings that are gone are passed over.
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes);
+// Whether any record is checked.
+bool HasChecks(tagTAVBINDER* binder);
 
 }  // namespace controls

@@ -111,6 +111,25 @@ TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
+TEST_F(QueryTest, TellsWhenItHasSearchedCheckedBranchesAlone) {
+  tagTAVPAGE* contents = nullptr;
+  ASSERT_EQ(Tav_AddPageA(library.binder, "[include:[toc,1]]", &contents), TAV_OK);
+  record.flags = QUERYDLG_CHECKED_BRANCHES;
+  record.checkedBranches = 1;
+  OnDialog(kQuery, [&](ZWND dialog) {
+    for (const bool checks : {false, true}) {
+      Tav_TagChildren(contents, 1, checks);
+      TypeInto(dialog, kFirstField, checks ? "oak wine" : "zebra");
+      OnMessage();
+      Press(VK_RETURN);
+    }
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
+  EXPECT_THAT(Messages(), testing::ElementsAre("No records were found.",
+                                               testing::StartsWith("In the branches that are checked")));
+}
+
 TEST_F(QueryTest, TheHistoryBringsBackTextsAndBoxes) {
   for (int32_t checkedBranches : {1, 0}) {
     strcpy(buffer, checkedBranches ? "oak" : "elm");
@@ -200,7 +219,9 @@ TEST_F(QueryTest, ALinkMayLeadIntoALockedInfobase) {
   };
   OnDialog(kLink, [&](ZWND dialog) {
     ExpectStatus(dialog, "Records with hits: 1");
+    OnMessage();
     Press(VK_END), Type("x");
+    EXPECT_THAT(Messages(), testing::ElementsAre(testing::HasSubstr("2,047 characters")));
     EXPECT_EQ(Dlg_Text(dialog, kFirstField), "[Group Favourites]" + std::string(3000, ' '));
     OnFileDialog(folder_ + "/other.tav");
     answer("wrong"), answer("sesame");
