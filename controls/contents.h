@@ -180,6 +180,9 @@ struct tagTocInfo {
 // Saving opens the headings that are partly checked. Restoring passes over headings that are gone.
 ZRCTRL_EXPORT int32_t Contents_SaveToc(tagTocInfo* info);
 ZRCTRL_EXPORT int32_t Contents_RestoreToc(tagTocInfo* info);
+// The checks alone; the tree stays as it is.
+ZRCTRL_EXPORT int32_t Contents_SaveChecks(tagTocInfo* info);
+ZRCTRL_EXPORT int32_t Contents_RestoreChecks(tagTocInfo* info);
 
 // Fill `expanded` and `checked` from the headings that the page shows.
 ZRCTRL_EXPORT int32_t Contents_StoreAllExpandedNodes(tagTocInfo* info);

@@ -184,12 +184,21 @@ int32_t Contents_ExpandFromTocInfo(tagTocInfo* info) {
   });
 }
 
+int32_t Contents_SaveChecks(tagTocInfo* info) {
+  return Guarded([&] { KeepChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
+}
+
+int32_t Contents_RestoreChecks(tagTocInfo* info) {
+  return WithTree(info, [&](ContentsWindow&) {
+    ApplyChecks(Tav_GetPageBinder(info->page), {info->changes, info->changeCount});
+  });
+}
+
 int32_t Contents_SaveToc(tagTocInfo* info) {
   info->currentRecord = Contents_GetCurrentRecord(info->contents);
   info->headingDepth = Contents_GetHeadingDepth(info->contents);
   return Contents_StoreAllExpandedNodes(info) && Contents_ExpandAllCheckedNodes(info) &&
-         Contents_StoreAllCheckedNodes(info) &&
-         Guarded([&] { KeepChanges(info, ReadChecks(Tav_GetPageBinder(info->page))); }) == ZRCTRL_OK;
+         Contents_StoreAllCheckedNodes(info) && Contents_SaveChecks(info);
 }
 
 int32_t Contents_RestoreToc(tagTocInfo* info) {

@@ -86,6 +86,27 @@ TEST_F(Printing, EveryRangeOfTheText) {
   EXPECT_FALSE(Tav_IsModified(Infobase()));
 }
 
+TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
+  const auto checked = [] { return GetCount(Record().documentPage).selected; };
+  Must(Tav_TagChildren(Record().contentsPage, 0, true));
+  const uint32_t before = checked();
+  for (const bool showsChecks : {true, false}) {
+    tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
+    options.reserved = showsChecks;
+    TavView_SetPrintOptions(View(), options);
+    OnDialog(kDialog, [&](ZWND dialog) {
+      EXPECT_EQ(checked(), showsChecks ? before : 0);
+      Dlg_Focus(dialog, kTree);
+      Press(VK_END, kWithCtrl);
+      Press(VK_SPACE);
+      EXPECT_NE(checked(), before);
+      Press(VK_ESCAPE);
+    });
+    Command("Print");
+    EXPECT_EQ(checked(), before);
+  }
+}
+
 TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_EQ(PrintRange(1, kAll), "Fruit Roots");
   EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");

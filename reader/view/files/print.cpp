@@ -71,6 +71,30 @@ class LentPages {
   bool hasPlace_, isSaved_;
 };
 
+// The print dialog shows the view's checks. What it changes of them ends with this, and the text, which may
+// show the checked branches alone, is where it was.
+class KeptChecks {
+ public:
+  explicit KeptChecks(const tagTAVVIEW& view)
+      : info_{.contents = view.contents, .page = view.contentsPage, .document = view.document} {
+    hasPlace_ = Document_GetViewPos(info_.document, &place_) == 0;
+    if (!Contents_SaveChecks(&info_)) Complain(10654);
+  }
+  ~KeptChecks() {
+    if (info_.changes && !Contents_RestoreChecks(&info_)) Complain(10655);
+    free(info_.checked);
+    if (hasPlace_) Document_SetViewPos(info_.document, &place_);
+  }
+
+  KeptChecks(const KeptChecks&) = delete;
+  KeptChecks& operator=(const KeptChecks&) = delete;
+
+ private:
+  tagTocInfo info_;
+  tagDOCUMENTVIEWPOS place_;
+  bool hasPlace_;
+};
+
 }  // namespace
 
 EXECUTE_PROC(TavView_DoPrint) {
@@ -81,10 +105,13 @@ EXECUTE_PROC(TavView_DoPrint) {
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
   const bool printsWhatIsChecked = options.reserved != 0;
-  std::optional<LentPages> lent;
-  if (!printsWhatIsChecked) lent.emplace(*view);
-  PrintDocumentDialog(*view, options);
-  lent.reset();
+  if (printsWhatIsChecked) {
+    const KeptChecks kept(*view);
+    PrintDocumentDialog(*view, options);
+  } else {
+    const LentPages lent(*view);
+    PrintDocumentDialog(*view, options);
+  }
   Contents_Refresh(contents);
   return 1;
 }
