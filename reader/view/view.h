@@ -78,7 +78,10 @@ struct tagTAVVIEW {
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
 
-  std::optional<Query> lastQuery;
+  struct AskedQuery : Query {
+    uint32_t label = 0;  // what the status bar says before it
+  };
+  std::optional<AskedQuery> lastQuery;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
   struct QueryTemplate {

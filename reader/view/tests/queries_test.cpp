@@ -104,8 +104,11 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
 TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   StartOnBook();
   Must(Tav_TagChildren(Record().contentsPage, 1, true));
+  OnMessage();
+  Ask("pears");
+  EXPECT_THAT(Messages(), ElementsAre(testing::StartsWith("In the branches that are checked")));
   Ask("red");
-  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 1 / 1", testing::_));
+  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 1 / 1", "Query in checked branches: red"));
   Command("Checked Branches");
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
   Command("All Records");
@@ -113,7 +116,25 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   Command("Clear All Checks");
   Command("View Document");
   Ask("red");
-  EXPECT_EQ(Status()[1], "Hit: 1 / 2");
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+}
+
+TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
+  {
+    document::SampleInfobase book("long.tav");
+    std::vector<std::string> records(50, "a rose");
+    records.insert(records.end(), 51, "two tulips");
+    book.Fill(records);
+  }
+  Start("long.tav");
+  for (const std::string all : {"rose", "+rose a", "+a -tulips"}) {
+    Ask(all);
+    EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 50", "Query: " + all));
+  }
+  for (const std::string more : {"tulips", "rose tulips", "-rose two"}) {
+    Ask(more);
+    EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 50", "Query, only the best 50: " + more));
+  }
 }
 
 TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {

@@ -63,7 +63,9 @@ void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
   constexpr size_t kLongestText = 1023;
   if (!Frame_GetStatusBar()) return;
   std::vector<std::string> texts = PlaceTexts(view, active);
-  const std::string query = FastString(10430) + (view->lastQuery ? ShownQuery(view->lastQuery->text) : "");
+  const std::string query = view->lastQuery
+                                ? FastString(view->lastQuery->label) + ShownQuery(view->lastQuery->text)
+                                : FastString(kQueryLabel);
   texts.push_back(view->extStatusText.value_or(query).substr(0, kLongestText));
   if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
 }

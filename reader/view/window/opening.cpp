@@ -140,7 +140,7 @@ struct Former {
   std::array<tagTAVPAGE*, 3> pages;
   uint32_t mode;
   tagDOCUMENTVIEWPOS position{};
-  std::optional<Query> lastQuery;
+  std::optional<tagTAVVIEW::AskedQuery> lastQuery;
   std::vector<tagTAVVIEW::QueryTemplate> queryTemplates;
 };
 

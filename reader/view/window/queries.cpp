@@ -1,4 +1,7 @@
 // Running a query in a view, and the infobase's own queries.
+#include <algorithm>
+#include <numeric>
+
 #include "controls/hit_list.h"
 #include "controls/templates/template_file.h"
 #include "platform/desk/desktop.h"
@@ -28,20 +31,50 @@ bool HasCheckedBranches(const tagTAVVIEW* view) {
   return GetCount(view->contentsPage).selected != 0;
 }
 
+bool IsLimited(const tagTAVVIEW* view, const Query& query) {
+  return (query.type & kQueryCheckedBranches) && !query.text.empty() && HasCheckedBranches(view);
+}
+
 bool Execute(const tagTAVVIEW* view, const Query& query) {
-  const bool inCheckedBranches = (query.type & kQueryCheckedBranches) && HasCheckedBranches(view);
-  const std::optional<std::string> server = TranslateQuery(query, view->version, inCheckedBranches);
+  const std::optional<std::string> server = TranslateQuery(query, view->version, IsLimited(view, query));
   if (!server) return false;
   ResetHitListOrder(view);
   return Tav_ChangeQueryA(view->binder, server->c_str(), nullptr, nullptr) == TAV_OK ||
          Brevio_Fail(10367, {Tav_GetErrorA()});
 }
 
-void RememberQuery(tagTAVVIEW* view, Query query) {
+// Whether a question has found more records than it shows. Its map ends with the node that joins the domain
+// and the words, each with all of its records.
+bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
+  if (!(query.type & kNaturalQuery) || GetCount(view->documentPage).partitionHits < kMostRankedHits)
+    return false;
+  struct Map {
+    std::vector<uint64_t> open;  // the records of the nodes that none has joined yet
+    uint64_t joined = 0, inDomain = UINT64_MAX;
+  } map;
+  const auto take = [](void* user, uint32_t, uint32_t children, const char* text, uint32_t hits) -> int32_t {
+    Map& into = *static_cast<Map*>(user);
+    const auto first = into.open.end() - std::min<ptrdiff_t>(children, std::ssize(into.open));
+    into.joined = std::accumulate(first, into.open.end(), uint64_t{0});
+    into.open.erase(first, into.open.end());
+    std::string_view(text) == "[domain]" ? void(into.inDomain = hits) : into.open.push_back(hits);
+    return 1;
+  };
+  return Tav_EnumQueryMapA(view->binder, take, &map) == TAV_OK &&
+         std::min(map.joined, map.inDomain) > kMostRankedHits;
+}
+
+uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
+  constexpr uint32_t kLimited = 10428, kOnlyTheBest = 10406, kBoth = 10407;
+  if (isLimited) return isOnlyTheBest ? kBoth : kLimited;
+  return isOnlyTheBest ? kOnlyTheBest : kQueryLabel;
+}
+
+void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   for (char& c : query.text) {
     if (c >= '\t' && c <= '\r') c = ' ';
   }
-  view->lastQuery = query;
+  view->lastQuery = {query, label};
   ExtMgr_FireQuery(view->window);
   if (!ShownQuery(query.text).empty()) QueryTool_Append(query);
 }
@@ -109,7 +142,8 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
   if (execute && !show) return true;
 
-  RememberQuery(view, query);
+  const bool isLimited = IsLimited(view, query);
+  RememberQuery(view, query, ChooseLabel(isLimited, HasMoreThanTheBest(view, query)));
   const tagTAVCOUNT found = GetCount(view->documentPage);
   if (count) *count = found;
   char fault[kMaxFault] = "";
@@ -120,7 +154,7 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   std::string shown = ShownQuery(query.text);
   constexpr size_t kMost = 200;  // a longer one would fill the screen
   if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
-  uikit::Brevio_SetError(uikit::FormatString(10368, {shown}), false);
+  uikit::Brevio_SetError(uikit::FormatString(isLimited ? 10372 : 10368, {shown}), false);
   return false;
 }
 
