@@ -20,15 +20,18 @@ Query ParseEntry(const std::string& entry) {
   return query;
 }
 
+bool IsSame(const Query& a, const Query& b) {
+  return (a.type & kNaturalQuery) == (b.type & kNaturalQuery) &&
+         platform::ToLower(a.text) == platform::ToLower(b.text);
+}
+
 }  // namespace
 
 void RecentQueries::Append(const Query& query) {
   if (most_ < 1 || query.text.empty()) return;
   appended_.push_back(query);
   if (std::ssize(list_) >= most_) list_.pop_back();
-  const std::string lower = platform::ToLower(query.text);
-  const auto same =
-      std::ranges::find(list_, lower, [](const Query& one) { return platform::ToLower(one.text); });
+  const auto same = std::ranges::find_if(list_, [&](const Query& one) { return IsSame(one, query); });
   if (same == list_.end()) {
     list_.push_front(query);
   } else {

@@ -21,7 +21,8 @@ class RecentQueries {
  public:
   // The newest first.
   const std::deque<Query>& List() const { return list_; }
-  // One that is there, in any case, becomes the newest and keeps its type. A full list loses its oldest.
+  // One that is there, in any case, becomes the newest. A question and a query in the query language differ,
+  // though their words are the same. A full list loses its oldest.
   void Append(const Query& query);
 
   // Both take the configuration key. What has been appended since it was read comes on top of what is stored

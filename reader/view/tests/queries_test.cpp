@@ -2,6 +2,7 @@
 #include "controls/templates/template_file.h"
 #include "platform/conversation.h"
 #include "reader/view/tests/view_fixture.h"
+#include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/help_client.h"
 
 namespace reader::test {
@@ -117,6 +118,24 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   Command("View Document");
   Ask("red");
   EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+}
+
+TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) {
+  StartOnBook();
+  const auto type = [] { return TavView_GetLastQuery(View())->type; };
+  const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, 0));  // as from the Advanced Query dialog
+  Idle();
+  Wnd_SetFocus(QueryBox());
+  Press(VK_RETURN);
+  EXPECT_EQ(type(), 0);
+  Ask("red");
+  EXPECT_EQ(type(), kQueryCheckedBranches | kNaturalQuery);
+  EXPECT_EQ(kinds(), std::pair(std::string(), std::string("   (Advanced Query)")));
+  Wnd_SetFocus(QueryBox());
+  for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) Press(key);
+  EXPECT_EQ(type(), 0);
+  EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
 }
 
 TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {

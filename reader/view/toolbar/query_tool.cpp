@@ -5,11 +5,13 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "uikit/base/locale_resources.h"
 
 namespace reader {
 namespace {
 
 using namespace desk;
+using uikit::FastString;
 
 // Every toolbar may have one.
 std::vector<ZWND>& Boxes() {
@@ -67,8 +69,16 @@ void QueryTool_SetFont(const std::optional<Font>& font) {
   for (const ZWND box : Boxes()) Wnd_SetFont(box, font ? font->WithSize(usual.Size()) : usual);
 }
 
+std::string QueryTool_GetEntryKind(int index) {
+  if (index < 0 || index >= std::ssize(Recent().List())) return {};
+  const Query& query = Recent().List()[index];
+  const bool isAdvanced =
+      !(query.type & kNaturalQuery) && ShownQuery(query.text).find('[') == std::string::npos;
+  return isAdvanced ? FastString(10373) : "";
+}
+
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
-  const int chosen = List_Selection(box, kSelf);
+  const int chosen = Dlg_IsModified(box, kSelf) ? kNoItem : List_Selection(box, kSelf);
   Query query{Dlg_Text(box, kSelf), kQueryCheckedBranches};
   if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
     query = Recent().List()[chosen];

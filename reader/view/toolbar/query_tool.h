@@ -18,7 +18,10 @@ void QueryTool_UpdateQueryToolEntries();
 // None: the toolbar's.
 void QueryTool_SetFont(const std::optional<desk::Font>& font);
 
-// The chosen query, or the typed one with the type that its text and the infobase call for.
+// What tells the entry from a question of the same words; mostly empty.
+std::string QueryTool_GetEntryKind(int index);
+// The query that was chosen, or stands in the box since it was run; else what was typed, with the type that
+// its text and the infobase call for.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // Puts the query of the active view, or none, into the box.
 void QueryTool_Show(ZWND box, const Query& query);

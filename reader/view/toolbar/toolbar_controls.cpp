@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QStyledItemDelegate>
 
 #include "platform/desk/dialog.h"
 #include "platform/desk/toolkit.h"
@@ -21,10 +22,21 @@ using namespace desk;
 
 constexpr int32_t kControlHeight = 21;
 
+class QueryEntries : public QStyledItemDelegate {
+ public:
+  using QStyledItemDelegate::QStyledItemDelegate;
+
+ protected:
+  void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+    QStyledItemDelegate::initStyleOption(option, index);
+    option->text += ToQt(QueryTool_GetEntryKind(index.row()));
+  }
+};
+
 // It reports once for each Enter, and never for a mere look through its list.
 class ToolBox : public QComboBox {
  public:
-  explicit ToolBox(QWidget* parent) : QComboBox(parent) {
+  ToolBox(QWidget* parent, bool isForQueries) : QComboBox(parent) {
     setEditable(true);
     setInsertPolicy(NoInsert);
     setCompleter(nullptr);
@@ -32,10 +44,11 @@ class ToolBox : public QComboBox {
     setFocusPolicy(Qt::ClickFocus);
     // On losing the focus the toolkit would choose an item that equals the text.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
-    connect(this, &QComboBox::activated, this, [this] {
-      lineEdit()->setModified(true);  // choosing counts as typing
+    connect(this, &QComboBox::activated, this, [this, isForQueries] {
+      lineEdit()->setModified(!isForQueries);  // choosing a format counts as typing
       Report(kBoxAccepted);
     });
+    if (isForQueries) setItemDelegate(new QueryEntries(this));
     Wnd_KeepToCodePage(this);
   }
 
@@ -84,7 +97,7 @@ class ToolBox : public QComboBox {
 };
 
 ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
-  auto* box = new ToolBox(Wnd_Widget(Frame_GetWindow()));
+  auto* box = new ToolBox(Wnd_Widget(Frame_GetWindow()), command == kCmdQueryTool);
   box->lineEdit()->setMaxLength(longestText);
   box->setAccessibleName(ToQt(uikit::CmdMgr_GetToolTip(command).value_or("")));
   if (command == kCmdQueryTool) box->lineEdit()->setPlaceholderText(box->accessibleName());
