@@ -156,6 +156,20 @@ TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
   }
 }
 
+TEST_F(QueriesTest, ATextThatIsTooLongForTheBoxIsCutWithAWord) {
+  document::SampleInfobase("long.tav").Fill({std::string(4100, 'x')});
+  Start("long.tav");
+  Document_SetSelection(Text(), 0, 0, 0, DOCUMENT_END);
+  Press('C', kWithCtrl);
+  Idle();
+  Wnd_SetFocus(QueryBox());
+  OnMessage();
+  Press('V', kWithCtrl);
+  Settle();
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("4,095 characters")));
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf).size(), 4095u);
+}
+
 TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
   StartOnBook();
   EXPECT_FALSE(IsEnabled("Query Selection"));

@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QStyledItemDelegate>
 
+#include "platform/desk/common_dialogs.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
@@ -13,7 +14,9 @@
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/frame.h"
 #include "reader/view/toolbar/query_tool.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
@@ -111,6 +114,11 @@ ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
 
 ZWND CreateQueryTool() {
   const ZWND box = CreateBox(kCmdQueryTool, 250, 4095);
+  const QLineEdit* field = static_cast<QComboBox*>(Wnd_Widget(box))->lineEdit();
+  const auto tell = [] {
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FastString(10387), uikit::Brevio_GetTitle());
+  };
+  QObject::connect(field, &QLineEdit::inputRejected, field, tell, Qt::QueuedConnection);
   QueryTool_AddBox(box);
   return box;
 }
