@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 
+#include "engine/srv_headings.h"
 #include "manager/items.h"
 #include "manager/text.h"
 
@@ -39,7 +40,7 @@ bool CTermIterator::IsUpToDate() const {
 // The headings below another one stand in the order of the text, and several may have the same words: a name
 // doesn't say where the list goes on. Their window holds them all.
 size_t CTermIterator::GetWindowSize() const {
-  return list.kind == SRV_CHILDREN ? UINT32_MAX : kWindow;
+  return list.kind == SRV_CHILDREN || list.kind == SRV_WRITTEN_CHILDREN ? UINT32_MAX : kWindow;
 }
 
 const std::string& CTermIterator::Current() const {
@@ -170,6 +171,7 @@ CTermIterator& IteratorStore::Create(CInfobase& infobase, NameList list) {
     case SRV_WORDS:
     case SRV_HIGHLIGHTER_TERMS:
     case SRV_CHILDREN:
+    case SRV_WRITTEN_CHILDREN:
       infobase.NeedRight(TAV_RIGHT_LISTS);
   }
   const auto kept = std::ranges::find_if(kept_, [&](const auto& iterator) { return iterator->list == list; });
@@ -197,8 +199,10 @@ void IteratorStore::Reload(uint32_t kind) {
 }
 
 void IteratorStore::ReloadTerms() {
-  for (uint32_t kind : {SRV_FIELD_TERMS, SRV_WORDS, SRV_HIGHLIGHTER_TERMS, SRV_CHILDREN, SRV_HEADINGS})
-    Reload(kind);
+  constexpr uint32_t kTerms[] = {SRV_FIELD_TERMS,     SRV_WORDS,    SRV_HIGHLIGHTER_TERMS,
+                                 SRV_CHILDREN,        SRV_HEADINGS, SRV_WRITTEN_CHILDREN,
+                                 SRV_WRITTEN_HEADINGS};
+  for (const uint32_t kind : kTerms) Reload(kind);
 }
 
 uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {

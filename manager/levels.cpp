@@ -1,5 +1,7 @@
 // Levels: named items with an order, by which records become headings of others.
+#include "engine/srv_headings.h"
 #include "manager/items.h"
+#include "manager/tav_headings.h"
 
 using namespace manager;
 
@@ -99,4 +101,13 @@ int32_t Tav_CreateChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVIT
 int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* level, const char* mask,
                                    tagTAVITERATOR** iterator) {
   return CreateIterator(infobase, SRV_HEADINGS, level, mask, iterator);
+}
+
+int32_t Tav_CreateWrittenChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_WRITTEN_CHILDREN, path, "*", iterator);
+}
+
+int32_t Tav_CreateWrittenHeadingIteratorA(tagTAV* infobase, const char* level, const char* mask,
+                                          tagTAVITERATOR** iterator) {
+  return CreateIterator(infobase, SRV_WRITTEN_HEADINGS, level, mask, iterator);
 }

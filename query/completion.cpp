@@ -1,5 +1,6 @@
 #include "query/completion.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "query/caret.h"
@@ -89,8 +90,14 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
       return {QUERYLIST_KEYWORDS, "", "", typed};
     case State::kName:
       return {ElementOf(info).names, "", mask, typed};
-    default:
-      return {info.kind == Kind::kContents ? QUERYLIST_CHILDREN : QUERYLIST_HEADINGS, info.name, mask, typed};
+    default: {
+      if (info.kind != Kind::kContents) return {QUERYLIST_HEADINGS, info.name, mask, typed};
+      // The way down the contents knows no patterns: what looks like one is a heading's own sign.
+      std::string path = info.name;
+      std::ranges::replace_if(
+          path, [](char c) { return IsOf(c, kWildcardClass); }, ' ');
+      return {QUERYLIST_CHILDREN, path, mask, typed};
+    }
   }
 }
 
@@ -102,7 +109,10 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
   if (typed.empty() || info.start + info.typed.size() != result.caret || !BeginsWith(entry, typed))
     return query;
 
-  std::string added = LiteralOf(entry, info);
+  // A heading is found by its words, and so may stay as it was typed.
+  const bool isHeading = info.state == State::kHeading;
+  std::string added =
+      LiteralOf(isHeading ? typed + std::string(entry.substr(typed.size())) : std::string(entry), info);
   const size_t kept = LengthOfFirst(added, typed.size(), info);
   if (const std::string sign = SignBehind(info); !HasSign(result.text.substr(result.caret), sign))
     added += sign;

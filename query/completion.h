@@ -27,7 +27,7 @@ class Completer {
   ListRequest ChooseList(const TypedQuery& query) const;
 
   // When the entry begins with what is typed before the caret, it takes its place, with the sign that must
-  // follow it. What the user has not typed is selected.
+  // follow it; of a heading only the rest is added. What the user has not typed is selected.
   TypedQuery BlowInString(const TypedQuery& query, std::string_view entry) const;
   // The entry takes the place of the selection and of what is being typed. After a finished word it is joined
   // to that with OR. The caret ends behind it.

@@ -61,6 +61,8 @@ TEST(Completion, NamesTheListAndPutsItsEntryIn) {
       {"[L l:a {}", QUERYLIST_WORDS, "", "*", "a", "b", "[L l:a {}", "[L l:a b {}"},
       {"[Headings L,a,{}", QUERYLIST_HEADINGS, "L\1a\1", "*", "", "b", "[Headings L,a,{}",
        "[Headings L,a,b{}"},
+      {"[C 'Why?',OA{}", QUERYLIST_CHILDREN, "Why ", "*", "OA", "Oaks, old", "[C 'Why?','OA{ks, old'}",
+       "[C 'Why?','Oaks, old'{}"},
       {"[C a,'b',c{}]", QUERYLIST_CHILDREN, "a\1b", "*", "c", "c d", "[C a,'b',c{ d}]", "[C a,'b',c d{}]"},
       {"[S][field,a{}", QUERYLIST_FIELDS, "", "*", "a", "a,b", "[S][field,a{\\,b:}", "[S][field,a\\,b:{}"},
   };

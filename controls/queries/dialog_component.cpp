@@ -7,6 +7,7 @@
 #include "controls/lists/string_iterator.h"
 #include "controls/queries/map_nodes.h"
 #include "controls/queries/texts.h"
+#include "manager/tav_headings.h"
 #include "query/binding/older_syntax.h"
 #include "query/binding/prefix.h"
 #include "query/caret.h"
@@ -134,7 +135,7 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
       case QUERYLIST_HEADINGS:
         return CreateHeadingIterator(request, handle);
       case QUERYLIST_CHILDREN:
-        return Tav_CreateChildrenIteratorA(infobase_, name, handle);
+        return Tav_CreateWrittenChildrenIteratorA(infobase_, name, handle);
       default:
         return Tav_CreateLevelIteratorA(infobase_, mask, handle);
     }
@@ -160,7 +161,7 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
       Tav_GetLevelByDepth(infobase_, depth + below, &level) != TAV_OK ||
       Tav_GetLevelNameA(infobase_, &level, name) != TAV_OK)
     return TAV_NOT_FOUND;
-  return Tav_CreateHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
+  return Tav_CreateWrittenHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
 }
 
 std::optional<query::TypedQuery> DialogComponent::Typeahead(query::TypedQuery typed, const char* entry,

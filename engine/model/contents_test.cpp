@@ -2,6 +2,7 @@
 #include "engine/model/contents.h"
 
 #include "engine/model/test_records.h"
+#include "engine/srv_headings.h"
 
 namespace engine {
 namespace {
@@ -63,6 +64,7 @@ TEST_F(ContentsTest, ChildrenAreListedInTheirOrder) {
   EXPECT_THAT(List(SRV_CHILDREN, "", nullptr, nullptr), ElementsAre("abacus/3", "abbey/0", "zeta/4"));
   EXPECT_THAT(List(SRV_CHILDREN, "", nullptr, "AB", 1, 0), ElementsAre("abbey/0", "abacus/3"));
   EXPECT_THAT(List(SRV_CHILDREN, "Zeta", nullptr, nullptr), ElementsAre("scope purpose/3", "more of zeta/4"));
+  EXPECT_THAT(List(SRV_WRITTEN_CHILDREN, "zeta", nullptr, "more"), ElementsAre("More of Zeta/5"));
   List(SRV_CHILDREN, "Zeta\1Scope & Purpose", nullptr, nullptr);
   EXPECT_EQ(result, 2);
   EXPECT_THAT(error, HasSubstr("End of data."));
@@ -77,6 +79,8 @@ TEST_F(ContentsTest, HeadingsUnderAPathAreListedByTheirTexts) {
                 ElementsAre("more of abbey/3", "scope purpose/4"));
     EXPECT_THAT(List(SRV_HEADINGS, "Chapter", "*\1*", "n", 1),
                 ElementsAre("more of zeta/0", "scope purpose/5"));
+    EXPECT_THAT(List(SRV_WRITTEN_HEADINGS, "Chapter", "*\1*", "Scope & Pur", 1),
+                ElementsAre("More of Zeta/0", "Scope & Purpose/5"));
     List(SRV_HEADINGS, "Chapter", "b*", nullptr);
     EXPECT_EQ(result, 2);
   }

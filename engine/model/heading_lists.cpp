@@ -1,8 +1,10 @@
 #include "engine/model/heading_lists.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/model/contents.h"
+#include "engine/model/record_text.h"
 #include "engine/model/records.h"
 
 namespace engine {
@@ -12,13 +14,18 @@ using storage::Set;
 
 // ---- In the order of the infobase.
 
-void IterateHeadings(CInfobase& infobase, const Set& headings, const ListRequest& request) {
-  DeliverFromMostAlike(
-      infobase.GetLanguageInfo(), headings.GetCount(),
-      [&](uint32_t number) { return GetNormalizedHeading(infobase, headings.At(number)); }, request);
+void IterateHeadings(CInfobase& infobase, const Set& headings, HeadingText shown,
+                     const ListRequest& request) {
+  const auto textOf = [&](uint32_t number) {
+    const CTumbler position = headings.At(number);
+    return shown == HeadingText::kWritten ? GetHeading(infobase, position, kMaxHeading)
+                                          : GetNormalizedHeading(infobase, position);
+  };
+  DeliverFromMostAlike(infobase.GetLanguageInfo(), headings.GetCount(), textOf, request);
 }
 
-void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request) {
+void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingText shown,
+                     const ListRequest& request) {
   const CTumbler parent = IsNone(heading) ? CTumbler() : RecordGet(infobase, heading).position;
   using ChildrenOf = storage::SetKeyOf<6, CTumbler>;
   storage::CSetCache& cache = infobase.GetSetCache();
@@ -27,7 +34,7 @@ void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListReque
     children = std::make_shared<const Set>(CreateChildSet(infobase, parent, Below::kChildren));
     cache.Add(std::make_unique<ChildrenOf>(parent), children);
   }
-  IterateHeadings(infobase, children->GetOrderedSet(), request);
+  IterateHeadings(infobase, children->GetOrderedSet(), shown, request);
 }
 
 // ---- In the order of the language.
@@ -37,24 +44,24 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
     if (list.level == level && list.path == path) return list.texts;
 
   const LanguageInfo& language = infobase_.GetLanguageInfo();
-  std::vector<std::pair<std::vector<uint8_t>, std::string>> sorted;
+  std::map<std::pair<std::vector<uint8_t>, std::string>, std::string>
+      sorted;  // the written text by key and words
   const Set headings = GetHeadingSet(infobase_, level, path);
   for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
-    std::string text = GetNormalizedHeading(infobase_, heading.Position());
-    std::vector<uint8_t> key = language.MakeKey(text);
-    sorted.emplace_back(std::move(key), std::move(text));
+    std::string written = GetHeading(infobase_, heading.Position(), kMaxHeading);
+    std::string words = NormalizeHeading(infobase_, written);
+    std::vector<uint8_t> key = language.MakeKey(words);
+    sorted.try_emplace({std::move(key), std::move(words)}, std::move(written));
   }
-  std::sort(sorted.begin(), sorted.end());
-  sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
   auto texts = std::make_shared<Texts>();
-  for (auto& [key, text] : sorted) texts->push_back(std::move(text));
+  for (auto& [place, written] : sorted) texts->push_back({place.second, std::move(written)});
 
   if (lists_.size() == kMost) lists_.erase(lists_.begin());
   lists_.push_back({level, std::string(path), texts});
   return texts;
 }
 
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
+void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingText shown,
                      const ListRequest& request) {
   const auto texts = infobase.Get<HeadingLists>().Get(level, path);
   const std::string start = NormalizeHeading(infobase, request.start);
@@ -64,13 +71,16 @@ void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view 
   if (!isFromEnd) {
     const LanguageInfo& language = infobase.GetLanguageInfo();
     at = std::lower_bound(texts->begin(), texts->end(), start,
-                          [&language](const std::string& a, const std::string& b) {
-                            return language.MakeKey(a) < language.MakeKey(b);
+                          [&language](const HeadingLists::Heading& heading, const std::string& words) {
+                            return language.MakeKey(heading.words) < language.MakeKey(words);
                           });
     if (at == texts->end()) ThrowEndOfData();
   }
   NumberedList list(static_cast<uint32_t>(texts->size()), static_cast<uint32_t>(at - texts->begin()),
-                    [&texts](uint32_t number) { return (*texts)[number]; });
+                    [&](uint32_t number) {
+                      const HeadingLists::Heading& heading = (*texts)[number];
+                      return shown == HeadingText::kWritten ? heading.written : heading.words;
+                    });
   Deliver(list, request, isFromEnd);
 }
 

@@ -13,7 +13,10 @@ namespace engine {
 // The headings of a level under a contents path, sorted, as long as nobody writes a record.
 class HeadingLists final : public InfobasePart {
  public:
-  using Texts = std::vector<std::string>;  // each text once
+  struct Heading {
+    std::string words, written;
+  };
+  using Texts = std::vector<Heading>;  // the same words once
 
   explicit HeadingLists(CInfobase& infobase) : infobase_(infobase) {}
 
@@ -34,11 +37,16 @@ class HeadingLists final : public InfobasePart {
   std::vector<List> lists_;
 };
 
+// What a list delivers of a heading.
+enum class HeadingText { kWords, kWritten };
+
 // These throw code 2 when there is nothing to deliver.
-void IterateChildren(CInfobase& infobase, const STAVID& heading, const ListRequest& request);
-void IterateHeadings(CInfobase& infobase, const storage::Set& headings, const ListRequest& request);
+void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingText shown,
+                     const ListRequest& request);
+void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingText shown,
+                     const ListRequest& request);
 // In the order of their texts; the request's pattern does not count.
-void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path,
+void IterateHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingText shown,
                      const ListRequest& request);
 
 }  // namespace engine

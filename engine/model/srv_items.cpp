@@ -12,6 +12,7 @@
 #include "engine/model/levels.h"
 #include "engine/model/query_index.h"
 #include "engine/model/resources.h"
+#include "engine/srv_headings.h"
 #include "engine/storage/items/merged_sets.h"
 
 using common::CException;
@@ -19,6 +20,7 @@ using engine::ChangeEntry;
 using engine::CInfobase;
 using engine::GivenID;
 using engine::GivenName;
+using engine::HeadingText;
 using engine::ListRequest;
 using engine::ReadEntry;
 
@@ -103,11 +105,18 @@ void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const Li
     case SRV_PROPERTIES:
       return ListProperties(infobase, scope, request);
     case SRV_CHILDREN:
-      return engine::IterateChildren(infobase, engine::GetPathID(infobase, scope), request);
+    case SRV_WRITTEN_CHILDREN:
+      return engine::IterateChildren(infobase, engine::GetPathID(infobase, scope),
+                                     kind == SRV_CHILDREN ? HeadingText::kWords : HeadingText::kWritten,
+                                     request);
     case SRV_HEADINGS:
       if (request.pattern.empty())
         return engine::TextFieldTermList(infobase, engine::LevelIDGet(infobase, scope), request);
-      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern, request);
+      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
+                                     HeadingText::kWords, request);
+    case SRV_WRITTEN_HEADINGS:
+      return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
+                                     HeadingText::kWritten, request);
     default:
       CException::Throw(1, 1004);
   }

@@ -72,12 +72,12 @@ TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
 TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
   OnDialog(kQuery, [&](ZWND dialog) {
     Type("[Contents trees,e");
-    EXPECT_EQ(WordList(dialog), "Headings: elms mostly");
+    EXPECT_EQ(WordList(dialog), "Headings: Elms, mostly");
     TypeInto(dialog, kFirstField, "[Headings Book,bones,");
-    EXPECT_EQ(WordList(dialog), "Headings: elms mostly");
+    EXPECT_EQ(WordList(dialog), "Headings: Elms, mostly");
     DoubleClick(Dlg_Window(dialog, kWordList), {10, Style_Metric(Metric::kItemHeight) + 2});
     Type("]");
-    EXPECT_EQ(Field(dialog), "[Headings Book,bones,scans]{}");
+    EXPECT_EQ(Field(dialog), "[Headings Book,bones,Scans]{}");
     TypeInto(dialog, kFirstField, "[Partition Book] tree");
     ExpectStatus(dialog, "Sections with hits: 1");
     TypeInto(dialog, kFirstField, "tree");
@@ -86,6 +86,28 @@ TEST_F(QueryTest, HeadingsAreOfferedAlongTheirPath) {
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
+}
+
+TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
+  const struct {
+    const char *typed, *completed, *listed;
+  } kCases[] = {{"[Contents tr", "[Contents tr{ees}", "Headings: Trees"},
+                {"[Contents Trees,W", "[Contents Trees,'W{hy oaks?'}", "Headings: Why oaks?"},
+                {"[Contents trees,elms", "[Contents trees,'elms{, mostly'}", "Headings: Elms, mostly"},
+                {"[Headings Chapter,SC", "[Headings Chapter,SC{ans}", "Headings: Scans"}};
+  OnDialog(kQuery, [&](ZWND dialog) {
+    for (const auto& [typed, completed, listed] : kCases) {
+      TypeInto(dialog, kFirstField, typed);
+      EXPECT_EQ(Field(dialog), completed);
+      EXPECT_EQ(WordList(dialog), listed);
+    }
+    TypeInto(dialog, kFirstField, "[Contents Trees,'Why oaks?'] oak");
+    ExpectStatus(dialog, "Records with hits: 1");
+    TypeInto(dialog, kFirstField, "[Headings Chapter,'Why oaks?']");
+    ExpectStatus(dialog, "Records with hits: 1");
+    Press(VK_ESCAPE);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
 }
 
 TEST_F(QueryTest, OnlyASoundQueryWithHitsThatFitsIsAccepted) {
