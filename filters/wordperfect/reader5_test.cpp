@@ -143,6 +143,15 @@ TEST_F(Reader5Test, Tables) {
           R"(BEGIN_ROW BEGIN_CELL\([^)]*0x10000\) 'b' BEGIN_CELL[^)]*\) BEGIN_ROW BEGIN_CELL[^)]*\) 'c' END_TABLE 'd')"));
 }
 
+TEST_F(Reader5Test, AnAlignmentEndsWithItsCell) {
+  printer_.hidden.insert({TF_CHARFORMAT, TF_BEGIN_TABLE, TF_BEGIN_CELL});
+  const auto align = [](uint8_t how) { return Group5(0xD0, 6, B({0, how})); };
+  EXPECT_EQ(Codes(Document5(align(3) + kTable + kRow + Cell(1, 1) + align(2) + "a" + Cell(1, 1) + "b" +
+                            Group5(0xDC, 2, "") + "c")),
+            "PARAFORMAT({}) PARAFORMAT({alignment=2}) BEGIN_ROW(-, 1) 'a' PARAFORMAT({alignment=1}) 'b' "
+            "PARAFORMAT({alignment=2}) END_TABLE 'c' PARAFORMAT({alignment=2})");
+}
+
 TEST_F(Reader5Test, SummariesOfBothVersions) {
   HideFormats();
   const std::string texts = "Topic" + Z(1) + "M" + Extended(1, 71) + "ller" + Z(1) + "Typist" + Z(2);

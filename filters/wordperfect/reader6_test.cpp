@@ -177,6 +177,17 @@ TEST_F(Reader6Test, Tables) {
               EndsWith("'gh' END_TABLE FOOTER 'foot' END_FOOTER 'i'"));
 }
 
+TEST_F(Reader6Test, AnAlignmentEndsWithItsCell) {
+  printer_.hidden.insert({TF_CHARFORMAT, TF_BEGIN_TABLE, TF_BEGIN_CELL});
+  const auto align = [](uint8_t how) { return Group6(0xD3, 5, B({how})); };
+  EXPECT_EQ(Codes(Document6(align(3) + Group6(0xD4, 42, Z(8)) + Group6(0xD4, 43) + "\xC0" + align(2) +
+                            "a\xC6"
+                            "b\xBD"
+                            "c")),
+            "PARAFORMAT({alignment=2}) BEGIN_ROW PARAFORMAT({alignment=2}) PARAFORMAT({alignment=1}) 'a' "
+            "PARAFORMAT({alignment=2}) 'b' END_TABLE PARAFORMAT({alignment=2}) 'c'");
+}
+
 // A line between two cells is that of the right or lower one; at the edges it is the table's.
 TEST_F(Reader6Test, LinesAndFillsOfCells) {
   HideFormats();

@@ -277,8 +277,16 @@ bool Walker::BeginTable(const tagTAVTABLE* format, size_t columns) {
   if (!out_.IsEnabled() || story_.isInTable || story_.isInOuterTable) return false;
   UpdateParagraph();
   out_.Send(TF_BEGIN_TABLE, format, std::clamp<size_t>(columns, 1, TAVTABLE_MAX_COLUMNS) - 1);
+  story_.beforeTable = story_.paragraph;
   ForgetParagraph();
   return story_.isInTable = true;
+}
+
+void Walker::ForgetCell() {
+  const flt::CFltPara& before = story_.beforeTable;
+  story_.paragraph.setAlign(before.alignment);
+  if (!(before.mask & TAVPARA_ALIGNMENT)) story_.paragraph.mask &= ~TAVPARA_ALIGNMENT;
+  ForgetParagraph();
 }
 
 void Walker::EndTable() {
@@ -287,7 +295,7 @@ void Walker::EndTable() {
   out_.Send(TF_END_TABLE);
   story_.isInTable = false;
   story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
-  ForgetParagraph();
+  ForgetCell();
   UpdateCharacters();
   for (const PageText& page : std::exchange(story_.afterTable, {})) SendOfPage(page);
 }

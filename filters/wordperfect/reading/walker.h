@@ -44,6 +44,7 @@ class Walker {
     bool hasOwnStops = false;      // since one of them is at the middle or the edge
     bool isInTable = false, isInOuterTable = false, hasLink = false, hasRedline = false;
     std::vector<PageText> afterTable;
+    flt::CFltPara beforeTable;
   };
   struct Style {
     flt::CFltChar characters;
@@ -111,6 +112,8 @@ class Walker {
   // False when no table can stand here.
   bool BeginTable(const tagTAVTABLE* format, size_t columns);
   void ForgetParagraph();
+  // The alignment that its codes have set ends with it. All else that they set goes on.
+  void ForgetCell();
   void EndTable();
 
   const flt::CFromFilter& filter_;

@@ -111,7 +111,7 @@ void Document::BeginCell(Stretch data) {
 
 void Document::EndCell() {
   if (std::exchange(own_.table.hasCell, false)) UpdateParagraph();
-  ForgetParagraph();
+  ForgetCell();
   StartParagraph();
 }
 

@@ -109,7 +109,7 @@ void Document::BeginCell(const Cell& cell) {
   story_.cellCharacters = cell.characters;
   story_.cellParagraph = cell.paragraph;
   own_.line = {};
-  ForgetParagraph();
+  ForgetCell();
   UpdateParagraph();
   SendCharacters();
 }

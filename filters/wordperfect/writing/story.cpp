@@ -286,7 +286,7 @@ int32_t Story::TakeTableCode(const flt::Code& code) {
   }
 }
 
-// To WordPerfect a justification ends with its cell, to our readers it does not.
+// A justification ends with its cell.
 void Story::EndCell() {
   if (table_->HasOpenCell() || hasContent_) WriteParagraph(std::nullopt);
   table_->EndCell();
