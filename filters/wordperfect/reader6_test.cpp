@@ -96,8 +96,8 @@ TEST_F(Reader6Test, Formats) {
   const std::string tab = Group6(0xE0, 0x11), indent = Group6(0xE0, 0x30);
   Expect({
       {On(11) + On(0x8C) + On(5) + On(3),
-       "CHARFORMAT({underline=2}) CHARFORMAT({underline=2 offset=-60}) CHARFORMAT({underline=2 size=192 "
-       "offset=-60})"},
+       "CHARFORMAT({underline=2}) CHARFORMAT({underline=2 size=144 offset=-60}) CHARFORMAT({underline=2 "
+       "size=115 offset=-60})"},
       {Group6(0xD4, 26, "", {1}) + Group6(0xD4, 26, "", {2}) + Group6(0xD4, 26, "", {3}) +
            Group6(0xD4, 27, W({500}), {0}),
        "CHARFORMAT({font='Arial Narrow'}) CHARFORMAT({font='Arial'}) CHARFORMAT({font='Arialish Bold'}) "

@@ -118,10 +118,10 @@ class Appearance {
   void Show(std::string_view words) {
     Text& text = texts_.back();
     const flt::CFltChar format = WholeCharacters(&text.characters);
-    // Version 5 makes scripts smaller.
+    // How much smaller scripts are is each program's own affair.
     const std::string look = "{" + to_string(AttributesOf(format)) + " " +
                              to_string(PlainColor(format.textColor)) + " " +
-                             to_string(format.offset ? 0 : format.fontSize) + "}";
+                             to_string(format.offset && detail_ == kAsJudged ? 0 : format.fontSize) + "}";
     if (std::exchange(text.look, look) != look) shown_ += look;
     shown_ += words;
     text.hasWords = true;

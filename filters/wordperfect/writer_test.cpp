@@ -134,11 +134,13 @@ TEST_F(WriterTest, FacesAndSizesComeBack) {
                                                                  font.substr(font.rfind(' ')) + ".*'g'"));
 }
 
-TEST_F(WriterTest, ScriptsAreNotMadeSmallerTwice) {
+TEST_F(WriterTest, ScriptsKeepTheirSize) {
   printer_.hidden.erase(TF_CHARFORMAT);
-  const std::string script = "'g' CHARFORMAT({size=120 offset=-100}) 'h'";
-  EXPECT_THAT(Back5(script), HasSubstr("size=120 offset=-100}) 'h'"));
-  EXPECT_THAT(Back6(script), HasSubstr("size=200 offset=-60}) 'h'"));
+  for (const std::string size : {"120", "200", "230"}) {
+    const std::string script = "'g' CHARFORMAT({size=" + size + " offset=-100}) 'h'";
+    for (const std::string& back : {Back5(script), Back6(script)})
+      EXPECT_THAT(back, ContainsRegex("size=" + size + " offset=-[0-9]+}\\) 'h'"));
+  }
 }
 
 TEST_F(WriterTest, HiddenTextStaysHidden) {

@@ -4,7 +4,7 @@ namespace wp {
 namespace {
 
 constexpr int32_t kRelativePercents[] = {200, 150, 120, 80, 60};  // from kExtraLarge to kFine
-constexpr int32_t kScriptOffset = 60;  // version 6 moves scripts by this, and leaves their size
+constexpr int32_t kScriptOffset = 60;                             // version 6 moves scripts by this
 
 }  // namespace
 
@@ -18,7 +18,7 @@ void Attributes::Switch(Attribute attribute, bool on) {
   switch (attribute) {
     case kSuperscript:
     case kSubscript:
-      if (version_ == Version::k5) UpdateSize();
+      UpdateSize();
       return UpdateOffset();
     case kOutline:
       return format_.setOutline(on);
@@ -73,7 +73,7 @@ int32_t Attributes::RelativeSize() const {
 }
 
 void Attributes::UpdateSize() {
-  const bool isSmaller = isNoteMark_ || (version_ == Version::k5 && (on_[kSuperscript] || on_[kSubscript]));
+  const bool isSmaller = isNoteMark_ || on_[kSuperscript] || on_[kSubscript];
   format_.setPoints(isSmaller ? RelativeSize() * kScriptPercent / 100 : RelativeSize());
 }
 

@@ -223,8 +223,7 @@ void Story::Show(Fields& out, const Look& look) {
   if (kept < look.styles.size()) Reach(out, wanted);
   if (look.direct.mask) wanted.Merge(look.direct);
   // WordPerfect makes scripts smaller by itself.
-  if (wanted.offset != 0 && wanted.fontSize <= paragraphCharacters_.fontSize * 3 / 4)
-    wanted.fontSize = wanted.fontSize * 100 / kScriptPercent;
+  if (wanted.offset != 0) wanted.fontSize = (wanted.fontSize * 100 + kScriptPercent - 1) / kScriptPercent;
   Reach(out, wanted);
 }
 
