@@ -208,10 +208,17 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
     EXPECT_EQ(Import(document), "Icon 600x200");
     objectAnswer_ = TFERR_NOT_HANDLED;
     EXPECT_EQ(Import(document), "Metafile wmf 600x200");
-    EXPECT_THAT(TakeLog(), IsEmpty());
 
+    // Only what arrives in no form is told.
+    document.data = Picture(98, "");
+    objectAnswer_ = 0;
+    EXPECT_EQ(Import(document), "Icon 600x200");
+    document.data = Picture(98, "II*");
     document.objects.clear();
     EXPECT_EQ(Import(document), "Picture tif 720x720");
+    EXPECT_THAT(TakeLog(), IsEmpty());
+    document.data = Picture(98, "");
+    EXPECT_EQ(Import(document), "");
     EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("cannot be read")));
   }
 }

@@ -66,7 +66,7 @@ void Output::Finish() {
 }
 
 void Output::Log(uint32_t message, flt::Inserts inserts) const {
-  filter_.FltLogMessage(message, &position_, inserts);
+  if (!isQuiet_) filter_.FltLogMessage(message, &position_, inserts);
 }
 
 void Output::LogOnce(uint32_t message, uint32_t number) {

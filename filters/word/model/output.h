@@ -44,6 +44,8 @@ class Output {
   void Finish();
 
   void Log(uint32_t message, flt::Inserts inserts = {}) const;
+  // Until it is off again, messages are left out: something else may still help.
+  void SetQuiet(bool on) { isQuiet_ = on; }
   // Once for each number.
   void LogOnce(uint32_t message, uint32_t number);
   // Logs and throws. The position of the message is the file.
@@ -63,7 +65,7 @@ class Output {
   std::string text_;
   size_t missing_ = 0;
   std::set<std::pair<uint32_t, uint32_t>> logged_;
-  bool isStopped_ = false;
+  bool isStopped_ = false, isQuiet_ = false;
 };
 
 // Does `close` also when `work` fails: the next file of a list goes to the same writer.

@@ -123,6 +123,7 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
   std::optional<ole::Tree> object = LoadObject(number);
   const std::string* ownHeader = object ? object->Stream("\3PIC") : nullptr;
   std::optional<ole::Presentation> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
+  out_.SetQuiet(true);
   const std::optional<Header> character =
       location && !(shown && ownHeader) ? ReadPictureHeader(*location) : std::nullopt;
   const Header header = ownHeader ? ReadObjectHeader(*ownHeader) : character.value_or(Header());
@@ -138,13 +139,14 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
     }
   }
 
+  out_.SetQuiet(false);
+
   const std::string name = MakeName("_OLE", number);
   if (object && asObject) {
     if (shown) ole::CachePresentation(*shown, &*object);
     if (ole::FindPresentation(*object) && SendObject(name, *object, header)) return;
   }
-  if (picture) SendPicture(name, *picture, header);
-  if (!object || (!picture && !location)) out_.Log(out_.GetTexts().unreadableObject);
+  picture ? SendPicture(name, *picture, header) : out_.Log(out_.GetTexts().unreadableObject);
 }
 
 bool Objects::SendObject(const std::string& name, const ole::Tree& object, const Header& header) {
