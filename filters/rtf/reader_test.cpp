@@ -359,7 +359,15 @@ TEST_F(ReaderTest, Pictures) {
           {R"(a{\*\do\dptxbx{\dptxbxtext b\par}\dpx1}c)", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
            "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'b' END_PARA 'c' END_TABLE({columns=[9]})"},
+          {R"({\*\shppict{\pict\macpict\picwgoal1 00}}b)", "BRIXA_OBJECT({width=1}) 'b'"},
+          {shape(R"({\sp{\sn gtextUNICODE}{\sv Big\'0d\'0aSale}})"), "'Big  Sale'"},
+          {R"(a{\mmath{\*\moMath{\mr x}{\mmathPict{\*\shppict)" + png + R"(}{\nonshppict)" + other + "}}}}b",
+           "'a' BRIXA_OBJECT({width=1}) 'b'"},
           {R"({\pict\dibitmap0 00}{\pict\jpegblip}a)", "'a'"}});
+  EXPECT_THAT(TakeLog(), IsEmpty());
+  Expect({{R"(a{\mmath{\*\moMathPara{\*\moMath{\mr x}}}}{\field{\*\fldinst EQ \\f(1,2)}{\fldrslt }}b)",
+           "'ab'"}});
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("equation"), HasSubstr("equation")));
   EXPECT_EQ(Codes(png + "a", "{Options:Picture=0}"), "'a'");
   answers_ = {{TF_DEFINE_BRIXA_OBJECT, TFERR_NOT_MADE}};
   EXPECT_EQ(Codes(png + "a"), "'a'");

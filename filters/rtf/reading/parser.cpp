@@ -133,7 +133,11 @@ void Parser::Take(const Token& token) {
     formatter_.ForgetBorder();
     groups_.pop_back();
   } else if (token.IsText() && !Top().isMuted && !Top().characters.isDeleted) {
-    TakeText(token);
+    if (!Top().isLettering) return TakeText(token);
+    Token line = token;
+    std::ranges::replace_if(
+        line.text, [](uint8_t byte) { return byte < ' '; }, ' ');
+    TakeText(line);
   }
 }
 

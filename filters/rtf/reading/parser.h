@@ -35,6 +35,7 @@ class Parser {
   struct Object : EmbeddedObject {
     bool isDone = false;
   };
+  static constexpr uint32_t kLostEquation = 8201;
   enum class StyleKind { kParagraph, kCharacter };
   struct StyleEntry;
 
@@ -55,6 +56,8 @@ class Parser {
     int64_t shapeWidth = 0, shapeHeight = 0;  // of the picture that is its content
     bool isInShape = false;                   // in its instructions, which are muted
     bool shapeIsMuted = false;                // and so is the place where it stands
+    bool isLettering = false;                 // drawn text, which breaks its lines with control characters
+    bool isPreferredPicture = false;          // the first of two forms
   };
 
   // parser.cpp
@@ -109,9 +112,13 @@ class Parser {
 
   // read_objects.cpp
   bool ReadObjectDestination(const Token& word);
+  void ReadPreferredPicture();
   void ReadPlacedPicture();
+  void PlacePicture(Picture& picture);
+  Group& EnterShape();
   Group& EnterShapeContent();
-  void ReadTextBox();
+  void ReadEquation();
+  void ReadTextBox(bool isLettering);
   void ReadObject(uint64_t offset);
   void ApplyToObject(const Token& word);
   bool ReadObjectData();
@@ -150,7 +157,9 @@ class Parser {
   bool isInHeader_ = false;
   bool isPublished_ = false;  // of the bookmark that is read
   size_t finds_ = 0;          // pictures and text boxes; they make their stand-ins needless
-  bool skipsStandIn_ = false, isPictureProperty_ = false;
+  bool skipsStandIn_ = false;
+  std::string shapeProperty_;
+  std::optional<Picture> macPicture_;  // waits whether another form follows, since few programs show it
 };
 
 }  // namespace rtf::reading

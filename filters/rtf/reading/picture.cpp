@@ -81,7 +81,9 @@ int32_t ShownLength(Word format, const Side& side, int32_t own) {
 
 // False when it is of no use.
 bool MakeFile(const Header& header, Picture& picture) {
-  if (picture.format == kWmf || picture.format == kEmf) {
+  if (picture.format == kMacPicture) {
+    picture.type = "pct";
+  } else if (picture.format == kWmf || picture.format == kEmf) {
     picture.handler = "Metafile";
     picture.type = picture.format == kWmf ? "wmf" : "emf";
   } else if (picture.format == kDib || picture.format == kDeviceBitmap) {
@@ -120,7 +122,7 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
         if (inner->kind == Token::Kind::kBinary && inner->opensGroup) data.Add(*inner);
     } else if (token->kind == Token::Kind::kWord) {
       picture.offset = token->offset;
-      if (token->word >= kPng && token->word <= kDeviceBitmap) picture.format = token->word;
+      if (token->word >= kPng && token->word <= kMacPicture) picture.format = token->word;
       if (!formatter.Apply(*token, frame)) Apply(*token, header);
     } else {
       data.Add(*token);

@@ -12,38 +12,37 @@ bool Parser::ReadObjectDestination(const Token& word) {
     case Word::kPicture:
       if (!ShowsContent()) return false;
       return ReadPlacedPicture(), true;
-    case Word::kPreferredPicture: {
-      const size_t before = finds_;
-      Enter();
-      ReadRest();
-      skipsStandIn_ = finds_ != before;
-      return true;
-    }
+    case Word::kPreferredPicture:
+      return ReadPreferredPicture(), true;
     case Word::kStandInPicture:
       return !std::exchange(skipsStandIn_, false);
     case Word::kShape:
       Top().findsBeforeShape = finds_;
       return true;
-    case Word::kShapeInstructions: {
-      Group& inner = Enter();
-      if (!inner.isInShape) inner.shapeIsMuted = inner.isMuted;
-      inner.isInShape = inner.isMuted = true;
-      inner.shapeWidth = inner.shapeHeight = 0;
+    case Word::kShapeInstructions:
+      EnterShape();
       return ReadRest(), true;
-    }
     case Word::kShapeProperty:
       return Top().isInShape;
     case Word::kPropertyName:
-      isPictureProperty_ = ToName(Collect()) == "pib";
+      shapeProperty_ = ToName(Collect());
       return true;
-    case Word::kPropertyValue:
-      if (!std::exchange(isPictureProperty_, false)) return false;
+    case Word::kPropertyValue: {
+      const std::string property = std::exchange(shapeProperty_, {});
+      if (property == "gtextUNICODE" && !isInHeader_) return ReadTextBox(true), true;
+      if (property != "pib") return false;
       EnterShapeContent();
       return ReadRest(), true;
+    }
     case Word::kTextBox:
-      return ReadTextBox(), true;
+      return ReadTextBox(false), true;
     case Word::kShapeResult:
       return finds_ == Top().findsBeforeShape;
+    case Word::kEquation:
+      return ReadEquation(), true;
+    case Word::kEquationPicture:
+      EnterShapeContent();
+      return ReadRest(), true;
     case Word::kObject:
       if (!ShowsContent()) return false;
       return ReadObject(word.offset), true;
@@ -56,19 +55,50 @@ bool Parser::ReadObjectDestination(const Token& word) {
   }
 }
 
+void Parser::ReadPreferredPicture() {
+  const size_t before = finds_;
+  Enter().isPreferredPicture = true;
+  ReadRest();
+  std::optional<Picture> waiting = std::exchange(macPicture_, std::nullopt);
+  if (waiting && finds_ == before && !tokens_.IsBefore("}{\\nonshppict")) PlacePicture(*waiting);
+  skipsStandIn_ = finds_ != before;
+}
+
 void Parser::ReadPlacedPicture() {
   if (!options_.readsPictures) {
     ++finds_;
     tokens_.SkipRest();
   } else if (std::optional<Picture> picture = ReadPicture(tokens_, formatter_)) {
-    ++finds_;
-    const Group& group = Top();
-    if (group.shapeWidth > 0 && group.shapeHeight > 0) {
-      picture->frame.width = static_cast<int32_t>(std::min<int64_t>(group.shapeWidth, INT32_MAX));
-      picture->frame.height = static_cast<int32_t>(std::min<int64_t>(group.shapeHeight, INT32_MAX));
-    }
-    if (std::optional<Item> item = objects_.Define(*picture)) Add(std::move(*item));
+    const bool mayWait = picture->format == Word::kMacPicture && Top().isPreferredPicture;
+    mayWait ? void(macPicture_ = std::move(picture)) : PlacePicture(*picture);
   }
+}
+
+void Parser::PlacePicture(Picture& picture) {
+  ++finds_;
+  const Group& group = Top();
+  if (group.shapeWidth > 0 && group.shapeHeight > 0) {
+    picture.frame.width = static_cast<int32_t>(std::min<int64_t>(group.shapeWidth, INT32_MAX));
+    picture.frame.height = static_cast<int32_t>(std::min<int64_t>(group.shapeHeight, INT32_MAX));
+  }
+  if (std::optional<Item> item = objects_.Define(picture)) Add(std::move(*item));
+}
+
+Parser::Group& Parser::EnterShape() {
+  Group& inner = Enter();
+  if (!inner.isInShape) inner.shapeIsMuted = inner.isMuted;
+  inner.isInShape = inner.isMuted = true;
+  inner.shapeWidth = inner.shapeHeight = 0;
+  return inner;
+}
+
+// Its parts make sense to an editor of equations alone, so only its picture is shown.
+void Parser::ReadEquation() {
+  const size_t before = finds_;
+  const bool isShown = ShowsContent();
+  EnterShape();
+  ReadRest();
+  if (isShown && finds_ == before) Log(kLostEquation);
 }
 
 Parser::Group& Parser::EnterShapeContent() {
@@ -78,13 +108,14 @@ Parser::Group& Parser::EnterShapeContent() {
 }
 
 // Its paragraphs stand where it is anchored, apart from the text around them.
-void Parser::ReadTextBox() {
+void Parser::ReadTextBox(bool isLettering) {
   ++finds_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
   Story* const story = ShowsContent() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;
+  inner.isLettering = isLettering;
   if (story) story->BreakOff();
   ReadRest();
   if (story) story->BreakOff();

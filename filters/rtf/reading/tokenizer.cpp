@@ -40,6 +40,14 @@ bool Tokenizer::SkipRest() {
   return isAllText;
 }
 
+bool Tokenizer::IsBefore(std::string_view bytes) {
+  size_t ahead = 0;
+  return std::ranges::all_of(bytes, [&](char byte) {
+    while (Peek(ahead) == '\r' || Peek(ahead) == '\n') ++ahead;
+    return Peek(ahead++) == byte;
+  });
+}
+
 void Tokenizer::GoBack(const Place& place) {
   if (place.offset < bufferOffset_) {
     buffer_.clear();

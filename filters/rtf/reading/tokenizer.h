@@ -60,6 +60,9 @@ class Tokenizer {
   // Whether the closing brace of that group comes next.
   bool IsAtEndOf(size_t depth) { return !hasGivenUp_ && Depth() == depth && Peek() == '}'; }
 
+  // Whether these bytes come next, line breaks aside.
+  bool IsBefore(std::string_view bytes);
+
   // The groups are nested too deeply: nothing more is read.
   void GiveUp() { hasGivenUp_ = true; }
   bool HasGivenUp() const { return hasGivenUp_; }

@@ -52,7 +52,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"fmodern", kModern}, {"fscript", kScript}, {"fdecor", kDecorative}, {"fcharset", kCharacterSet},
     {"cpg", kFontCodePage}, {"red", kRed}, {"green", kGreen}, {"blue", kBlue}, {"additive", kAdditive},
     {"ds", kOtherStyle}, {"ts", kOtherStyle}, {"pngblip", kPng}, {"jpegblip", kJpeg}, {"emfblip", kEmf},
-    {"wmetafile", kWmf}, {"dibitmap", kDib}, {"wbitmap", kDeviceBitmap}, {"wbmbitspixel", kBitsPerPixel},
+    {"wmetafile", kWmf}, {"dibitmap", kDib}, {"wbitmap", kDeviceBitmap}, {"macpict", kMacPicture}, {"wbmbitspixel", kBitsPerPixel},
     {"wbmwidthbytes", kBytesPerRow}, {"picw", kPictureWidth}, {"pich", kPictureHeight},
     {"picwgoal", kGoalWidth}, {"pichgoal", kGoalHeight}, {"picscalex", kScaleX}, {"picscaley", kScaleY},
     {"objemb", kEmbedded}, {"shpleft", kShapeLeft}, {"shptop", kShapeTop},
@@ -78,7 +78,8 @@ constexpr Table::value_type kHandledWords[] = {
     {"upr", kTwoEncodings}, {"ud", kUnicodeHalf}, {"pict", kPicture}, {"shppict", kPreferredPicture},
     {"nonshppict", kStandInPicture}, {"shp", kShape}, {"shpgrp", kShape}, {"shpinst", kShapeInstructions},
     {"sp", kShapeProperty}, {"sn", kPropertyName}, {"sv", kPropertyValue}, {"shptxt", kTextBox}, {"do", kShapeInstructions}, {"dptxbxtext", kTextBox},
-    {"shprslt", kShapeResult}, {"object", kObject}, {"objdata", kObjectData}, {"result", kObjectResult},
+    {"shprslt", kShapeResult}, {"mmath", kEquation}, {"momathpara", kEquation}, {"momath", kEquation},
+    {"mmathpict", kEquationPicture}, {"object", kObject}, {"objdata", kObjectData}, {"result", kObjectResult},
 };
 // clang-format on
 
