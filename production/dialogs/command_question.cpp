@@ -18,34 +18,47 @@ QString Shown(const std::string& command) {
   return text;
 }
 
-class CCommandQuestion : public Dialog {
+struct Question {
+  int dialog;
+  uint32_t title, text, label, ok;
+};
+constexpr Question kPrograms{178, 62500, 62501, 62502, 62503}, kPlaces{179, 62504, 62505, 62506, 62507};
+
+class CForeignQuestion : public Dialog {
  public:
-  CCommandQuestion(QWidget* parent, const std::string& title, const std::vector<std::string>& commands)
-      : Dialog(parent, 178, Text(62500), 0) {
+  CForeignQuestion(QWidget* parent, const Question& asked, const std::string& title,
+                   const std::vector<std::string>& items)
+      : Dialog(parent, asked.dialog, Text(asked.title), 0) {
     constexpr int kWidth = 80, kLines = 8;  // characters and lines
     QLabel* question = Paragraph(1000);
-    question->setText(Text(62501, {title}));
+    question->setText(Text(asked.text, {title}));
     QStringList lines;
-    for (const std::string& command : commands) lines << Shown(command);
+    for (const std::string& item : items) lines << Shown(item);
     auto* list = Numbered(1400, new QPlainTextEdit(lines.join("\n\n")));
     list->setReadOnly(true);
     list->setTabChangesFocus(true);
     list->setMinimumSize(kWidth * fontMetrics().averageCharWidth(), kLines * fontMetrics().lineSpacing());
     QPushButton* cancel = CancelButton();
-    SetContent(Column({question, Label(0, 62502), list}), {OkButton(62503), cancel});
+    SetContent(Column({question, Label(0, asked.label), list}), {OkButton(asked.ok), cancel});
     cancel->setDefault(true);
     cancel->setFocus();
   }
 };
 
+bool Confirm(QWidget* parent, const Question& asked, tagATPROJECT& project,
+             const std::vector<std::string>& items, void (*agree)(tagATPROJECT& project)) {
+  if (items.empty()) return true;
+  if (CForeignQuestion(parent, asked, project.title, items).Run() != kOk) return false;
+  agree(project);
+  return true;
+}
+
 }  // namespace
 
-bool ConfirmCommands(QWidget* parent, tagATPROJECT& project) {
-  const std::vector<std::string> commands = GetForeignCommands(project);
-  if (commands.empty()) return true;
-  if (CCommandQuestion(parent, project.title, commands).Run() != kOk) return false;
-  AgreeToCommands(project);
-  return true;
+bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool reads_sources) {
+  return (!reads_sources ||
+          Confirm(parent, kPrograms, project, GetForeignCommands(project), AgreeToCommands)) &&
+         Confirm(parent, kPlaces, project, GetForeignPlaces(project), AgreeToPlaces);
 }
 
 }  // namespace production

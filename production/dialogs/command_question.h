@@ -1,4 +1,4 @@
-// The question before a project starts programs that its file has brought along.
+// The questions before a project starts programs, or writes beyond its own folder, as its file wants it.
 #pragma once
 
 #include "production/projects/project.h"
@@ -7,7 +7,7 @@ class QWidget;
 
 namespace production {
 
-// True at once when there are none, or the user has agreed to them before. A Yes is remembered.
-bool ConfirmCommands(QWidget* parent, tagATPROJECT& project);
+// True at once when there is nothing to ask, or the user has agreed to it before. A Yes is remembered.
+bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool reads_sources);
 
 }  // namespace production

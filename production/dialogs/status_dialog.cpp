@@ -252,7 +252,7 @@ bool RunUnderStatusWindow(QWidget* parent, const std::string& caption, Run& run)
     TheUser().Tell(kError, failure->text);
     return false;
   }
-  if (run.GetPlan().ReadsSources() && !ConfirmCommands(parent, run.GetProject())) return false;
+  if (!ConfirmForeign(parent, run.GetProject(), run.GetPlan().ReadsSources())) return false;
   return CStatusDlg(parent, caption, run).Run() == kOk;
 }
 

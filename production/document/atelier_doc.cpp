@@ -47,9 +47,9 @@ bool CAtelierDoc::OnNewDocument() {
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
   if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, 2065);
   is_whole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
-  NoteForeignCommands(project_);
   const std::string& validator = project_.build_info.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
+  NoteForeign(project_);
   UpdateFileInfo();
   return true;
 }
@@ -58,7 +58,7 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   if (ATProject_Write(project_, path) != 0) return Refuse(kError, kNotWritten, {path});
   project_.file = path;
   project_.detection_used = false;
-  RememberCommands(project_);
+  RememberOwn(project_);
   return is_whole_ = true;
 }
 

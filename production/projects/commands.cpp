@@ -3,10 +3,12 @@
 #include <openssl/sha.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
+#include "production/base/paths.h"
 #include "production/base/settings.h"
 #include "production/base/tools.h"
 
@@ -35,14 +37,69 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
   return text.empty() ? transform : text;
 }
 
-std::vector<std::string> ListAllCommands(const tagATPROJECT& project) {
-  std::vector<std::string> commands;
+// Something that a project does, as its file says it and as the user is asked about it.
+struct Item {
+  std::string given, shown;
+};
+using Items = std::vector<Item>;
+
+Items ListAllCommands(const tagATPROJECT& project) {
+  Items commands;
   for (const tagSOURCEFILENODE& source : project.sources) {
-    for (std::string& command : ListCommands(source.options)) commands.push_back(std::move(command));
+    for (const std::string& command : ListCommands(source.options)) commands.push_back({command, command});
   }
-  std::ranges::sort(commands);
-  commands.erase(std::unique(commands.begin(), commands.end()), commands.end());
   return commands;
+}
+
+// Without links, which a folder may have brought along too.
+std::string Resolve(const std::string& path) {
+  std::error_code error;
+  const std::filesystem::path resolved = std::filesystem::weakly_canonical(path, error);
+  return error ? path : resolved.string();
+}
+
+// That folder may be the home folder, in which hidden files steer programs.
+bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
+  const std::filesystem::path place =
+      std::filesystem::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
+  return !place.empty() && std::ranges::none_of(place, [](const std::filesystem::path& part) {
+    return part != "." && part.native().starts_with('.');
+  });
+}
+
+// What filters write by the options of a source.
+Items ListWritten(const tagATPROJECT& project, const std::string& options) {
+  constexpr std::string_view kFolders[] = {"BinaryDir", "KeepTempFilesDirectory"};
+  constexpr std::string_view kNamesOfParts = "Format", kOutputFolder = "%D";
+  Items places;
+  for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
+    for (const flt::OptionSection& section : block.sections) {
+      for (const auto& [name, value] : section.entries) {
+        const auto is_name = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
+        const size_t start = value.starts_with(kOutputFolder) ? kOutputFolder.size() : 0;
+        if (std::ranges::any_of(kFolders, is_name))
+          places.push_back({value, Resolve(JoinPath(project.directory, value))});
+        else if (is_name(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
+          places.push_back({value, value});  // its codes may stand for anything
+      }
+    }
+  }
+  return places;
+}
+
+// What is not given lies in the directory.
+Items ListPlacesElsewhere(const tagATPROJECT& project) {
+  Items places = {{project.directory, Resolve(project.directory)},
+                  {project.infobase, Resolve(project.GetInfobase())},
+                  {project.intermediate, Resolve(project.GetIntermediate())},
+                  {project.log_directory, Resolve(project.GetLogDirectory())},
+                  {project.build_info.validatorDirectory, Resolve(project.GetValidatorDirectory())}};
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    for (Item& place : ListWritten(project, source.options)) places.push_back(std::move(place));
+  }
+  std::erase_if(
+      places, [&](const Item& place) { return place.given.empty() || IsInOwnFolder(project, place.shown); });
+  return places;
 }
 
 uikit::Key AgreedKey() {
@@ -64,6 +121,18 @@ std::string DigestOf(const tagATPROJECT& project, const std::string& command) {
   return name;
 }
 
+bool IsAgreed(const tagATPROJECT& project, const Item& item) {
+  const std::string digest = DigestOf(project, item.shown);
+  return !digest.empty() && AgreedKey().Read(digest);
+}
+
+std::vector<std::string> ShowForeign(const tagATPROJECT& project, const Items& items) {
+  std::set<std::string> shown;
+  for (const Item& item : items)
+    if (project.foreign.contains(item.given) && !IsAgreed(project, item)) shown.insert(item.shown);
+  return {shown.begin(), shown.end()};
+}
+
 }  // namespace
 
 std::vector<std::string> ListCommands(const std::string& options) {
@@ -79,32 +148,39 @@ std::vector<std::string> ListCommands(const std::string& options) {
   return commands;
 }
 
-void NoteForeignCommands(tagATPROJECT& project) {
-  for (const std::string& command : ListAllCommands(project)) {
-    const std::string digest = DigestOf(project, command);
-    if (digest.empty() || !AgreedKey().Read(digest)) project.foreign_commands.insert(command);
-  }
+void NoteForeign(tagATPROJECT& project) {
+  for (const Items& items : {ListAllCommands(project), ListPlacesElsewhere(project)})
+    for (const Item& item : items)
+      if (!IsAgreed(project, item)) project.foreign.insert(item.given);
 }
 
 std::vector<std::string> GetForeignCommands(const tagATPROJECT& project) {
-  std::vector<std::string> commands = ListAllCommands(project);
-  std::erase_if(commands,
-                [&](const std::string& command) { return !project.foreign_commands.contains(command); });
-  return commands;
+  return ShowForeign(project, ListAllCommands(project));
+}
+
+std::vector<std::string> GetForeignPlaces(const tagATPROJECT& project) {
+  return ShowForeign(project, ListPlacesElsewhere(project));
 }
 
 void AgreeToCommands(tagATPROJECT& project) {
-  project.foreign_commands.clear();
-  RememberCommands(project);
+  for (const Item& command : ListAllCommands(project)) project.foreign.erase(command.given);
+  RememberOwn(project);
 }
 
-void RememberCommands(const tagATPROJECT& project) {
+void AgreeToPlaces(tagATPROJECT& project) {
+  for (const Item& place : ListPlacesElsewhere(project)) project.foreign.erase(place.given);
+  RememberOwn(project);
+}
+
+void RememberOwn(const tagATPROJECT& project) {
   if (project.file.empty()) return;
   uikit::KeyBatch batch;
-  for (const std::string& command : ListAllCommands(project)) {
-    const std::string digest = DigestOf(project, command);
-    if (!digest.empty() && !project.foreign_commands.contains(command))
-      AgreedKey().In(batch).Write(digest, project.file);
+  for (const Items& items : {ListAllCommands(project), ListPlacesElsewhere(project)}) {
+    for (const Item& item : items) {
+      const std::string digest = DigestOf(project, item.shown);
+      if (!digest.empty() && !project.foreign.contains(item.given))
+        AgreedKey().In(batch).Write(digest, project.file);
+    }
   }
   batch.Commit();  // otherwise the question comes again
 }

@@ -1,5 +1,6 @@
-// The programs that the options of sources start: their transforms. A project may come from anybody, so the
-// user agrees to those that its file brings along before they run. What he enters himself needs no question.
+// What a project starts and writes beyond its own folder: the programs that the transforms of its sources
+// are, and the files and folders that builds write elsewhere. A project may come from anybody, so the user
+// agrees to those that its file brings along before a build. What he enters himself needs no question.
 #pragma once
 
 #include <string>
@@ -13,11 +14,13 @@ namespace production {
 std::vector<std::string> ListCommands(const std::string& options);
 
 // For a project that has just been read.
-void NoteForeignCommands(tagATPROJECT& project);
-// Those that its sources still have and the user has not agreed to, each once.
+void NoteForeign(tagATPROJECT& project);
+// Those that it still has and the user has not agreed to, each once.
 std::vector<std::string> GetForeignCommands(const tagATPROJECT& project);
+std::vector<std::string> GetForeignPlaces(const tagATPROJECT& project);
 void AgreeToCommands(tagATPROJECT& project);
+void AgreeToPlaces(tagATPROJECT& project);
 // All but the foreign ones are not asked about when this file is opened again.
-void RememberCommands(const tagATPROJECT& project);
+void RememberOwn(const tagATPROJECT& project);
 
 }  // namespace production

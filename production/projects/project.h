@@ -42,7 +42,7 @@ struct tagATPROJECT {
   _FLTBUILDINFO build_info{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order of building
   bool detection_used = false;             // a filter was chosen that its file does not name yet
-  std::set<std::string> foreign_commands;  // that its file has brought along (commands.h)
+  std::set<std::string> foreign;           // what its file has brought along (commands.h)
 
   // Full paths, with the defaults for what is missing.
   std::string GetPath(const tagSOURCEFILENODE& source) const;

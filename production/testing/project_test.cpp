@@ -328,6 +328,41 @@ TEST_F(Project, CommandsThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_EQ(asked("q/a.atp", nothing), theirs);
 }
 
+TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
+  std::filesystem::create_directories("home/sent");
+  const auto asked = [&](const std::string& line, auto act) {
+    Put("home/sent/a.atp", line + "\nown.tmf\n");
+    CAtelierDoc document(builds_);
+    EXPECT_TRUE(document.OnOpenDocument("home/sent/a.atp"));
+    act(document);
+    return GetForeignPlaces(document.GetProject());
+  };
+  const auto nothing = [](CAtelierDoc&) {};
+  const std::string home = folder_ + "/home/";
+  for (const char* line : {"/N out/book.tav", "/C own.tmf", "/O {Options:BinaryDir=pictures}",
+                           "/O {ChainFlt\\FileSplitter:Format=%D%F%C.%X}"})
+    EXPECT_THAT(asked(line, nothing), IsEmpty()) << line;
+  const std::pair<const char*, std::string> kCases[] = {
+      {"/N ../rc.tav", home + "rc.tav"},
+      {"/N .ssh/rc.tav", home + "sent/.ssh/rc.tav"},
+      {"/C /home/me/.profile", "/home/me/.profile"},
+      {"/E ../logs", home + "logs"},
+      {"/V ../checks", home + "checks/~VDB"},
+      {"/O {Options:BinaryDir=../pictures}", home + "pictures"},
+      {"/O {Options:KeepTempFilesDirectory=/home/me}", "/home/me"},
+      {"/O {ChainFlt\\FileSplitter:Level=Part;Format=%D../%C}", "%D../%C"}};
+  for (const auto& [line, place] : kCases) EXPECT_THAT(asked(line, nothing), Contains(place)) << line;
+  EXPECT_THAT(asked("/D ..", nothing), Contains(folder_ + "/home"));
+  const auto name = [](CAtelierDoc& document) { document.SetTitle("rc.atp"); };
+  EXPECT_THAT(asked("/N ../.tav", name), ElementsAre(home + "rc.tav"));
+
+  const auto move = [](CAtelierDoc& document) { document.SetInfobases("../mine.tav", ""); };
+  EXPECT_THAT(asked("/N ../rc.tav", move), IsEmpty());
+  const auto agree = [](CAtelierDoc& document) { AgreeToPlaces(document.GetProject()); };
+  EXPECT_THAT(asked("/N ../rc.tav", agree), IsEmpty());
+  EXPECT_THAT(asked("/N ../rc.tav", nothing), IsEmpty());
+}
+
 TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {
   constexpr std::time_t kSecondOfJanuary = 1767312000;
   AddScriptedTools();

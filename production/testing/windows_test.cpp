@@ -256,6 +256,21 @@ TEST_F(Atelier, ProgramsThatAProjectBringsAlongStartOnlyWhenTheUserSaysSo) {
   }
 }
 
+TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
+  Put("sent/theirs.atp", "/N ../taken.tav\n/F BrixaFlatFile\n../a.tmf\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
+  OnDialog(179, [&](ZWND question) {
+    EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/taken.tav");
+    Press(VK_RETURN);
+  });
+  Press(VK_F7);
+  EXPECT_FALSE(PathExists("taken.tav"));
+  OnDialog(179, [](ZWND question) { ClickItem(question, kOk); });
+  ExpectSuccess();
+  Press(VK_F7);
+  EXPECT_TRUE(PathExists("taken.tav"));
+}
+
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
   CBuild first = builds_.All().front();
   first.AddStep({.type = kValidate, .key = "Missing"});
