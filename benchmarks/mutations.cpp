@@ -4,7 +4,7 @@
 // The seeds are these files, those in these folders, and some that it makes; a file's extension says who
 // reads it (`kReaders`). A damaged file may be refused, but must neither crash its reader nor take too much
 // time or memory, and what an import makes of it must pass the engine's check. What fails stays in the folder
-// that is named at the end, with what was said beside it. `torture` does the same with infobases.
+// that is named at the end, with what was said beside it. `torture` edits damaged infobases too.
 #include <sched.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -26,6 +26,7 @@
 #include "filters/flat/writing/writer.h"
 #include "filters/kit/files.h"
 #include "filters/tavflt.h"
+#include "forged_page.h"
 #include "platform/bitmap.h"
 #include "platform/cursor.h"
 #include "platform/desk/desktop.h"
@@ -93,6 +94,18 @@ void Import(const std::string& path, const char* filter) {
   constexpr const char* kWriters[] = {"BrixaFlatFile", "RTF", "WP5x", "Wp7", "Text"};
   const char* writer = kWriters[fs::file_size(path) % std::size(kWriters)];
   RunStep("Extract", {.file = "made.tav", .tool = "Infobase"}, {.file = "out", .tool = writer});
+}
+
+void Export(const std::string& path, const char* writer) {
+  RunStep("Extract", {.file = path.c_str(), .tool = "Infobase"}, {.file = "out", .tool = writer});
+}
+
+// It lies in the folder where an infobase is sought, or is the shortcut to one itself.
+void Seek(const std::string& path, const char* as) {
+  fs::copy_file(path, as, fs::copy_options::overwrite_existing);
+  tagTAV* found = nullptr;
+  const std::string sought = fs::absolute(as == std::string("a.tvl") ? as : "missing");
+  if (Tav_OpenInfobaseA(manager, sought.c_str(), nullptr, &found) == TAV_OK) Tav_CloseInfobase(found);
 }
 
 // For objects; it is never saved.
@@ -218,6 +231,11 @@ constexpr struct Reader {
                 {kPictures, UsePicture, "HyperGraphic"},
                 {" .ole .doc ", UseEmbedded},
                 {" .tem ", UseTemplate},
+                {" .tav ", Export, "BrixaFlatFile"},
+                {" .tav ", Export, "RTF"},
+                {" .tvl ", Seek, "a.tvl"},
+                {" .sup ", Seek, "tavpath.sup"},
+                {" .sup ", Seek, "tavname.sup"},
                 {" .atp ", UseProject},
                 {" .prj ", UseOldProject}};
 
@@ -282,6 +300,8 @@ void MakeSeeds() {
                                             .help = "help",
                                             .encodedQuery = "ab",
                                             .encodedHelp = "c"}));
+  Store("a.tvl", "[UIL]\r\n<./a/b>../empty.tav");
+  Store("a.sup", "[Infobase Directory]\r\nmissing = \"../empty.tav\", x\r\n../seeds;work,/tmp\r\n");
   Store("a.ole", *ole::WriteCompoundFile(ole::MakePackage("note.txt", "Water the roses.")));
   if (const auto stream = ole::StorageToOle1(ole::MakePackage("note.txt", "Water the roses.")))
     Store("b.ole", *stream);
@@ -300,6 +320,8 @@ void MakeSeeds() {
          {std::pair("rtf", "RTF"), std::pair("wp5", "WP5x"), std::pair("wp6", "Wp7")})
       RunStep("Convert", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
               {.file = (name + extension).c_str(), .tool = filter});
+    RunStep("Create", {.file = (name + "tmf").c_str(), .tool = "BrixaFlatFile"},
+            {.file = (name + "tav").c_str()});
   }
   TavFlt_EndFilterSession(session);
 }
@@ -417,9 +439,13 @@ std::string* AnyStream(Random& random, ole::Tree& tree) {
                                : AnyStream(random, tree.children[Pick(random, tree.children.size())]);
 }
 
-std::string Damage(Random& random, const std::vector<std::string>& seeds) {
+std::string Damage(Random& random, const std::vector<std::string>& seeds, bool isInfobase) {
   std::string bytes = seeds[Pick(random, seeds.size())];
   const std::string& other = seeds[Pick(random, seeds.size())];
+  if (isInfobase && Pick(random, 4)) {
+    for (size_t count = 1 + Pick(random, 4); count > 0; --count) ForgePage(random, bytes);
+    return bytes;
+  }
   if (ole::IsCompoundFile(bytes) && Pick(random, 3)) {
     if (auto tree = ole::ReadCompoundFile(bytes)) {
       if (std::string* stream = AnyStream(random, *tree)) Change(random, *stream, other);
@@ -446,7 +472,7 @@ std::string Damage(Random& random, const std::vector<std::string>& seeds) {
     for (const char* name : {"work", "input"}) fs::remove_all(name), fs::create_directory(name);
     fs::current_path("work");
     const std::string input = "../input/damaged" + kind;
-    Store(input, Damage(random, files));
+    Store(input, Damage(random, files, kind == ".tav"));
     Read(input);
     fs::current_path("..");
     std::ofstream("count", std::ios::app) << '.';

@@ -21,7 +21,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/storage/pages/check_value.h"
+#include "forged_page.h"
 #include "manager/tav.h"
 
 namespace {
@@ -310,21 +310,9 @@ std::string Damage(Random& random, std::string& file) {
   return what;
 }
 
-// Damage that nobody notices at first: the page has the right check value.
 std::string Forge(Random& random, std::string& file) {
   std::string what = "forged";
-  for (uint32_t i = Pick(random, 4) + 1; i-- > 0;) {
-    const uint32_t number = 1 + Pick(random, file.size() / kPage - 1);
-    auto* page = reinterpret_cast<uint8_t*>(&file[number * kPage]);
-    uint32_t at = Pick(random, Pick(random, 2) ? kPage : 64);
-    if (at == 2 || at == 3) at = 4;
-    const uint8_t values[] = {0, 0xFF, static_cast<uint8_t>(page[at] + 1), static_cast<uint8_t>(random())};
-    page[at] = values[Pick(random, std::size(values))];
-    const uint32_t fileId = common::LoadLittle<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
-    common::StoreLittle(page + 2,
-                        storage::CheckValue({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
-    what += ' ' + std::to_string(number * kPage + at);
-  }
+  for (uint32_t i = Pick(random, 4) + 1; i-- > 0;) what += ' ' + ForgePage(random, file);
   return what;
 }
 

@@ -1,0 +1,25 @@
+// Damage to an infobase that nobody notices at first: the page has the right check value.
+#pragma once
+
+#include <cstdint>
+#include <iterator>
+#include <string>
+
+#include "engine/storage/pages/check_value.h"
+
+// `random()` gives any number. Returns where it is.
+template <class Random>
+std::string ForgePage(Random& random, std::string& file) {
+  constexpr uint64_t kPage = 4096;
+  if (file.size() < 2 * kPage) return "too short";
+  const auto number = static_cast<uint32_t>(1 + random() % (file.size() / kPage - 1));
+  auto* page = reinterpret_cast<uint8_t*>(&file[number * kPage]);
+  size_t at = random() % (random() % 2 ? kPage : 64);
+  if (at == 2 || at == 3) at = 4;
+  const uint8_t values[] = {0, 0xFF, static_cast<uint8_t>(page[at] + 1), static_cast<uint8_t>(random())};
+  page[at] = values[random() % std::size(values)];
+  const uint32_t fileId = common::LoadLittle<uint32_t>(reinterpret_cast<uint8_t*>(&file[260]));
+  common::StoreLittle(page + 2,
+                      storage::CheckValue({page + 4, kPage - 4}, static_cast<uint16_t>(fileId + number)));
+  return std::to_string(number * kPage + at);
+}
