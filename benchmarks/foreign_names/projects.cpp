@@ -1,0 +1,178 @@
+// Documents and projects: imported, built, saved and read again.
+#include "../../production/testing/fixture.h"
+#include "filters/word/testing/builder.h"
+#include "filters/wordperfect/testing/documents.h"
+#include "home.h"
+#include "production/builds/run.h"
+#include "production/projects/commands.h"
+
+namespace production {
+namespace {
+
+// "$" is the name.
+struct Document {
+  const char *filter, *text;
+};
+constexpr Document kDocuments[] = {
+    {"BrixaFlatFile", R"(<VI:Brixa,TMF,4.4><DI:"$"><FI:"$"><TT:"$"><TP:"$"><WP:DOC,"$"><AU:"$">
+<OD:FO:"a",Picture,"$"><OD:FO:"b","$","own.bmp"><OD:FO:"c",HyperGraphic,"own.hgx"><OD:DL:"$","$","$">
+<OD:OL:"$",2.0,"$"><OD:CL:"$","$","$"><OD:IP:"$","$"><OD:IP:"$","own.bmp"><QT:"$","$">
+<RD>x<OB:FO:"a"><OL:,"$","$","$">y<EL><PL:,"$">y<EL><WW:,"$">y<EL><JL:,"$","$">y<EL><DL:,"$">y<EL>
+<SL:,"$">y<EL><ML:,"$">y<EL><UX:"$",$><UL:"$",$>z)"},
+    {"HTMLLocal", R"(<html><head><base href="$"><link rel=stylesheet href="$">
+<meta http-equiv=refresh content="0;url=$"></head><body background="$">x<img src="$" usemap="$"><a href="$">y</a>
+<iframe src="$"></iframe><embed src="$"><object data="$" codebase="$"></object><script src="$"></script>
+<form action="$"><input type=image src="$"></form></body></html>)"},
+    {"HTMLLocal", R"(<html><frameset><frame src="$"><frame src="$"></frameset></html>)"},
+    {"HTMLLocal", R"(<html><body><img src="$"><img src="file://$"><a href="$">y</a></body></html>)"},
+    {"RTF",
+     R"({\rtf1{\fonttbl{\f0 $;}{\f1{\*\fontfile $}x;}}{\*\filetbl{\file\fid0 $}}{\*\template $}{\*\nextfile $}
+{\info{\title $}{\hlinkbase $}}x{\field{\*\fldinst INCLUDEPICTURE "$" \\d}{\fldrslt y}}
+{\field{\*\fldinst INCLUDETEXT "$"}{\fldrslt y}}{\field{\*\fldinst HYPERLINK "$" \\l "$"}{\fldrslt y}}
+{\field{\*\fldinst DDEAUTO $ $ $}{\fldrslt y}}{\field{\*\fldinst IMPORT $}{\fldrslt y}}
+{\field{\*\fldinst LINK $ "$" $}{\fldrslt y}}{\object\objautlink{\*\objclass $}{\*\objname $}{\*\objdata 0105}}
+{\*\bkmkstart $}z\par})"},
+    {"Text", "$\n"}};
+constexpr const char16_t* kWordFields[] = {u"INCLUDEPICTURE", u"INCLUDETEXT", u"HYPERLINK",
+                                           u"DDEAUTO",        u"LINK",        u"IMPORT"};
+
+constexpr const char* kProjects[] = {
+    "/N $",
+    "/C $",
+    "/D $",
+    "/E $",
+    "/V $",
+    "/R $",
+    "/M $",
+    "/T $",
+    "/t $",
+    "/B $",
+    "/F $",
+    "@$",
+    "$",
+    "/F HTMLLocal\n/O {Options:BinaryDir=$;DefFile=$;BinaryLinks=1}\nown.html",
+    "/F BrixaFlatFile\n/O {ChainFlt\\FileSplitter:Level=Part;Format=$}\nown.tmf",
+    "/F BrixaFlatFile\n/O {Transform\\CmdLine:CmdLine=$}\nown.tmf",
+    "/F BrixaFlatFile\n/O {Transform\\OmniMark:OmniMark Location=$;Output=$}\nown.tmf",
+    "/F BrixaFlatFile\n/O {ChainFlt\\$:Level=Part}{$\\$:=1}\nown.tmf",
+    "/F $\\$\n/O {Options:$=$}\nown.tmf"};
+constexpr const char* kOlderProjects[] = {
+    "-d $", "-e $", "-m $", "-f $", "-f FRTMF31.DLL -i $", "@$", "-f FRTMF31.DLL $"};
+
+std::string With(std::string_view text, const std::string& name) {
+  std::string filled;
+  for (const char c : text) c == '$' ? filled += name : filled += c;
+  return filled;
+}
+
+std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string& name) {
+  std::vector<std::pair<const char*, std::string>> documents;
+  for (const auto& [filter, text] : kDocuments) documents.emplace_back(filter, With(text, name));
+  using namespace word::test;
+  for (const auto& [version, filter] :
+       {std::pair(kWord2, "Word27"), {kWord6, "Word27"}, {kWord97, "Word97"}}) {
+    Builder document{.version = version};
+    for (const char16_t* field : kWordFields)
+      document.text.push_back({u"\x13 " + std::u16string(field) + u" \"" +
+                               std::u16string(name.begin(), name.end()) + u"\" \x14y\x15\r"});
+    documents.emplace_back(filter, document.Build());
+  }
+  // A box with the name of a picture's file.
+  using namespace wp::test;
+  const std::string box =
+      Z(18) + W({0x6000, 8, 0x0C00}) + B({0}) + W({1200}) + B({0}) + W({600, 3, 0x4000, 3});
+  documents.emplace_back("Wp6x",
+                         Document6(Group6(0xDF, 0, box.substr(0, box.size() - 1), {1}), {{64, name}}));
+  return documents;
+}
+
+// He answers No to whatever he is asked.
+class Sent : public ProductionTest, protected RunWatcher {
+ protected:
+  void SetUp() override {
+    ProductionTest::SetUp();
+    user_.agrees = false;
+  }
+  // Without what earlier builds have made, which would only be asked about.
+  static void PutSources() {
+    for (const auto& entry : std::filesystem::directory_iterator(".")) std::filesystem::remove_all(entry);
+    Put("own.def", "<LN:Part>");
+    Put("own.tmf", "<DI:\"own.def\"><RD:Part>one<RD>two<RD:Part>three");
+    Put("own.html", "<html><body>x<a href='own.exe'>y</a><a href='own.zip'>y</a></body></html>");
+    for (const char* program : {"own.exe", "own.zip"}) Put(program, "MZ#!/bin/sh");
+  }
+  bool Ask(const std::string&) override { return false; }
+  void AddMessage(const std::string&) override {}
+  void OnProgress() override {}
+
+  void ExpectNothing() { EXPECT_THAT(home_.TakeChanges(), IsEmpty()); }
+
+  static void Import(const std::string& path, const char* filter) {
+    const tagFLTFILENODE from{.file = path.c_str(), .tool = filter}, to{.file = "made.tav"};
+    const tagFLTFILELIST input{.first = &from}, output{.first = &to};
+    _FLTBUILDINFO build;
+    TavFlt_DoStepA(ToolSession(), "Create", "", 0, &build, &input, &output);
+    std::filesystem::remove("made.tav");
+  }
+
+  void BuildAll(CAtelierDoc& document) {
+    const auto run = [&](const auto& what) {
+      PutSources();
+      if (GetForeignCommands(document.GetProject()).empty() &&
+          GetForeignPlaces(document.GetProject()).empty())
+        production::Run(document.GetProject(), what).Execute(*this);
+    };
+    for (const CBuild& build : builds_.All()) run(build);
+    run(Step("ValToVDB", kValidate));
+  }
+
+  foreign_names::Home home_;
+};
+
+TEST_F(Sent, Documents) {
+  for (const std::string& name : home_.Names()) {
+    Put("own.hgx",
+        With("BRIXAHG2\r\n<IMG SRC=\"$\">\r\n<AREA SHAPE=RECT COORDS=\"0,0,9,9\" HREF=\"Web?$\">", name));
+    for (const auto& [filter, bytes] : MakeDocuments(name)) {
+      SCOPED_TRACE(name + " in " + bytes);
+      Put("sent", bytes);
+      Import("sent", filter);
+      ExpectNothing();
+    }
+  }
+}
+
+TEST_F(Sent, Projects) {
+  for (const std::string& name : home_.Names()) {
+    for (const char* lines : kProjects) {
+      const std::string text = With(lines, name);
+      SCOPED_TRACE(text);
+      PutSources();
+      Put("sent.atp", text + "\n/F BrixaFlatFile\nown.tmf\n");
+      CAtelierDoc document(builds_);
+      document.OnOpenDocument("sent.atp");
+      document.SetTitle("sent.atp");
+      BuildAll(document);
+      document.OnSaveDocument("sent.atp");
+      ExpectNothing();
+    }
+  }
+}
+
+TEST_F(Sent, OlderProjects) {
+  for (const std::string& name : home_.Names()) {
+    for (const char* line : kOlderProjects) {
+      const std::string text = With(line, name);
+      SCOPED_TRACE(text);
+      PutSources();
+      Put("sent.prj", text + " -f FRTMF31.DLL own.tmf\n");
+      CAtelierDoc document(builds_);
+      AtelierDoc_Read31Prj(document, "sent.prj");
+      BuildAll(document);
+      ExpectNothing();
+    }
+  }
+}
+
+}  // namespace
+}  // namespace production
