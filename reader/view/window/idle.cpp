@@ -39,7 +39,7 @@ std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, ui
   constexpr uint32_t kIsHit = 1;
   return {thing + ": " + GetIntegerFormat(place) + " / " + GetIntegerFormat(places),
           flag == kIsHit ? uikit::FormatString(10429, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
-                         : uikit::FormatString(10428, {GetIntegerFormat(hits)})};
+                         : uikit::FormatString(10441, {GetIntegerFormat(hits)})};
 }
 
 std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {

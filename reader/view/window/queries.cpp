@@ -218,7 +218,7 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
                       nullptr))
     return true;
   if (!others.empty() && *uikit::Brevio_GetError())
-    uikit::Brevio_SetError(uikit::FormatString(10406, {uikit::Brevio_GetError(), others}), false);
+    uikit::Brevio_SetError(uikit::FormatString(10444, {uikit::Brevio_GetError(), others}), false);
   return false;
 }
 
