@@ -81,6 +81,27 @@ TEST_F(ControlFilesTest, AStrangersInfobaseNamesNoFileOutside) {
   }
 }
 
+// Zeros pass for what a power cut has left.
+TEST_F(ControlFilesTest, ALinkInAStrangersFolderLeadsToNoFileOutside) {
+  std::ofstream("home/rc") << std::string(2000, 0);
+  for (const char* link : {"sent/Law.LCK", "sent/Law.000", "sent/.Law.tav.editor"}) {
+    for (const char* target : {"rc", "new"}) {
+      SCOPED_TRACE(link + std::string(" to ") + target);
+      Srv_CloseInfobase(CreateSaved(kName));
+      std::filesystem::create_symlink(std::string("../home/") + target, link);
+      for (const uint32_t access : {2, 3}) {
+        tagSRVTAV* tav = Open(kName, access);
+        ASSERT_EQ(result, 0) << error;
+        if (Edit(tav) == 0) Commit(tav);
+        Srv_CloseInfobase(tav);
+      }
+      EXPECT_EQ(std::filesystem::file_size("home/rc"), 2000u);
+      EXPECT_FALSE(std::filesystem::exists("home/new"));
+      std::filesystem::remove(link);
+    }
+  }
+}
+
 // Ends the process once the first page would be overwritten.
 struct DeathInSave : FailingDisk {
   DeathInSave() : FailingDisk(0, 0) {}
@@ -103,6 +124,7 @@ TEST_F(ControlFilesTest, FilesLieElsewhereOnlyWhereThatIsAllowed) {
   EXPECT_EQ(other.Do(kEdit), 0);
   EXPECT_TRUE(std::filesystem::exists("home/Law.LCK"));
   EXPECT_THROW(other.Do(kSave), std::runtime_error);
+  other.Kill();  // returns when it is gone
   EXPECT_TRUE(std::filesystem::exists("home/Law.000"));
 
   const auto before = ReadAll();

@@ -7,6 +7,7 @@
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/lock_items.h"
 #include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/links.h"
 #include "engine/storage/pages/user_table.h"
 #include "platform/path.h"
 #include "platform/random.h"
@@ -80,7 +81,7 @@ bool CLockFile::Exists() const {
 // that it can't be deleted.
 bool CLockFile::IsOwn(const std::string& path) const {
   platform::CFile file;
-  if (file.TryOpen(platform::kOpenShared, path) != 0) return false;
+  if (IsLink(path) || file.TryOpen(platform::kOpenShared, path) != 0) return false;
   std::array<char, kFileDataRegion.offset + 8 + sizeof(OwnerBytes)> start{};
   const size_t size = file.ReadAt(0, start.data(), start.size());
   if (size < start.size()) return size == 0 && file.SystemError() == 0;
@@ -142,6 +143,7 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
 // False when there is a file of that name.
 bool CLockFile::TryCreate(const std::string& path) {
   platform::CFile there;
+  if (IsLink(path)) return false;
   if (const int error = there.TryOpen(platform::kOpenShared, path); error != platform::kFileNotFound)
     return false;
   CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);

@@ -10,6 +10,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/header_regions.h"
+#include "engine/storage/pages/links.h"
 #include "engine/storage/pages/open_type.h"
 #include "platform/path.h"
 
@@ -89,6 +90,7 @@ CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
 // Opens the file and leaves it open when it is the owner's, or a copy's.
 CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
+  if (IsLink(path)) return Found::kForeign;
   if (int error = file_.TryOpen(kFlags, path)) {
     return error == platform::kFileNotFound ? Found::kNothing : Found::kUnreadable;
   }
@@ -113,7 +115,7 @@ bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, co
     const Found found = Identify({owner.infobase, 0, owner.mark});
     return (found == Found::kNothing || found == Found::kHis) && !infobase.isNamed(number);
   };
-  if (infobase.isNamed(number) || file_.TryOpen(kFlags, path) != 0) return false;
+  if (infobase.isNamed(number) || IsLink(path) || file_.TryOpen(kFlags, path) != 0) return false;
   try {
     if (isLeftOver()) {
       infobase.flush();

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <map>
 
+#include "engine/storage/pages/links.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -60,6 +61,7 @@ bool EditingPlace::HasSeveralNames() const {
 // Opened anew each time, so that nothing old is read. 0 without a sign: there is none.
 int EditingPlace::Look(std::optional<Sign>& sign) {
   sign.reset();
+  if (IsLink(path_)) return platform::kAccessDenied;
   if (access(path_.c_str(), F_OK) != 0 && errno == ENOENT) return 0;
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenShared, path_))

@@ -8,6 +8,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/check_value.h"
+#include "engine/storage/pages/links.h"
 #include "platform/random.h"
 
 namespace storage {
@@ -91,6 +92,8 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType) | platform::kOpenRandom;
+  if (options.fileType == kLockFile && IsLink(path))
+    CException::ThrowSystem(1, platform::kAccessDenied, kCantOpen, {path});
   if (int error = file_.TryOpen(flags, path)) CException::ThrowSystem(1, error, kCantOpen, {path});
   if (options.fileType == kLockFile) file_.NeedNoLocks();
 }
