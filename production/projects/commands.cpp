@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "filters/kit/files.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -14,6 +15,8 @@
 
 namespace production {
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr char kCommandLine[] = "CmdLine";  // a transform, and its option
 
@@ -37,7 +40,8 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
   return text.empty() ? transform : text;
 }
 
-// Something that a project does, as its file says it and as the user is asked about it.
+// Something that a project does, as its file says it and as the user is asked about it. What a link brings
+// about is said nowhere.
 struct Item {
   std::string given, shown;
 };
@@ -51,18 +55,25 @@ Items ListAllCommands(const tagATPROJECT& project) {
   return commands;
 }
 
-// Without links, which a folder may have brought along too.
-std::string Resolve(const std::string& path) {
+bool IsLink(const std::string& path) {
+  std::error_code missing;
+  return fs::is_symlink(fs::symlink_status(path, missing));
+}
+
+// Where a file lies, or arises: its folder may have brought links along.
+std::string Resolve(fs::path path) {
+  constexpr int kMostLinks = 40;
   std::error_code error;
-  const std::filesystem::path resolved = std::filesystem::weakly_canonical(path, error);
-  return error ? path : resolved.string();
+  for (int links = 0; links < kMostLinks && IsLink(path); ++links)
+    path = path.parent_path() / fs::read_symlink(path, error);
+  const fs::path resolved = fs::weakly_canonical(path, error);
+  return error ? path : resolved;
 }
 
 // That folder may be the home folder, in which hidden files steer programs.
 bool IsInOwnFolder(const tagATPROJECT& project, const std::string& resolved) {
-  const std::filesystem::path place =
-      std::filesystem::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
-  return !place.empty() && std::ranges::none_of(place, [](const std::filesystem::path& part) {
+  const fs::path place = fs::path(resolved).lexically_relative(Resolve(platform::GetDir(project.file)));
+  return !place.empty() && std::ranges::none_of(place, [](const fs::path& part) {
     return part != "." && part.native().starts_with('.');
   });
 }
@@ -87,18 +98,25 @@ Items ListWritten(const tagATPROJECT& project, const std::string& options) {
   return places;
 }
 
-// What is not given lies in the directory.
 Items ListPlacesElsewhere(const tagATPROJECT& project) {
-  Items places = {{project.directory, Resolve(project.directory)},
-                  {project.infobase, Resolve(project.GetInfobase())},
-                  {project.intermediate, Resolve(project.GetIntermediate())},
-                  {project.log_directory, Resolve(project.GetLogDirectory())},
-                  {project.build_info.validatorDirectory, Resolve(project.GetValidatorDirectory())}};
+  const std::string intermediate = project.GetIntermediate();
+  Items places = {{project.directory, project.directory},
+                  {project.infobase, project.GetInfobase()},
+                  {project.intermediate, intermediate},
+                  {"", flt::GiveNewExtension(intermediate, "DEF")},
+                  {"", ATProject_GetLogFile(project)},
+                  {project.log_directory, project.GetLogDirectory()},
+                  {project.build_info.validatorDirectory, project.GetValidatorDirectory()}};
+  for (Item& place : places) {
+    const bool is_link = IsLink(place.shown);
+    place.shown = is_link || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
+    if (is_link) place.given.clear();
+  }
   for (const tagSOURCEFILENODE& source : project.sources) {
     for (Item& place : ListWritten(project, source.options)) places.push_back(std::move(place));
   }
   std::erase_if(
-      places, [&](const Item& place) { return place.given.empty() || IsInOwnFolder(project, place.shown); });
+      places, [&](const Item& place) { return place.shown.empty() || IsInOwnFolder(project, place.shown); });
   return places;
 }
 
@@ -121,15 +139,33 @@ std::string DigestOf(const tagATPROJECT& project, const std::string& command) {
   return name;
 }
 
+bool IsForeign(const tagATPROJECT& project, const Item& item) {
+  return item.given.empty() || project.foreign.contains(item.given);
+}
+
 bool IsAgreed(const tagATPROJECT& project, const Item& item) {
   const std::string digest = DigestOf(project, item.shown);
   return !digest.empty() && AgreedKey().Read(digest);
 }
 
+void Remember(const tagATPROJECT& project, const Items& agreed) {
+  uikit::KeyBatch batch;
+  for (const Item& item : agreed) {
+    if (const std::string digest = DigestOf(project, item.shown); !digest.empty())
+      AgreedKey().In(batch).Write(digest, project.file);
+  }
+  batch.Commit();  // otherwise the question comes again
+}
+
+void Agree(tagATPROJECT& project, const Items& items) {
+  for (const Item& item : items) project.foreign.erase(item.given);
+  if (!project.file.empty()) Remember(project, items);
+}
+
 std::vector<std::string> ShowForeign(const tagATPROJECT& project, const Items& items) {
   std::set<std::string> shown;
   for (const Item& item : items)
-    if (project.foreign.contains(item.given) && !IsAgreed(project, item)) shown.insert(item.shown);
+    if (IsForeign(project, item) && !IsAgreed(project, item)) shown.insert(item.shown);
   return {shown.begin(), shown.end()};
 }
 
@@ -163,26 +199,19 @@ std::vector<std::string> GetForeignPlaces(const tagATPROJECT& project) {
 }
 
 void AgreeToCommands(tagATPROJECT& project) {
-  for (const Item& command : ListAllCommands(project)) project.foreign.erase(command.given);
-  RememberOwn(project);
+  Agree(project, ListAllCommands(project));
 }
 
 void AgreeToPlaces(tagATPROJECT& project) {
-  for (const Item& place : ListPlacesElsewhere(project)) project.foreign.erase(place.given);
-  RememberOwn(project);
+  Agree(project, ListPlacesElsewhere(project));
 }
 
 void RememberOwn(const tagATPROJECT& project) {
   if (project.file.empty()) return;
-  uikit::KeyBatch batch;
-  for (const Items& items : {ListAllCommands(project), ListPlacesElsewhere(project)}) {
-    for (const Item& item : items) {
-      const std::string digest = DigestOf(project, item.shown);
-      if (!digest.empty() && !project.foreign.contains(item.given))
-        AgreedKey().In(batch).Write(digest, project.file);
-    }
+  for (Items items : {ListAllCommands(project), ListPlacesElsewhere(project)}) {
+    std::erase_if(items, [&](const Item& item) { return IsForeign(project, item); });
+    Remember(project, items);
   }
-  batch.Commit();  // otherwise the question comes again
 }
 
 }  // namespace production

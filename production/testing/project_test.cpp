@@ -355,6 +355,9 @@ TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_THAT(asked("/D ..", nothing), Contains(folder_ + "/home"));
   const auto name = [](CAtelierDoc& document) { document.SetTitle("rc.atp"); };
   EXPECT_THAT(asked("/N ../.tav", name), ElementsAre(home + "rc.tav"));
+  std::filesystem::create_symlink("../.profile", "home/sent/rc.log");
+  EXPECT_THAT(asked("", name), ElementsAre(home + ".profile"));
+  std::filesystem::remove("home/sent/rc.log");
 
   const auto move = [](CAtelierDoc& document) { document.SetInfobases("../mine.tav", ""); };
   EXPECT_THAT(asked("/N ../rc.tav", move), IsEmpty());
