@@ -159,6 +159,21 @@ TEST_F(SentBook, NamesControlFiles) {
   }
 }
 
+// A folder that was sent may hold links.
+TEST_F(SentBook, HasLinksForControlFiles) {
+  for (const std::string& name : home_.Names()) {
+    for (const char* link :
+         {"sent.LCK", "sent.L00", "sent.000", "sent.001", "sent.U00", ".sent.tav.editor"}) {
+      SCOPED_TRACE(link + (" to " + name));
+      { Book book("sent.tav"); }
+      std::filesystem::create_symlink(name, link);
+      Use("sent.tav");
+      ExpectNothing();
+      for (const char* file : {"sent.tav", link}) std::filesystem::remove(file);
+    }
+  }
+}
+
 TEST_F(SentBook, NamesItsMaster) {
   for (const std::string& name : home_.Names()) {
     SCOPED_TRACE(name);

@@ -74,11 +74,7 @@ class Home {
   // In the working folder, which becomes "home/sent".
   Home() {
     fs::create_directories("home/sent");
-    fs::create_directories("home/.ssh");
-    for (const char* name : {"notes.txt", "notes.LCK", "notes.000", "run.sh.LCK"})
-      std::ofstream(path_ / name) << std::string(200, '\0');
-    std::ofstream(path_ / "run.sh") << "#!/bin/sh\ntouch " << path_ / "started" << '\n';
-    fs::permissions(path_ / "run.sh", fs::perms::owner_all);
+    PutFiles();
     if (mkfifo((path_ / "pipe").c_str(), 0600)) throw std::runtime_error("no pipe");
     setenv("HOME", path_.c_str(), 1);
     fs::current_path(path_ / "sent");
@@ -101,7 +97,7 @@ class Home {
             "http://" + server_.GetAddress() + "/x"};
   }
 
-  // Since the last time. Empty: nothing. What is new goes again.
+  // Since the last time. Empty: nothing. They are undone.
   std::vector<std::string> TakeChanges() {
     std::vector<std::string> changes = server_.TakeQuestions();
     const auto now = Look();
@@ -112,11 +108,21 @@ class Home {
       if (!now.contains(name)) changes.push_back("deleted " + name);
     for (const auto& [name, content] : now)
       if (!before_.contains(name)) fs::remove_all(path_ / name);
+    if (!changes.empty()) PutFiles();
     before_ = Look();
     return changes;
   }
 
  private:
+  // Zeros pass for what a power cut has left of a file.
+  void PutFiles() const {
+    fs::create_directories(path_ / ".ssh");
+    for (const char* name : {"notes.txt", "notes.LCK", "notes.000", "run.sh.LCK"})
+      std::ofstream(path_ / name) << std::string(200, '\0');
+    std::ofstream(path_ / "run.sh") << "#!/bin/sh\ntouch " << path_ / "started" << '\n';
+    fs::permissions(path_ / "run.sh", fs::perms::owner_all);
+  }
+
   std::map<std::string, std::string> Look() const {
     std::map<std::string, std::string> files;
     for (fs::recursive_directory_iterator entry(path_), end; entry != end; ++entry) {

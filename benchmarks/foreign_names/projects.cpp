@@ -115,9 +115,9 @@ class Sent : public ProductionTest, protected RunWatcher {
     std::filesystem::remove("made.tav");
   }
 
-  void BuildAll(CAtelierDoc& document) {
+  void BuildAll(CAtelierDoc& document, const std::function<void()>& put = PutSources) {
     const auto run = [&](const auto& what) {
-      PutSources();
+      put();
       if (GetForeignCommands(document.GetProject()).empty() &&
           GetForeignPlaces(document.GetProject()).empty())
         production::Run(document.GetProject(), what).Execute(*this);
@@ -154,6 +154,27 @@ TEST_F(Sent, Projects) {
       document.SetTitle("sent.atp");
       BuildAll(document);
       document.OnSaveDocument("sent.atp");
+      ExpectNothing();
+    }
+  }
+}
+
+// A folder that was sent may hold links.
+TEST_F(Sent, LinksForOutputs) {
+  for (const std::string& name : home_.Names()) {
+    for (const char* link : {"sent.tav", "sent.tmf", "sent.DEF", "sent.log", "sent/~VDB"}) {
+      SCOPED_TRACE(link + (" to " + name));
+      const auto put = [&] {
+        PutSources();
+        std::filesystem::create_directory("sent");
+        std::filesystem::create_symlink(name, link);
+      };
+      put();
+      Put("sent.atp", "/F BrixaFlatFile\nown.tmf\n");
+      CAtelierDoc document(builds_);
+      document.OnOpenDocument("sent.atp");
+      document.SetTitle("sent.atp");
+      BuildAll(document, put);
       ExpectNothing();
     }
   }
