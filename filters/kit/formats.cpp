@@ -98,12 +98,12 @@ std::map<char32_t, ForeignCharacter> MapForeign() {
     if (code > UINT8_MAX && code != platform::kReplacement && !platform::AppendNearest(code, &form))
       characters.try_emplace(code, ForeignCharacter{set, static_cast<char>(byte)});
   };
-  for (int byte = ' '; byte <= UINT8_MAX; ++byte)
-    add(platform::SymbolToUnicode(static_cast<uint8_t>(byte)), kSymbolCharacterSet, byte);
   for (const uint8_t set : {kCyrillic, kGreek})
     for (int byte = 0x80; byte <= UINT8_MAX; ++byte)
       add(platform::Decode(std::string(1, static_cast<char>(byte)), FltForeignCodePage(set)).front(), set,
           byte);
+  for (int byte = ' '; byte <= UINT8_MAX; ++byte)
+    add(platform::SymbolToUnicode(static_cast<uint8_t>(byte)), kSymbolCharacterSet, byte);
   return characters;
 }
 
@@ -207,15 +207,21 @@ uint8_t FltForeignSet(uint32_t codePage) {
   return 0;
 }
 
-std::optional<ForeignCharacter> FltFindForeign(char32_t code) {
+std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current) {
   static const auto* const kCharacters = new std::map<char32_t, ForeignCharacter>(MapForeign());
   const auto found = kCharacters->find(code);
-  return found == kCharacters->end() ? std::nullopt : std::optional(found->second);
+  const auto usual = found == kCharacters->end() ? std::nullopt : std::optional(found->second);
+  const uint32_t page = code < 0x80 ? 0 : FltForeignCodePage(current);
+  if (!page || (usual && usual->characterSet == current)) return usual;
+  const std::string byte = platform::Encode(code, page);
+  return byte.size() == 1 ? ForeignCharacter{current, byte[0]} : usual;
 }
 
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current) {
   if (foreign) return foreign->characterSet;
-  return code < 0x80 && current != kSymbolCharacterSet ? current : 0;
+  if (current == kSymbolCharacterSet) return 0;
+  std::string form;
+  return code < 0x80 || (platform::AppendNearest(code, &form) && form.empty()) ? current : 0;
 }
 
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {

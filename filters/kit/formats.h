@@ -40,16 +40,18 @@ void FltAddHangingTab(tagTAVPARA* format);
 uint32_t FltForeignCodePage(uint8_t characterSet);
 // The other way round; 0 for a code page that is none of those.
 uint8_t FltForeignSet(uint32_t codePage);
-// The way to keep a letter or sign that has no form in Windows-1252: as a byte of the face "Symbol", which is
-// kSymbolCharacterSet, or of the Greek or Cyrillic set.
+// The way to keep a letter or sign that has no form in Windows-1252: as a byte of the Greek or Cyrillic set,
+// or of the face "Symbol", which is kSymbolCharacterSet.
 constexpr uint8_t kSymbolCharacterSet = 3;  // as formats count it
 struct ForeignCharacter {
   uint8_t characterSet;
   char byte;
 };
-std::optional<ForeignCharacter> FltFindForeign(char32_t code);
-// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks and other ASCII
-// characters stay in a foreign font, but not in Symbol.
+// Behind characters of the set `current`, one that this has stays in it, so that dashes and quotation marks
+// part no text.
+std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current = 0);
+// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, other ASCII
+// characters and what shows nothing stay in a foreign font, but not in Symbol.
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);

@@ -103,9 +103,10 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
   Expect({{R"({\b a{\i\b0 b}}c)",
            "CHARFORMAT({bold=1}) 'a' CHARFORMAT({bold=0 italic=1}) 'b' CHARFORMAT({}) 'c'"},
           {R"(\b a\par\plain b)", "CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({}) 'b'"},
-          {R"(\f7 \u945?=\u1055?\u1088? \u1103?, \u233? x)",
-           "CHARFORMAT({font='Symbol' family=1 charSet=3}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) "
-           "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xFF, ' "
+          {R"(\f7 \u8721?=\u1055?\u1088? \u8470? \u1103?, \u233? x)",
+           "CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({font='Arial' family=2 "
+           "charSet=1}) "
+           "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xB9 \\xFF, ' "
            "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\xE9 x'"},
           {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
           {R"(\f31506 a\f99 b)",

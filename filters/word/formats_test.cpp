@@ -131,10 +131,10 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
 
 TEST_F(FormatsTest, LettersOfOtherScriptsHaveFontsOfTheirOwn) {
   Show({TF_CHARFORMAT});
-  EXPECT_EQ(
-      Of({{u"\u03B1=\u041F\u0440 \u044F\xE9\r"}}),
-      "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) 'a' CHARFORMAT({}) '=' "
-      "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\xFF' CHARFORMAT({}) '\\xE9'");
+  EXPECT_EQ(Of({{u"\u2211=\u041F\u0440 \u2014 \u044F\u0301\xE9\r"}}),
+            "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({}) '=' "
+            "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\x97 \\xFF' "
+            "CHARFORMAT({}) '\\xE9'");
 }
 
 TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {

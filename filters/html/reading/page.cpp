@@ -137,7 +137,7 @@ void Page::WriteForeignText(std::string_view text) {
     const std::string_view before = text;
     const char32_t code = platform::TakeUtf8(text).value_or(0);
     const std::string_view bytes = before.substr(0, before.size() - text.size());
-    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, set);
     if (const uint8_t needed = flt::FltNextSet(code, foreign, set); needed != set) {
       if (!piece.empty()) write();
       set = needed;

@@ -32,7 +32,7 @@ TEST_F(Pages, MarkupIsReadAsItIsWritten) {
       {"<textarea><b>&lt;</textarea>", "'<b><'"},
       {"<a name = 'a&amp;b' NAME=c>x", "AT('A#a&b') 'x'"},
       {"&amp;&#233;&#xE9;&#150;&#8212;&euro;&#0;&AMP;&nope;&apos;&#x3B1;&#xFB01;&#99999999999;&copy 1&copy=",
-       R"('&\xE9\xE9\x96\x97\x80&&nope;\'' CHAR({font='Symbol' family=1 charSet=3}) 'a' CHAR({}) )"
+       R"('&\xE9\xE9\x96\x97\x80&&nope;\'' CHAR({font='Times New Roman' family=1 charSet=161}) '\xE1' CHAR({}) )"
        R"('fi?\xA9 1&copy=')"},
       {"<b>\u041F\u0440 \u044F</b> x?",
        "CHAR({bold=1 font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\xFF' CHAR({}) ' x?'"},

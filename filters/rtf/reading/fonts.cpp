@@ -196,7 +196,7 @@ Letters Fonts::StoreCharacter(char32_t code, uint8_t ownSet) {
   if (ownSet)
     if (std::string bytes = platform::Encode(code, flt::FltForeignCodePage(ownSet)); !bytes.empty())
       return {ownSet, std::move(bytes)};
-  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, borrowedSet_);
   borrowedSet_ = flt::FltNextSet(code, foreign, borrowedSet_);
   const uint8_t latinSet = ownSet ? +kAnsiCharacters : 0;
   return {borrowedSet_ ? borrowedSet_ : latinSet, foreign ? std::string{foreign->byte} : ToLatin({&code, 1})};

@@ -57,7 +57,7 @@ void Story::WriteCharacter(char16_t character) {
 
 // What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
 void Story::WriteLetter(char32_t code) {
-  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code);
+  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, foreignSet_);
   if (const uint8_t set = flt::FltNextSet(code, foreign, foreignSet_); set != foreignSet_) {
     Font font{"Symbol", 1, Font::kSymbols};
     if (set != flt::kSymbolCharacterSet) {
