@@ -220,8 +220,9 @@ std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current) {
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current) {
   if (foreign) return foreign->characterSet;
   if (current == kSymbolCharacterSet) return 0;
+  const bool isLetter = code < 0x80 && platform::IsLetter(static_cast<char>(code));
   std::string form;
-  return code < 0x80 || (platform::AppendNearest(code, &form) && form.empty()) ? current : 0;
+  return (code < 0x80 && !isLetter) || (platform::AppendNearest(code, &form) && form.empty()) ? current : 0;
 }
 
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {

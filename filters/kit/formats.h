@@ -50,8 +50,8 @@ struct ForeignCharacter {
 // Behind characters of the set `current`, one that this has stays in it, so that dashes and quotation marks
 // part no text.
 std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current = 0);
-// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, other ASCII
-// characters and what shows nothing stay in a foreign font, but not in Symbol.
+// The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, digits,
+// ASCII signs and what shows nothing stay in a foreign font, but not in Symbol.
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "filters/kit/formats.h"
 #include "filters/text/plain/text_input.h"
 #include "platform/code_page.h"
 
@@ -15,13 +16,19 @@ class Splitter {
            std::function<void(uint32_t)> nextLine, tagFLTPOSINFO& position)
       : delimiter_(delimiter),
         next_(next),
+        sender_(next),
         nextCell_(nextCell),
         nextLine_(std::move(nextLine)),
         position_(position) {}
 
-  void Take(std::string_view text) {
-    for (const char character : text) Take(character, std::exchange(before_, character));
+  void Take(const Letters& letters) {
+    characterSet_ = letters.characterSet;
+    for (const char character : letters.bytes) Take(character, std::exchange(before_, character));
     Flush();
+  }
+  void EndCell() {
+    Flush();
+    sender_.EndFont();
   }
 
  private:
@@ -41,34 +48,35 @@ class Splitter {
       return;
     }
     if (lineEnds_) {
-      Flush();
+      EndCell();
       nextLine_(std::exchange(lineEnds_, 0));
     }
-    if (character == delimiter_.character && (character != ' ' || blanks_ >= delimiter_.least)) {
-      Send(nextCell_);
+    if (character == delimiter_.character && characterSet_ != flt::kSymbolCharacterSet &&
+        (character != ' ' || blanks_ >= delimiter_.least)) {
+      EndCell();
+      flt::Check(next_(nextCell_));
       skipping_ = delimiter_.joinsSeveral ? kDelimitersAndBlanks : kBlanks;
     } else if (character == '\t') {
-      Send(TF_TAB);
+      Flush();
+      flt::Check(next_(TF_TAB));
     } else if (character == kOldSectionSign || static_cast<uint8_t>(character) >= ' ') {
       text_ += character == kOldSectionSign ? kSectionSign : character;
     }
   }
   void Flush() {
-    flt::Check(next_.Text(text_));
+    sender_.Send({characterSet_, text_});
     text_.clear();
-  }
-  void Send(TFCODE code) {
-    Flush();
-    flt::Check(next_(code));
   }
 
   const Delimiter& delimiter_;
   const flt::CodeSink& next_;
+  TextSender sender_;
   const TFCODE nextCell_;
   const std::function<void(uint32_t)> nextLine_;
   tagFLTPOSINFO& position_;
 
   std::string text_;
+  uint8_t characterSet_ = 0;  // of that text
   char before_ = 0;
   size_t blanks_ = 0;
   uint32_t lineEnds_ = 0;
@@ -100,14 +108,15 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   };
   beginTable();
   Splitter splitter(delimiter_, Next(), TF_COLBRK, nextLine, position_);
-  for (std::string_view block; !(block = input.Next()).empty(); SendStatus(input.GetPercent())) {
-    if (block.find('\0') != block.npos) {
+  for (Letters letters; !(letters = input.Next()).bytes.empty(); SendStatus(input.GetPercent())) {
+    if (letters.bytes.find('\0') != std::string_view::npos) {
       FltLogMessage(kNotText);
       Send(TF_END_TABLE);
       return TFERR_FILE;
     }
-    splitter.Take(block);
+    splitter.Take(letters);
   }
+  splitter.EndCell();
   Send(TF_END_TABLE);
   return 0;
 }
@@ -134,7 +143,7 @@ int32_t TableTextChain::WriteCode(const flt::Code& code) {
   while (!text.empty() && static_cast<uint8_t>(text[0]) <= ' ') text.remove_prefix(1);
   beginRow();
   tagFLTPOSINFO position;
-  Splitter(delimiter_, next_, TF_BEGIN_CELL, beginRow, position).Take(text);
+  Splitter(delimiter_, next_, TF_BEGIN_CELL, beginRow, position).Take({0, text});
   return 0;
 }
 

@@ -1,8 +1,15 @@
 #include "filters/text/plain/text_input.h"
 
+#include "filters/kit/count_until.h"
+#include "filters/kit/formats.h"
 #include "platform/code_page.h"
 
 namespace plain {
+namespace {
+
+constexpr uint32_t kMissingCharacters = 2017;
+
+}  // namespace
 
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
     : reader_(reader), stream_(stream), size_(stream.GetSize()) {
@@ -42,13 +49,52 @@ bool TextInput::IsUtf8() {
   return isUtf8;
 }
 
-std::string_view TextInput::Next() {
-  // The byte order mark has an empty nearest form.
-  for (converted_.clear(); converted_.empty() && ReadBlock();) {
-    if (!isUtf8_) return bytes_;
-    converted_ = platform::ToNearest(platform::Decode(bytes_, platform::kUtf8));
+Letters TextInput::Next() {
+  if (!isUtf8_) return {0, ReadBlock() ? bytes_ : std::string_view()};
+  converted_.clear();
+  while (converted_.empty()) {
+    if (unconverted_.empty() && !ReadBlock()) break;
+    if (unconverted_.empty()) unconverted_ = bytes_;
+    Convert();
   }
-  return converted_;
+  if (converted_.empty() && missing_) reader_.FltLogMessage(kMissingCharacters, {std::exchange(missing_, 0)});
+  return {characterSet_, converted_};
+}
+
+// Up to a letter that needs another font.
+void TextInput::Convert() {
+  while (!unconverted_.empty()) {
+    if (characterSet_ == 0) {
+      const size_t plain = flt::CountUntil(unconverted_, [](uint8_t byte) { return byte >= 0x80; });
+      converted_ += unconverted_.substr(0, plain);
+      unconverted_.remove_prefix(plain);
+      if (unconverted_.empty()) return;
+    }
+    std::string_view rest = unconverted_;
+    const char32_t code = platform::TakeUtf8(rest).value_or(platform::kReplacement);
+    const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, characterSet_);
+    const bool endsLine = code == '\n' || code == '\r';
+    const uint8_t needed = endsLine ? 0 : flt::FltNextSet(code, foreign, characterSet_);
+    if (needed != characterSet_ && !converted_.empty()) return;
+    characterSet_ = needed;
+    converted_ += foreign ? std::string{foreign->byte} : platform::ToNearest({&code, 1}, &missing_);
+    unconverted_ = rest;
+  }
+}
+
+void TextSender::Send(const Letters& letters) {
+  if (letters.bytes.empty()) return;
+  UseFont(letters.characterSet);
+  flt::Check(next_.Text(letters.bytes));
+}
+
+void TextSender::UseFont(uint8_t characterSet) {
+  if (std::exchange(characterSet_, characterSet) == characterSet) return;
+  flt::CFltChar format;
+  format.setDefault();
+  const bool isSymbol = characterSet == flt::kSymbolCharacterSet;
+  if (characterSet) format.setFont(isSymbol ? "Symbol" : "Times New Roman", 1, characterSet);
+  flt::Check(next_(TF_CHARFORMAT, &format));
 }
 
 }  // namespace plain

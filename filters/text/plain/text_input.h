@@ -1,4 +1,4 @@
-// The bytes of a text file in blocks, as Windows-1252.
+// A text file in blocks, as records have its letters.
 #pragma once
 
 #include <string>
@@ -7,18 +7,26 @@
 
 namespace plain {
 
+// Letters of one character set: 0 for Windows-1252, else that of the font which they need.
+struct Letters {
+  uint8_t characterSet = 0;
+  std::string_view bytes;
+};
+
 class TextInput {
  public:
   // A file that is UTF-8 throughout is converted, unless the options say what its bytes mean.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
-  // Empty at the end. Throws TFERR_FILE when the stream ends early.
-  std::string_view Next();
+  // Without bytes at the end, when it has told how many characters were lost. Throws TFERR_FILE when the
+  // stream ends early.
+  Letters Next();
   uint32_t GetPercent() const { return static_cast<uint32_t>(read_ * 100 / (size_ + 1)); }
 
  private:
   bool ReadBlock();
   bool IsUtf8();
+  void Convert();
 
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;
@@ -26,6 +34,25 @@ class TextInput {
   uint64_t read_ = 0;
   bool isUtf8_ = false;
   std::string bytes_, carried_, converted_;
+  std::string_view unconverted_;  // of `bytes_`
+  uint8_t characterSet_ = 0;      // of what is converted
+  size_t missing_ = 0;
+};
+
+// Sends text, with a font where its letters need one.
+class TextSender {
+ public:
+  explicit TextSender(const flt::CodeSink& next) : next_(next) {}
+
+  void Send(const Letters& letters);
+  // Before a paragraph or cell ends.
+  void EndFont() { UseFont(0); }
+
+ private:
+  void UseFont(uint8_t characterSet);
+
+  const flt::CodeSink& next_;
+  uint8_t characterSet_ = 0;
 };
 
 // A control character that old word processors wrote for the section sign.

@@ -7,7 +7,8 @@ namespace plain {
 FromASCII::FromASCII(const flt::FilterStart& start)
     : CFromFilter(start),
       break_(flt::FltOptGetInt(start.options, "Break", kRecord)),
-      stripsBlankLines_(flt::FltOptGetInt(start.options, "Strip Blank Lines", 0)) {
+      stripsBlankLines_(flt::FltOptGetInt(start.options, "Strip Blank Lines", 0)),
+      sender_(Next()) {
   const bool isOem = flt::FltOptGetInt(start.options, "ASCII", 0);
   for (size_t code = 0; code < characters_.size(); ++code) {
     const std::string byte(1, static_cast<char>(code));
@@ -30,13 +31,16 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
   SendStatus(0);
   WriteRecordNew(nullptr);
   char before = 0;
-  for (std::string_view block; !(block = input.Next()).empty();) {
-    for (const char byte : block) {
+  for (Letters letters; !(letters = input.Next()).bytes.empty();) {
+    if (letters.characterSet != characterSet_) Flush();
+    characterSet_ = letters.characterSet;
+    for (const char byte : letters.bytes) {
       const char character = characters_[static_cast<uint8_t>(byte)];
       Take(character, std::exchange(before, character));
     }
   }
   Flush();
+  sender_.EndFont();
   SendStatus(100);
   return 0;
 }
@@ -80,7 +84,7 @@ void FromASCII::AddText(char character) {
 }
 
 void FromASCII::Flush() {
-  SendText(text_);
+  sender_.Send({characterSet_, text_});
   text_.clear();
 }
 
@@ -88,7 +92,9 @@ void FromASCII::SettleLineEnds() {
   if (!lineEnds_ && !isIndented_) return;
   Flush();
   SendStatus(input_->GetPercent());
-  if (std::exchange(isIndented_, false) || lineEnds_ > 1) {
+  const bool beginsRecord = std::exchange(isIndented_, false) || lineEnds_ > 1;
+  if (beginsRecord || (break_ != kBlank && break_ != kNothing)) sender_.EndFont();
+  if (beginsRecord) {
     SendBlankLines();
     WriteRecordNew(nullptr);
   } else if (break_ == kBlank) {

@@ -29,7 +29,9 @@ class FromASCII final : public flt::CFromFilter {
   std::array<char, 256> characters_;
 
   const TextInput* input_ = nullptr;
+  TextSender sender_;
   std::string text_;
+  uint8_t characterSet_ = 0;  // of that text
   uint32_t lineEnds_ = 0;
   bool isIndented_ = false;
 };

@@ -30,6 +30,12 @@ TEST_F(TextTest, Utf8IsConvertedOnlyWhereNothingElseIsMeant) {
   EXPECT_EQ(Read<FromASCII>("\xEF\xBB\xBF"
                             "café ﬁn"),
             "RECORD_NEW 'caf\\xE9 fin'");
+  EXPECT_EQ(Read<FromASCII>("a Жук — «№1» b\n α≤\u2211\n日é"),
+            "RECORD_NEW 'a ' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xC6\\xF3\\xEA "
+            "\\x97 \\xAB\\xB91\\xBB ' CHARFORMAT({}) 'b' RECORD_NEW ' ' CHARFORMAT({font='Times New Roman' "
+            "family=1 charSet=161}) '\\xE1' CHARFORMAT({}) '<=' CHARFORMAT({font='Symbol' family=1 "
+            "charSet=3}) '\\xE5' CHARFORMAT({}) RECORD_NEW '?\\xE9'");
+  EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("3123 1 char")));
   EXPECT_EQ(Read<FromASCII>("é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<FromASCII>("\x84x\x94", "{Options:ASCII=1;[Remap Char]148=33}"), "RECORD_NEW '\\xE4x!'");
   const std::string filling((64 << 10) - 1, 'x');
@@ -43,6 +49,10 @@ TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
   EXPECT_EQ(
       Read<FromTableText>("a, b\r\nc,,d\n\ne\tf\n", "{Options:Delimiter=,}"),
       kBegin + "'a' COLBRK 'b' ROWBRK 'c' COLBRK COLBRK 'd' END_TABLE " + kBegin + "'e' TAB 'f' END_TABLE");
+  const std::string cell =
+      "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xC6' CHARFORMAT({}) ";
+  EXPECT_EQ(Read<FromTableText>("Ж,Ж\na", "{Options:Delimiter=,}"),
+            kBegin + cell + "COLBRK " + cell + "ROWBRK 'a' END_TABLE");
   EXPECT_EQ(Read<FromTableText>("a\t\t b", "{Options:MultiAsOne=1}"), kBegin + "'a' COLBRK 'b' END_TABLE");
   EXPECT_EQ(Read<FromTableText>("a b    c d", "{Options:Delimiter=ss}"),
             kBegin + "'a b ' COLBRK 'c d' END_TABLE");
