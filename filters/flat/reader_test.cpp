@@ -199,6 +199,11 @@ TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenAllOfTheFileIsThat) {
   const std::string filling((64 << 10) - 5, 'x');
   EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");
   EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
+  TakeLog();
+  EXPECT_EQ(Read<From_TMF31>("<RD>éЖЖ"),
+            "RECORD_NEW '\\xE9?"
+            "?'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3127 2 char")));
 }
 
 TEST_F(ReaderTest, RecognisesItsFiles) {

@@ -10,7 +10,7 @@ namespace flat {
 namespace {
 
 constexpr size_t kLongestRun = 1024, kDeepest = 100;
-constexpr uint32_t kCannotRead = 785, kCannotOpen = 787, kFileNotFound = 788;
+constexpr uint32_t kCannotRead = 785, kCannotOpen = 787, kFileNotFound = 788, kLostCharacters = 1047;
 
 // Sets a variable for as long as this lives.
 template <class T>
@@ -187,6 +187,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
     FltLogMessage(kCannotRead, {source.GetPath(), error});
     flt::Fail(TFERR_FILE);
   }
+  if (const size_t lost = source.GetLostCount()) FltLogMessage(kLostCharacters, {lost});
   if (!source.HasMetZero()) return 0;
   Report(kZeroByte);
   Report(kNoUnicode);

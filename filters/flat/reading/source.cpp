@@ -65,7 +65,7 @@ void Source::Convert(std::string_view bytes) {
   while (rest.size() >= (hasEnded_ ? 1 : kLongestCharacter)) {
     const char32_t code = platform::TakeUtf8(rest).value_or(platform::kReplacement);
     const size_t before = text_.size();
-    if (!platform::AppendNearest(code, &text_)) text_ += '?';
+    if (!platform::AppendNearest(code, &text_)) text_ += '?', ++lost_;
     // The nearest form of an arrow begins no code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');

@@ -48,6 +48,8 @@ class Source {
   // Why the text has ended before the file.
   bool HasMetZero() const { return hasMetZero_; }
   int GetReadError() const { return readError_; }
+  // How many characters of UTF-8 have become question marks.
+  size_t GetLostCount() const { return lost_; }
 
  private:
   static constexpr size_t kBlock = 64 << 10;
@@ -67,6 +69,7 @@ class Source {
   bool isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasMetZero_ = false;
   int readError_ = 0;
   std::string undecoded_;
+  size_t lost_ = 0;
 
   std::string text_;
   uint64_t start_ = 0;  // of `text_` in the whole text
