@@ -5,6 +5,7 @@
 #include "filters/flat/random_document.h"
 #include "filters/flat/reading/reader.h"
 #include "filters/kit/testing/bench.h"
+#include "platform/code_page.h"
 
 namespace flat {
 namespace {
@@ -112,6 +113,22 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
                 "{Options:StyleSheet=1}")),
             "<PD:P>");
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
+}
+
+TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
+  const std::string name = "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1}})",
+                    text = "RECORD_NEW '\\xC3' '\\xA9 '";
+  Write<ToTMF>(name + ' ' + text, "{Options:Comments=0}");
+  printer_.hidden.insert(TF_COMMENT);
+  const std::string read =
+      "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1} para={}}) RECORD_NEW '\\xC3\\xA9 '";
+  EXPECT_EQ(ReadFile<From_TMF31>(outputName_), read);
+  Put("utf8.tmf", platform::ToUtf8(Get("out.tmf")));
+  Put("out.DEF", platform::ToUtf8(Get("out.DEF")));
+  EXPECT_EQ(ReadFile<From_TMF31>("utf8.tmf"), read);
+
+  for (const char* other : {"abc", "\\xE9", "\\xC3\\xA9 \\xE9", "\\xC3"})
+    EXPECT_THAT(Write<ToTMF>("RECORD_NEW '"s + other + "'"), testing::Not(HasSubstr("\xA9</CM>"))) << other;
 }
 
 TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {

@@ -107,8 +107,15 @@ int32_t ToTMF::Close() {
 
   int32_t result = 0;
   for (File* file : {&definitions_, &flat_})
-    if (file->out.IsOpen() && file->out.Close()) result = TFERR_FILE;
+    if (file->out.IsOpen() && EndFile(*file)) result = TFERR_FILE;
   return result;
+}
+
+// Readers take a file for UTF-8 when its bytes allow that. A comment with one that does not tells them
+// better, and does no harm when an editor has saved the file as UTF-8.
+int32_t ToTMF::EndFile(File& file) {
+  if (file.out.PassesForUtf8()) file.out << kLineEnd << "<CM>\xA9</CM>" << kLineEnd;
+  return file.out.Close();
 }
 
 int32_t ToTMF::WriteCode(const Code& code) {

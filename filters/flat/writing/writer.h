@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "filters/flat/writing/object_files.h"
+#include "filters/flat/writing/output.h"
 #include "filters/flat/writing/spelling.h"
 #include "filters/kit/filter.h"
 #include "filters/kit/formats.h"
@@ -22,7 +23,7 @@ class ToTMF final : public flt::CToFilter {
   struct File {
     explicit File(const flt::Messages& messages) : out(messages) {}
     std::string path, place;  // where it will lie, and where it is written
-    flt::OutputFile out;
+    Output out;
   };
 
   // The numbers of their texts.
@@ -85,6 +86,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t Write(std::string_view bytes) { return Write(bytes, contents_.size(), true); }
   int32_t Write(std::string_view bytes, size_t contents, bool intoCell);
   void WriteBanner(File& file, Banner banner);
+  int32_t EndFile(File& file);
   std::string OptionalId(const tagTAVID* id, std::string_view before = ",") const;
 
   int32_t Record(const flt::Code& code);
