@@ -74,6 +74,14 @@ TEST_F(Reader5Test, Structures) {
          "{Options:Use Toc=1;Use Outline=1}");
 }
 
+TEST_F(Reader5Test, GreekAndCyrillicLettersNameTheirFont) {
+  Expect(
+      {{Extended(10, 0) + " b" + Extended(10, 3) + "\n" + Extended(10, 3) + Extended(1, 41) + Extended(8, 1),
+        "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xC0 b\\xE1' RECORD_NEW PARAFORMAT({}) "
+        "CHARFORMAT({}) CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xE1' CHARFORMAT({}) "
+        "'\\xE9' CHARFORMAT({font='Times New Roman' family=1 charSet=161}) '\\xE1'"}});
+}
+
 TEST_F(Reader5Test, Formats) {
   const std::string tabs =
       Z(100) + Padded(W({600, 1800, 2400, 0xFFFF, 3000}), 80) + Padded(B({0x06, 0x30}), 22);

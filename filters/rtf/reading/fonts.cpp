@@ -170,12 +170,11 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
   if (std::exchange(lastFont_, font) != font) borrowedSet_ = 0;
   const uint8_t ownSet = ForeignSetOf(font);
   const uint32_t ownPage = ownSet ? flt::FltForeignCodePage(ownSet) : platform::kWindowsLatin;
-  const bool isAscii = std::ranges::all_of(text.text, IsAscii);
-  if (text.kind == Token::Kind::kBytes && !highSurrogate_ && (isAscii || CodePageOf(font) == ownPage)) {
-    if (!isAscii) borrowedSet_ = 0;
+  const bool keepsBytes = CodePageOf(font) == ownPage || std::ranges::all_of(text.text, IsAscii);
+  if (text.kind == Token::Kind::kBytes && keepsBytes && !borrowedSet_ && !highSurrogate_) {
     std::string bytes = text.text;
     std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
-    return {{ownSet ? ownSet : borrowedSet_, std::move(bytes)}};
+    return {{ownSet, std::move(bytes)}};
   }
   std::vector<Letters> letters;
   for (const char32_t code : Decode(text, font)) {

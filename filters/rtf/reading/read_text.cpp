@@ -149,7 +149,7 @@ void Parser::ReadNote(std::string linkText, const Look& look) {
 
 void Parser::ReadInformation(TFCODE code) {
   const std::string text = CollectLatin(), name = ToName(platform::ToUtf8(text));
-  if (name.empty()) return;
+  if (name.find_first_not_of("? ") == std::string::npos) return;  // all its letters are lost
   if (code == TF_TITLE) {
     out_.Send(code, name.c_str(), FLTDEF_KEEP);
   } else if (out_.Send(code) == 0) {

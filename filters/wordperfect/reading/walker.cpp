@@ -176,6 +176,21 @@ std::string Walker::Map(Character character) {
   return "?";
 }
 
+void Walker::SendCharacter(Character character) {
+  if (!out_.IsEnabled()) return;
+  const uint8_t sentSet = story_.sentCharacters.mask & TAVCHAR_FONT ? story_.sentCharacters.charSet : 0;
+  const char32_t letter = FindLetter(character, version_);
+  const auto foreign = letter ? flt::FltFindForeign(letter, sentSet) : std::nullopt;
+  if (const uint8_t set = foreign ? foreign->characterSet : 0; set != sentSet) {
+    flt::CFltChar format = Characters();
+    const bool hasFace = format.mask & TAVCHAR_FONT;
+    if (set)
+      format.setFont(hasFace ? std::string(format.fontName) : "Times New Roman", format.fontFamily, set);
+    out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = format));
+  }
+  out_.Text(foreign ? std::string{foreign->byte} : Map(character));
+}
+
 // ---- Formats
 
 void Walker::SetInitialFontSize(int32_t twentieths) {

@@ -93,6 +93,8 @@ class Walker {
   void ReportProgress(size_t offset) { out_.Progress(static_cast<uint32_t>(offset / ProgressStep())); }
   // "?" for what has neither a byte nor a nearest form.
   std::string Map(Character character);
+  // As text, in a font that has it.
+  void SendCharacter(Character character);
 
   Attributes NewAttributes() const { return {version_, fontSize_}; }
   // What texts begin with, from now on.

@@ -171,6 +171,13 @@ std::string MapExtended(Character character, Version version) {
   return byte ? std::string(1, byte) : std::string();
 }
 
+char32_t FindLetter(Character character, Version version) {
+  for (const Letters& letters : kLetters)
+    if (letters.version == version && letters.set == character.set && character.number < letters.codes.size())
+      return letters.codes[character.number] == ' ' ? 0 : letters.codes[character.number];
+  return 0;
+}
+
 Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version) {
   if (const uint32_t codePage = flt::FltForeignCodePage(characterSet)) {
     const char character = static_cast<char>(byte);

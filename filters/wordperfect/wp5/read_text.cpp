@@ -78,7 +78,7 @@ void Document::TakeCode(Stretch code, Stretch) {
       return out_.Text('-');
     case kExtendedCharacter:
       own_.paragraphHasText = true;
-      return out_.Text(Map({code.U8(2), code.U8(1)}));
+      return SendCharacter({code.U8(2), code.U8(1)});
     case kTab:
       return TakeTab(code);
     case kIndent:

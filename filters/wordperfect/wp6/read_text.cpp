@@ -122,7 +122,7 @@ void Document::TakeCode(Stretch code, Stretch after) {
       return VLFTabGroup(Group(code), after);
     case kExtendedCharacter:
       own_.line.hasText = true;
-      return out_.Text(Map({code.U8(2), code.U8(1)}));
+      return SendCharacter({code.U8(2), code.U8(1)});
     case kAttributeOn:
     case kAttributeOff:
       if (!(code.U8(1) & kIgnoredAttribute)) SwitchAttribute(code.U8(1), first == kAttributeOn);
