@@ -83,8 +83,7 @@ void WordsAndKeysAlone(benchmark::State& state) {
   uint32_t resume = 0, count = 0;
   for (auto _ : state)
     for (const std::string& record : Records(state.range(0)))
-      Language().NL_ParseText(makeKey, nullptr, record.data(), static_cast<uint32_t>(record.size()),
-                              NL_COMPLETE, &resume, &count);
+      Language().ParseText(makeKey, nullptr, record, NL_COMPLETE, &resume, &count);
   Finish(state);
 }
 

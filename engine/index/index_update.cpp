@@ -215,7 +215,8 @@ void IndexUpdate::FindOldPlaces(uint64_t memory) {
   constexpr uint32_t kFewRecords = 32;
   CTransaction* const master = work_.GetMaster();
   if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
-  if (storage::RegistryLongRetrieve(work_, kParserValue) != kParserVersion) return;
+  const WordRule rule = infobase_.GetLanguageInfo().GetWordRule();
+  if (storage::RegistryLongRetrieve(work_, kParserValue) != GetParserVersion(rule)) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
     if (!storage::SetsOf(*master).Get(waiting)->Empty()) return;
   if (old_.Empty() || old_.GetCount() > kFewRecords) return;

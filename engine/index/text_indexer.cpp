@@ -30,12 +30,17 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 // Turns texts into a run, one batch after the other.
 class TextIndexer::Worker {
  public:
-  explicit Worker(const ParsedInfobase& infobase)
+  // `otherRule`: by which texts that leave the index may have come into it; or null.
+  Worker(ParsedInfobase infobase, const LanguageInfo* otherRule)
       : textField_(infobase.textField),
         record_(batch_, infobase.textField),
         old_(batch_, infobase.textField),
-        recordParser_(&record_, infobase),
-        oldParser_(&old_, infobase) {}
+        recordParser_(&record_, infobase) {
+    oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+    if (!otherRule) return;
+    infobase.language = otherRule;
+    oldParsers_.push_back(std::make_unique<ParseSif>(&old_, infobase));
+  }
 
   // Takes the texts, and leaves the room of those before.
   void Take(Texts& texts) { std::swap(texts, texts_); }
@@ -94,16 +99,19 @@ class TextIndexer::Worker {
     } catch (const common::DamagedBytes&) {
       return;  // whoever replaces a damaged text must be able to save
     }
-    oldParser_.newRecord(level);
-    oldParser_.writeRecord(bytes);
-    oldParser_.closeRecord();
+    for (const auto& parser : oldParsers_) {
+      parser->newRecord(level);
+      parser->writeRecord(bytes);
+      parser->closeRecord();
+    }
   }
 
   const STAVID textField_;
   TermBatch batch_;
   ParseSingleRecord record_;
   ParseRecordForDelete old_;
-  ParseSif recordParser_, oldParser_;
+  ParseSif recordParser_;
+  std::vector<std::unique_ptr<ParseSif>> oldParsers_;
 
   Texts texts_;
   std::vector<uint8_t> run_, lengths_;
@@ -117,7 +125,14 @@ TextIndexer::TextIndexer(CInfobase& infobase, CIndexSession& session, uint64_t t
       session_(session),
       processors_(std::max(1u, std::thread::hardware_concurrency())),
       mostTexts_(std::max(texts / processors_ / kLeastRounds, kLeastTexts)),
-      mostBytes_(std::clamp(memory / kMemoryPerByte / processors_, kLeastText, kMostText)) {}
+      mostBytes_(std::clamp(memory / kMemoryPerByte / processors_, kLeastText, kMostText)) {
+  // The edition of the master before this one may have had the other rule.
+  const LanguageInfo& language = infobase.GetLanguageInfo();
+  const bool isOlder = language.GetWordRule() == WordRule::kOlder;
+  if (infobase.IsShadow())
+    otherRule_ =
+        std::make_unique<const LanguageInfo>(language, isOlder ? WordRule::kTypographic : WordRule::kOlder);
+}
 TextIndexer::~TextIndexer() = default;
 
 void TextIndexer::Add(const storage::CTumbler& position, const STAVID& level, StoredText text) {
@@ -144,7 +159,7 @@ void TextIndexer::HandOut() {
   if (workers_.size() < processors_) {
     ParsedInfobase known = GetParsedInfobase(infobase_);
     known.fields = fields_.get();
-    workers_.push_back(std::make_unique<Worker>(known));
+    workers_.push_back(std::make_unique<Worker>(known, otherRule_.get()));
     next_ = workers_.size() - 1;
   } else {
     next_ = (next_ + 1) % workers_.size();
@@ -164,7 +179,7 @@ void TextIndexer::Collect(Worker& worker) {
 
 void TextIndexer::Finish() {
   if (workers_.empty()) {  // little work is done at once, without threads
-    Worker worker(GetParsedInfobase(infobase_));
+    Worker worker(GetParsedInfobase(infobase_), otherRule_.get());
     worker.Take(waiting_);
     worker.Index(seed_);
     Collect(worker);

@@ -57,8 +57,9 @@ class TextIndexer {
   CInfobase& infobase_;
   CIndexSession& session_;
   const size_t processors_;
-  const size_t mostTexts_, mostBytes_;       // given to a thread at once
-  const storage::TextSeed* seed_ = nullptr;  // once a text needs it
+  const size_t mostTexts_, mostBytes_;             // given to a thread at once
+  const storage::TextSeed* seed_ = nullptr;        // once a text needs it
+  std::unique_ptr<const LanguageInfo> otherRule_;  // by which a shadow's texts may have been indexed
   std::unique_ptr<KnownFields> fields_;
   Texts waiting_;
   std::vector<std::unique_ptr<Worker>> workers_;

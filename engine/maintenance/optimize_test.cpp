@@ -5,6 +5,7 @@
 #include <fstream>
 #include <random>
 
+#include "engine/model/test_word_rule.h"
 #include "engine/retrieval/test_pages.h"
 #include "engine/storage/items/registry.h"
 
@@ -159,6 +160,17 @@ TEST_F(OptimizeTest, ACopyShowsAndFindsTheSame) {
   tav = source;
   EXPECT_EQ(Show(), expected);
   EXPECT_EQ(version, before);
+}
+
+TEST_F(OptimizeTest, ACopyKeepsTheRuleOfItsWords) {
+  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic}) {
+    StoreWordRule(*tav->infobase, rule);
+    Commit(tav);
+    ASSERT_EQ(Optimize("Copy.tav"), 0) << error;
+    tagSRVTAV* const copy = Open("Copy.tav");
+    EXPECT_EQ(copy->infobase->GetLanguageInfo().GetWordRule(), rule);
+    Srv_CloseInfobase(copy);
+  }
 }
 
 // Texts that nobody has indexed yet, and old ones that the index still holds, can be made up for in the copy.

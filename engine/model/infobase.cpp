@@ -124,8 +124,9 @@ const storage::LanguageInfo& CInfobase::GetNameLanguage() const {
   return *base_->GetLanguageInfo();
 }
 
-const LanguageInfo& CInfobase::GetLanguageInfo() const {
-  return static_cast<const BoundLanguage*>(base_->GetLanguageInfo())->GetModule();
+void CInfobase::SetWordRule(WordRule rule) {
+  const auto& bound = static_cast<const BoundLanguage&>(*base_->GetLanguageInfo());
+  language_ = std::make_unique<const LanguageInfo>(bound.GetModule(), rule);
 }
 
 void CInfobase::RaiseMaxTumbler(uint32_t parts) {

@@ -118,7 +118,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // ---- What everybody asks.
   const std::string& GetPath() const { return path_; }
   CSession& GetSession() const { return session_; }
-  const LanguageInfo& GetLanguageInfo() const;           // words, keys and values
+  const LanguageInfo& GetLanguageInfo() const { return *language_; }  // words, keys and values
   const storage::LanguageInfo& GetNameLanguage() const;  // for the names of items
   const STAVID& GetTextField() const { return textField_; }
   const STAVID& GetTagField() const { return tagField_; }  // zero when the infobase has none
@@ -220,6 +220,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool IsMaster(const storage::CPageFileView& view) const;
   storage::CBField FindSystemField(std::string_view name);
   bool FindSystemFields();
+  void SetWordRule(WordRule rule);  // before anything is made of words
   void ReadSettings();
 
   void BeginWork();  // the levels of a new unit of work
@@ -249,6 +250,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   storage::CPageFileTransaction* file_ = nullptr;
   storage::CPageFileTransaction* base_ = nullptr;
   storage::CTransaction* working_ = nullptr;
+  std::unique_ptr<const LanguageInfo> language_;
   std::unique_ptr<CInfobase> template_;
   std::unique_ptr<LogBinding> log_;
 

@@ -129,6 +129,7 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
     base_->StartSubtransaction();
     file_->SetMaster(base_);
   }
+  SetWordRule(isShadow ? ReadWordRule(*base_) : WordRule::kTypographic);
   working_->SetTitle(path_);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
 
@@ -181,6 +182,7 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
   MakeFile(path, storage::kInfobaseFile, language, &source, security);
   // Without a set of its records a file can only be read.
   file_->SetStream(static_cast<storage::YELLOW_STREAM>(storage::LocalSet::kTouched), {});
+  SetWordRule(source.GetLanguageInfo().GetWordRule());
   ContinueFrom(source);
   CopyRightsData(source);
 }
@@ -246,7 +248,9 @@ void CInfobase::TakeOverDefinitions(CInfobase& given) {
 }
 
 void CInfobase::MakeDefinitions(uint32_t flags) {
-  storage::RegistryLongSave(*file_, kParserValue, kParserVersion);
+  const WordRule rule = GetLanguageInfo().GetWordRule();
+  storage::RegistryLongSave(*file_, kWordRuleValue, static_cast<uint32_t>(rule));
+  storage::RegistryLongSave(*file_, kParserValue, GetParserVersion(rule));
   GetView().GetNextUniqueID(storage::kItemIds, 2);
   SimpleContainerNew(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
   storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::End(),

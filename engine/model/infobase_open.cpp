@@ -3,6 +3,7 @@
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
+#include "engine/model/parser_version.h"
 #include "engine/model/protection.h"
 #include "engine/model/security_set.h"
 #include "engine/model/server.h"
@@ -75,6 +76,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
   BeginWork();
 
+  SetWordRule(ReadWordRule(*base_));  // a shadow shows what its master's index says
   if (!FindSystemFields()) CException::Throw(1, 1008);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
   ReadSettings();

@@ -5,6 +5,7 @@
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_model.h"
+#include "engine/model/test_word_rule.h"
 #include "engine/storage/items/registry.h"
 #include "platform/file.h"
 
@@ -218,6 +219,29 @@ TEST_F(InfobaseTest, TakesOverDefinitions) {
   EXPECT_EQ(GetInfo(source).id, GetInfo(tav).id);
   const auto next = [](tagSRVTAV* of) { return of->infobase->GetView().PeekNextUniqueID(storage::kItemIds); };
   EXPECT_GE(next(tav).serial, next(source).serial);
+}
+
+TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {
+  tagSRVTAV* source = CreateSaved("Source.tav");
+  const auto ruleOf = [](tagSRVTAV* tav) { return tav->infobase->GetLanguageInfo().GetWordRule(); };
+  const auto store = [&](WordRule rule, uint32_t parser) {
+    StoreWordRule(*source->infobase, rule);
+    storage::RegistryLongSave(source->infobase->GetWorkingTransaction(), kParserValue, parser);
+    Commit(source);
+    Srv_CloseInfobase(source);
+    source = Open("Source.tav");
+  };
+  EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
+  store(WordRule::kOlder, 1);
+  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
+  store(WordRule::kOlder, kOtherParser);  // a field is gone
+  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
+  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_DEFINITIONS);
+  EXPECT_EQ(ruleOf(CreateSaved("New.tav", &asked, source)), WordRule::kTypographic);
+  store(WordRule::kTypographic, kOtherParser);
+  EXPECT_EQ(ruleOf(source), WordRule::kTypographic);
+  store(WordRule::kTypographic, 1);  // made by an older program, with definitions of a newer infobase
+  EXPECT_EQ(ruleOf(source), WordRule::kOlder);
 }
 
 TEST_F(InfobaseTest, AShadowShowsItsMasterAndChangesItself) {

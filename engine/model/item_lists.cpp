@@ -249,7 +249,7 @@ void ResourceList(CInfobase& infobase, uint16_t kind, std::string_view type, con
                request);
 }
 
-void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListRequest& request) {
+void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListRequest& given) {
   FieldDefinitions& fields = infobase.Get<FieldDefinitions>();
   const CBField* definition = fields.Find(asked);
   // The words of a field that has only its marks in the index are those of the text.
@@ -260,6 +260,11 @@ void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListReque
   const bool withCase = definition && definition->indexOptions & kIndexWithCase;
 
   const LanguageInfo& language = infobase.GetLanguageInfo();
+  const std::string first = language.WithSignsOfWords(given.start);
+  const std::string mask = language.WithSignsOfWords(given.pattern);
+  ListRequest request = given;
+  request.start = first;
+  request.pattern = mask;
   const std::vector<uint8_t> start = language.MakeKey(request.start, withCase);
   const KeyPattern pattern(infobase, request, AsText(start), withCase);
   ItemList<CBTextTerm> list(

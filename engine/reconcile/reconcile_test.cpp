@@ -1,7 +1,9 @@
 // A publisher sends new editions, readers keep their notes.
 #include "common/options.h"
 #include "engine/model/fields.h"
+#include "engine/model/test_word_rule.h"
 #include "engine/reconcile/test_shadow.h"
+#include "engine/storage/items/merged_sets.h"
 
 namespace engine {
 namespace {
@@ -202,6 +204,38 @@ TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   Reconcile(0);
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Texts(shadow).size(), 3u);
+}
+
+// Notes are indexed by the rule of the edition that they belong to, and what the older index said of them is
+// forgotten.
+TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
+  const STAVID first = Write(master, {}, "law");
+  StoreWordRule(*master->infobase, WordRule::kOlder);
+  Publish();
+  Write(shadow, first, "Lakeland\x92s co\xADoperate");
+  const auto findWords = [this] {
+    CInfobase& infobase = *shadow->infobase;
+    Words found;
+    for (const char* word : {"co", "cooperate", "lakeland", "lakeland's", "operate"}) {
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+      const storage::CSmartSet records =
+          MergeSet(infobase.GetWorkingTransaction(),
+                   storage::CBTextTerm::Of(infobase.GetTextField(), std::string(key.begin(), key.end())), {});
+      if (!records.Empty()) found.emplace_back(word);
+    }
+    return found;
+  };
+  for (const WordRule rule : {WordRule::kOlder, WordRule::kTypographic, WordRule::kOlder}) {
+    StoreWordRule(*master->infobase, rule);
+    Publish();
+    Reconcile(0);
+    ASSERT_EQ(result, 0) << error;
+    Commit(shadow);
+    if (rule == WordRule::kOlder)
+      EXPECT_THAT(findWords(), ElementsAre("co", "lakeland", "operate"));
+    else
+      EXPECT_THAT(findWords(), ElementsAre("cooperate", "lakeland", "lakeland's"));
+  }
 }
 
 // By the version, clients know whether the names that they keep are still right.

@@ -14,6 +14,7 @@
 #include "engine/retrieval/item_nodes.h"
 #include "engine/retrieval/level_near_node.h"
 #include "engine/retrieval/masked_term.h"
+#include "engine/retrieval/module_texts.h"
 #include "engine/retrieval/not_node.h"
 #include "engine/retrieval/or_node.h"
 #include "engine/retrieval/passage_node.h"
@@ -88,7 +89,7 @@ std::unique_ptr<CQueryTree> CQueryBuilder::CreateTree(std::string_view query) {
   tree_->SetPartitionId(infobase_.GetDefaultPartition(), CQueryTree::Partition::kDefault);
   if (query.find_first_not_of(kBlanks) == query.npos) return std::move(tree_);
 
-  std::string filtered(query);
+  std::string filtered = PrepareModuleTexts(language_, query);
   if (language_.NL_GetFilteredQuery) {
     char* result = nullptr;
     char error[kMaxErrorText + 1] = "";
@@ -450,8 +451,7 @@ void CQueryBuilder::AddWords(const std::string& text, const Place& place) {
     }
   };
   uint32_t resume = 0, count = 0;
-  if (language_.NL_ParseText(take, &words, text.data(), static_cast<uint32_t>(text.size()),
-                             NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
+  if (language_.ParseText(take, &words, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
     Fail(kQueryTooLarge, place);
 
   // Spellings of one word carry the same number.

@@ -135,6 +135,7 @@ LanguageInfo::LanguageInfo(const std::string& name, const std::string& file) {
 #define ENGINE_NL_BIND(function) function = library_.FindProcedure<function##_Func>(#function);
 #define ENGINE_NL_TRY_TO_BIND(function) function = library_.TryFindProcedure<function##_Func>(#function);
   ENGINE_NL_FUNCTIONS(ENGINE_NL_BIND)
+  ENGINE_NL_WORD_FUNCTIONS(ENGINE_NL_BIND)
   ENGINE_NL_OPTIONAL_FUNCTIONS(ENGINE_NL_TRY_TO_BIND)
 #undef ENGINE_NL_BIND
 #undef ENGINE_NL_TRY_TO_BIND
@@ -147,6 +148,15 @@ LanguageInfo::LanguageInfo(const std::string& name, const std::string& file) {
   const auto start = library_.TryFindProcedure<NL_InitDictionary_Func>("NL_InitDictionary");
   const auto stop = library_.TryFindProcedure<NL_TerminateDictionary_Func>("NL_TerminateDictionary");
   if (start && stop && start("", error, sizeof(error)) == NL_OK) terminateDictionary_ = stop;
+}
+
+LanguageInfo::LanguageInfo(const LanguageInfo& bound, WordRule rule)
+    : rule_(rule), module_(bound.module_), terminateDictionary_(bound.terminateDictionary_) {
+#define ENGINE_NL_TAKE_OVER(name) name = bound.name;
+  ENGINE_NL_FUNCTIONS(ENGINE_NL_TAKE_OVER)
+  ENGINE_NL_WORD_FUNCTIONS(ENGINE_NL_TAKE_OVER)
+  ENGINE_NL_OPTIONAL_FUNCTIONS(ENGINE_NL_TAKE_OVER)
+#undef ENGINE_NL_TAKE_OVER
 }
 
 LanguageInfo::~LanguageInfo() {
@@ -214,6 +224,29 @@ bool LanguageInfo::StrMatch(common::Bytes key, const MatchPattern& pattern, int*
   return *comparison == 0 && StrMatchWithTokens(pattern.text, MakeText(key, pattern.withCase));
 }
 
+int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
+                                uint32_t* resume, uint32_t* count) const {
+  const PlainText plain(text, rule_);
+  const auto size = static_cast<uint32_t>(plain.Get().size());
+  if (plain.IsAsLong()) return NL_ParseText(proc, context, plain.Get().data(), size, flags, resume, count);
+
+  struct Walk {
+    NL_WordProc* proc;
+    void* context;
+    const PlainText& plain;
+  } walk{proc, context, plain};
+  const auto tell = [](void* data, const char* word, uint32_t length, uint32_t start, uint32_t sourceLength,
+                       uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
+    const Walk& walk = *static_cast<Walk*>(data);
+    const TextRange source = walk.plain.SourceOf({start, sourceLength});
+    return walk.proc(walk.context, word, length, static_cast<uint32_t>(source.start),
+                     static_cast<uint32_t>(source.length), number, span, wordFlags);
+  };
+  const int32_t result = NL_ParseText(tell, &walk, plain.Get().data(), size, flags, resume, count);
+  *resume = static_cast<uint32_t>(plain.SourceOf(*resume));
+  return result;
+}
+
 std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, size_t size) const {
   struct Phrase {
     std::string words;
@@ -232,8 +265,7 @@ std::string LanguageInfo::ParsePhrase(std::string_view text, uint32_t flags, siz
     return 0;
   };
   uint32_t resume = 0, count = 0;
-  NL_ParseText(append, &phrase, text.data(), static_cast<uint32_t>(text.size()), flags | NL_COMPLETE, &resume,
-               &count);
+  ParseText(append, &phrase, text, flags | NL_COMPLETE, &resume, &count);
   return std::move(phrase.words);
 }
 
@@ -287,10 +319,17 @@ void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t fla
   switch (type) {
     case kTextType: {
       const bool backward = flags & NL_BACKWARD;
-      if (text.empty()) return;
-      NL_ParseWord(text.data() + (backward ? size - 1 : 0), size, flags, start, length);
-      if (*length > 0)
-        value->text = MakeKey(text.substr(backward ? size - *start - *length : *start, *length), withCase);
+      const PlainText plain(text, rule_);
+      const std::string_view words = plain.Get();
+      if (words.empty()) return;
+      const auto count = static_cast<uint32_t>(words.size());
+      NL_ParseWord(words.data() + (backward ? count - 1 : 0), count, flags, start, length);
+      if (*length == 0) return;
+      const size_t from = backward ? count - *start - *length : *start;
+      value->text = MakeKey(words.substr(from, *length), withCase);
+      const TextRange source = plain.SourceOf({from, *length});
+      *start = static_cast<uint32_t>(backward ? size - source.start - source.length : source.start);
+      *length = static_cast<uint32_t>(source.length);
       return;
     }
     case kLongType:

@@ -11,6 +11,7 @@
 
 #include "common/bytes.h"
 #include "common/shared_library.h"
+#include "engine/text/plain_text.h"
 #include "language/nl.h"
 
 namespace engine {
@@ -81,6 +82,8 @@ class LanguageInfo {
   // last resort is US English. Throws message 4190 when there is no module at all, or the module's own error.
   // Only a module asked for by name has its dictionary started.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
+  // The same module, which stays bound by the other one, for an infobase whose words follow this rule.
+  LanguageInfo(const LanguageInfo& bound, WordRule rule);
   ~LanguageInfo();
   LanguageInfo(const LanguageInfo&) = delete;
   LanguageInfo& operator=(const LanguageInfo&) = delete;
@@ -90,6 +93,7 @@ class LanguageInfo {
   uint32_t GetLocale() const { return module_.locale; }
   uint32_t GetCodePage() const { return module_.codePage; }
   bool HasDictionary() const { return terminateDictionary_ != nullptr; }
+  WordRule GetWordRule() const { return rule_; }
 
   // ---- Sort keys ----
 
@@ -123,6 +127,13 @@ class LanguageInfo {
 
   // ---- Words and values ----
 
+  // As NL_ParseText, by the rule of the infobase.
+  int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags, uint32_t* resume,
+                    uint32_t* count) const;
+  // The signs of a text as the index has them in words.
+  std::string WithSignsOfWords(std::string_view text) const {
+    return std::string(PlainText(text, rule_).Get());
+  }
   // The words of a text, separated by single blanks, at most `size` - 1 characters. `flags` as for
   // NL_ParseText; spelling equivalents are left out.
   std::string ParsePhrase(std::string_view text, uint32_t flags, size_t size) const;
@@ -145,7 +156,7 @@ class LanguageInfo {
   // ---- The module's own functions ----
   // clang-format off
 #define ENGINE_NL_FUNCTIONS(F)                                                                             \
-  F(NL_ParseText) F(NL_ParseWord) F(NL_ParseDate) F(NL_ParseTime) F(NL_ParseLong) F(NL_ParseDouble)        \
+  F(NL_ParseDate) F(NL_ParseTime) F(NL_ParseLong) F(NL_ParseDouble)                                        \
   F(NL_GetDatePictureString) F(NL_GetTimePictureString) F(NL_GetLongPictureString)                         \
   F(NL_GetDoublePictureString) F(NL_RenderDate) F(NL_RenderTime) F(NL_RenderLong) F(NL_RenderDouble)       \
   F(NL_ConvertStringToSortKey) F(NL_ConvertSortKeyToString) F(NL_CreateMatchPattern)                       \
@@ -161,9 +172,14 @@ class LanguageInfo {
 #define ENGINE_NL_MEMBER(name) name##_Func* name = nullptr;
   ENGINE_NL_FUNCTIONS(ENGINE_NL_MEMBER)
   ENGINE_NL_OPTIONAL_FUNCTIONS(ENGINE_NL_MEMBER)
-#undef ENGINE_NL_MEMBER
 
  private:
+  // These know nothing of the rule.
+#define ENGINE_NL_WORD_FUNCTIONS(F) F(NL_ParseText) F(NL_ParseWord)
+  ENGINE_NL_WORD_FUNCTIONS(ENGINE_NL_MEMBER)
+#undef ENGINE_NL_MEMBER
+
+  WordRule rule_ = WordRule::kOlder;
   LanguageModule module_;
   common::CSharedLibrary library_;
   NL_Terminate_Func* terminate_ = nullptr;

@@ -85,6 +85,8 @@ class ParseSif::Walk {
   template <class Use>
   ParsedText ForEachWord(std::string_view text, uint32_t flags, Use use);
   void TakeWord(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
+  void TellWithParts(std::string_view word, const TextPlace& place, size_t end, bool isStopWord);
+  void TellParts(const TextPlace& whole, size_t start, size_t end);
   void TakeWordsBesideMarks(const TextPlace& whole, size_t start, size_t end);
   void TellEverywhere(std::string_view word, const TextPlace& place, bool isStopWord);
   void TellWord(std::string_view word, const TextPlace& place, bool withCase, uint32_t flags,
@@ -114,6 +116,7 @@ class ParseSif::Walk {
   std::vector<uint8_t> cut_;                       // the beginning of an item that goes on in the next piece
   std::string text_;                               // not yet broken into words
   size_t copied_ = 0;                              // so much of it went to the typed fields
+  bool hasJoints_ = false;                         // typographic apostrophes that join letters
   std::vector<Aside> asides_;                      // in their order, none in another
   uint32_t word_ = 1, character_ = 0;              // of the beginning of `text_`
   uint32_t lastParagraph_ = 1, lastSentence_ = 1;  // nothing ends before the first word
@@ -260,6 +263,8 @@ void ParseSif::Walk::Append(common::Bytes text) {
 void ParseSif::Walk::Flush(bool complete) {
   if (text_.empty()) return;
   copied_ = 0;
+  hasJoints_ = infobase_.language->GetWordRule() == WordRule::kTypographic &&
+               text_.find(kTypographicApostrophe) != text_.npos;
   const ParsedText parsed = ForEachWord(
       text_, complete ? NL_COMPLETE : 0,
       [this](std::string_view word, uint32_t start, uint32_t length, uint32_t number, uint32_t span,
@@ -297,9 +302,8 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
     }
   };
   ParsedText parsed;
-  infobase_.language->NL_ParseText(takeWord, &context, text.data(), static_cast<uint32_t>(text.size()),
-                                   flags | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0), &parsed.consumed,
-                                   &parsed.words);
+  infobase_.language->ParseText(takeWord, &context, text, flags | (withoutStopWords_ > 0 ? NL_STOPWORDS : 0),
+                                &parsed.consumed, &parsed.words);
   if (context.thrown) std::rethrow_exception(context.thrown);
   return parsed;
 }
@@ -317,7 +321,7 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, siz
     }
     if (!field.Has(kIndexOutside)) break;
   }
-  TellEverywhere(word, place, isStopWord);
+  TellWithParts(word, place, end, isStopWord);
   if (!asides_.empty()) TakeWordsBesideMarks(place, end - place.characters, end);
   CopyToValues(end, place.word);
 }
@@ -353,6 +357,29 @@ void ParseSif::Walk::TellWord(std::string_view word, const TextPlace& place, boo
   listener_->Term({key_, keyLength_}, place, flags, field);
 }
 
+// "Lakeland’s" is one word, and is found as "Lakeland" too, as it is where the apostrophe ends a word. Its
+// parts stand at its own place.
+inline void ParseSif::Walk::TellWithParts(std::string_view word, const TextPlace& place, size_t end,
+                                          bool isStopWord) {
+  TellEverywhere(word, place, isStopWord);
+  if (hasJoints_) TellParts(place, end - place.characters, end);
+}
+
+[[gnu::noinline]] void ParseSif::Walk::TellParts(const TextPlace& whole, size_t start, size_t end) {
+  for (size_t from = start; from < end;) {
+    const std::string_view rest = std::string_view(text_).substr(from, end - from);
+    const std::string_view part = rest.substr(0, rest.find(kTypographicApostrophe));
+    if (part.size() == end - start) return;
+    ForEachWord(
+        part, NL_COMPLETE,
+        [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
+          const auto character = static_cast<uint32_t>(character_ + from + at);
+          TellEverywhere(word, {whole.word, whole.words, character, length}, isStopWord);
+        });
+    from += part.size() + 1;
+  }
+}
+
 // Typed fields see the text itself, up to `end`. `word` is the word that ends it or comes next.
 void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
   if (open_.empty() || end <= copied_) return;
@@ -379,7 +406,7 @@ void ParseSif::Walk::CopyToValues(size_t end, uint32_t word) {
         std::string_view(text_).substr(from, to - from), NL_COMPLETE,
         [&](std::string_view word, uint32_t at, uint32_t length, uint32_t, uint32_t, bool isStopWord) {
           const auto character = static_cast<uint32_t>(character_ + from + at);
-          TellEverywhere(word, {whole.word, whole.words, character, length}, isStopWord);
+          TellWithParts(word, {whole.word, whole.words, character, length}, from + at + length, isStopWord);
         });
   };
   auto aside = std::ranges::partition_point(asides_, [&](const Aside& one) { return one.end <= start; });

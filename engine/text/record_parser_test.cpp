@@ -306,6 +306,28 @@ TEST_F(RecordParserTest, TellsTheSameHoweverTheTextIsCut) {
   }
 }
 
+// The parts of a word that a typographic apostrophe joins are told too, at its place.
+TEST_F(RecordParserTest, KnowsTypographicSignsWhereTheInfobaseDoes) {
+  fields_[14] = {kTextType, kIndexValue | kIndexOutside};
+  const std::string text = Begin(14) + "Lake\xADland\x92s l\x92" + "a\x92" + "b" + End(14) + " \x92" +
+                           "co\xAD" + Raised("1") + " don't 5\x92 \xAD x\x92" + "y" + Raised("2") + '.';
+  const auto older = Parse(text, SIZE_MAX);
+  EXPECT_THAT(older, testing::Contains("land 2 @5+4 placed"));
+  EXPECT_THAT(older, testing::Contains("lake land s l a b 1+6 @0+17 in 14"));
+
+  const LanguageInfo typographic(language_, WordRule::kTypographic);
+  infobase_.language = &typographic;
+  for (const size_t piece : {SIZE_MAX, size_t{1}})
+    EXPECT_THAT(
+        Parse(text, piece),
+        ElementsAre("reset 7", "begin 1 1", "begin 14 1", "lakeland's 1 @0+11 placed",
+                    "lakeland 1 @0+9 placed", "s 1 @10+1 placed", "l'a'b 2 @12+5 placed", "l 2 @12+1 placed",
+                    "a 2 @14+1 placed", "b 2 @16+1 placed", "lakeland's l'a'b 1+2 @0+17 in 14", "end 14 3",
+                    "co1 3 @19+4 placed", "co 3 @19+2 placed", "don't 4 @24+5 placed", "5 5 @30+1 placed",
+                    "x'y2 6 @35+4 placed", "x 6 @35+1 placed", "y2 6 @37+2 placed", "x'y 6 @35+3 placed",
+                    "x 6 @35+1 placed", "y 6 @37+1 placed", "end 1 7", "length 7 @40"));
+}
+
 TEST_F(RecordParserTest, NeedsNeitherTagsNorLevels) {
   fields_[12] = {kTextType, kIndexTags};
   infobase_.tagField = {};
@@ -383,9 +405,11 @@ TEST_F(RecordParserTest, SurvivesDamagedText) {
   for (uint32_t i = 0; i < 12; ++i)
     fields_[10 + i] = {static_cast<uint16_t>(i % 3 ? 1 : 1 + random() % 6),
                        static_cast<uint16_t>(random() % 0x200)};
-  const char* const kPieces[] = {"the ",     "dog",   " ",       "Mr. ", "3/4/99 ",
-                                 "-1,234.5", "(12) ", "1:30 pm", "don't"};
+  const char* const kPieces[] = {"the ",  "dog",     " ",     "Mr. ", "3/4/99 ", "-1,234.5",
+                                 "(12) ", "1:30 pm", "don't", "\x92", "\xAD"};
+  const LanguageInfo typographic(language_, WordRule::kTypographic);
   for (int round = 0; round < 300; ++round) {
+    infobase_.language = round % 3 ? &typographic : &language_;
     std::string text;
     for (uint32_t count = random() % 200; count > 0; --count) {
       const uint32_t field = 10 + random() % 13;

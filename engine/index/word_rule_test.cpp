@@ -1,0 +1,146 @@
+// Texts with typographic signs, edited at random: the index has the words that a plain scan finds, by the
+// rule of the infobase.
+#include <random>
+
+#include "engine/index/index_update.h"
+#include "engine/model/test_records.h"
+#include "engine/model/test_word_rule.h"
+#include "engine/storage/items/merged_sets.h"
+#include "engine/storage/sets/hits.h"
+
+namespace engine {
+namespace {
+
+using Places = std::set<uint32_t>;
+using Index = std::map<std::string, std::map<storage::CTumbler, Places>>;
+
+bool IsLetter(char c) {
+  return c >= 'a' && c <= 'z';
+}
+
+// The words of a text in which nothing but letters and plain apostrophes between them is part of a word.
+std::vector<std::string> WordsOf(const std::string& text) {
+  std::vector<std::string> words(1);
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isJoint = text[i] == '\'' && i > 0 && IsLetter(text[i - 1]) && IsLetter(text[i + 1]);
+    if (IsLetter(text[i]) || isJoint)
+      words.back() += text[i];
+    else if (!words.back().empty())
+      words.emplace_back();
+  }
+  if (words.back().empty()) words.pop_back();
+  return words;
+}
+
+void Scan(std::string text, WordRule rule, const storage::CTumbler& record, Index& index) {
+  if (rule == WordRule::kOlder) {
+    for (uint32_t place = 0; const std::string& word : WordsOf(text)) index[word][record].insert(++place);
+    return;
+  }
+  std::erase(text, '\xAD');
+  std::string plain = text;
+  std::ranges::replace(plain, '\x92', '\'');
+  size_t at = 0;
+  for (uint32_t place = 0; const std::string& word : WordsOf(plain)) {
+    index[word][record].insert(++place);
+    at = plain.find(word, at);
+    for (const std::string& part : WordsOf(text.substr(at, word.size()))) index[part][record].insert(place);
+    at += word.size();
+  }
+}
+
+class WordRuleTest : public RecordsTest, public testing::WithParamInterface<WordRule> {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    GetServices().index = &GetIndexService();
+  }
+
+  void Reopen() {
+    Commit(tav);
+    Srv_CloseInfobase(tav);
+    tav = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+    ASSERT_EQ(tav->infobase->GetLanguageInfo().GetWordRule(), GetParam());
+  }
+
+  Index GetIndex() {
+    CInfobase& infobase = *tav->infobase;
+    storage::CTransaction& work = infobase.GetWorkingTransaction();
+    Index index;
+    for (const storage::CBTextTerm& term : storage::AllItems<storage::CBTextTerm>(work)) {
+      if (term.field != infobase.GetTextField()) continue;
+      const std::string word = infobase.GetLanguageInfo().MakeText(
+          {reinterpret_cast<const uint8_t*>(term.word.data()), term.word.size()});
+      const storage::CSmartSet hits =
+          MergeSet(work, storage::CBTextTerm::Of(term.field, term.word), storage::Hits{true, true});
+      storage::OffsetReader places(hits.Offsets());
+      for (uint32_t i = 0; i < hits.GetCount(); ++i) {
+        const auto at = places.At(i);
+        index[word][hits.At(i)] = {at.begin(), at.end()};
+      }
+    }
+    return index;
+  }
+
+  tagSRVTAV* tav = nullptr;
+};
+
+TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
+  const unsigned seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  tav = Create("Law.tav");
+  ASSERT_EQ(result, 0) << error;
+  Commit(tav);
+  StoreWordRule(*tav->infobase, GetParam());
+  Reopen();
+
+  const auto makeText = [&random] {
+    static constexpr char kSigns[] = "aaabbcl''\x92\x92\x92\xAD\xAD    ";
+    std::string text;
+    for (size_t left = random() % 200; left > 0; --left) text += kSigns[random() % (sizeof kSigns - 1)];
+    return text;
+  };
+  std::map<STAVID, std::string> records;
+  for (int save = 0; save < 60; ++save) {
+    for (size_t changes = save ? 1 + random() % 3 : 50; changes > 0; --changes) {
+      auto any = records.begin();
+      if (!records.empty()) std::advance(any, random() % records.size());
+      switch (records.size() < 50 ? 0 : random() % 8) {
+        case 0: {
+          const std::string text = makeText();
+          records[Write(tav, {}, text)] = text;
+          break;
+        }
+        case 1:
+          Destroy(tav, any->first);
+          records.erase(any);
+          break;
+        case 2:
+          any->second = makeText();
+          Rewrite(tav, any->first, any->second);
+          break;
+        default:  // most words stay where they are
+          any->second.insert(random() % (any->second.size() + 1), 1, "a \x92'\xAD"[random() % 5]);
+          Rewrite(tav, any->first, any->second);
+      }
+      ASSERT_EQ(result, 0) << error;
+    }
+    if (save % 20 == 19)
+      Reopen();
+    else
+      Commit(tav);
+    if (save % 5) continue;
+    Index expected;
+    for (const auto& [id, text] : records) Scan(text, GetParam(), PositionOf(tav, id), expected);
+    ASSERT_EQ(GetIndex(), expected);
+  }
+  Srv_CloseInfobase(tav);
+  EXPECT_EQ(Confirm(Open("Law.tav")), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Rules, WordRuleTest, testing::Values(WordRule::kOlder, WordRule::kTypographic));
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,41 @@
+#include "engine/retrieval/module_texts.h"
+
+#include "common/query_grammar.h"
+
+namespace retrieval {
+namespace {
+
+class ModuleTexts : private common::CQueryParser {
+ public:
+  explicit ModuleTexts(const engine::LanguageInfo& language) : CQueryParser(255), language_(language) {}
+
+  // A query with a fault stays as it is: the module says what is wrong.
+  std::string Prepare(std::string_view query) {
+    if (Parse(query) != 0) return std::string(query);
+    return prepared_.append(query.substr(copied_));
+  }
+
+ private:
+  void Start() override { Anything(); }
+  void Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) override {
+    if (id == NextOperatorId()) end ? --depth_ : ++depth_;
+    if (id != common::kQueryText || depth_ == 0) return;
+    prepared_.append(GetSource(copied_, start - copied_));
+    prepared_ += language_.WithSignsOfWords(GetSource(start, length));
+    copied_ = start + length;
+  }
+
+  const engine::LanguageInfo& language_;
+  std::string prepared_;
+  size_t copied_ = 0;  // how far the query is in it
+  size_t depth_ = 0;   // operators of the module that are open
+};
+
+}  // namespace
+
+std::string PrepareModuleTexts(const engine::LanguageInfo& language, std::string_view query) {
+  const engine::PlainText plain(query, language.GetWordRule());
+  return plain.Get().data() == query.data() ? std::string(query) : ModuleTexts(language).Prepare(query);
+}
+
+}  // namespace retrieval

@@ -1,0 +1,81 @@
+// Words with typographic signs are found, marked and listed by the rule of the infobase, whichever sign a
+// query has.
+#include <cstring>
+
+#include "engine/model/test_word_rule.h"
+#include "engine/retrieval/test_pages.h"
+
+namespace retrieval {
+namespace {
+
+using engine::WordRule;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Strings = std::vector<std::string>;
+
+class WordRuleTest : public PagesTest {
+ protected:
+  // An infobase with one record for each text, in a field that is found as a whole and by its words.
+  void Fill(WordRule rule, const Strings& texts) {
+    Commit(tav);
+    engine::StoreWordRule(*tav->infobase, rule);
+    Commit(tav);
+    Srv_CloseInfobase(tav);
+    tav = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+    const STAVID whole = AddField("Whole", 1, 6), chapter = AddLevel(tav, "Chapter");
+    for (const std::string& text : texts)
+      Append("\7" + MemoryInfobase::Begin(whole) + text + MemoryInfobase::End(whole) + "\7", chapter);
+    Commit(tav);
+  }
+
+  // The records found, with their hits.
+  Strings Find(const std::string& query, const char* page = "[include:[hitrecords][fulltext][highlight]]") {
+    tagSRVBINDER* binder = Ask(query, {page});
+    EXPECT_EQ(result, 0) << error;
+    Strings found = Read(pages[0]);
+    for (std::string& text : found) std::erase_if(text, [](char c) { return std::strchr("()|\\!/", c); });
+    Srv_DestroyBinder(binder);
+    return found;
+  }
+  Strings List(uint32_t kind, const char* scope, const char* start) {
+    Strings names;
+    const SrvNameProc add = [](void* user, uint32_t, const char* name) -> int32_t {
+      static_cast<Strings*>(user)->push_back(name);
+      return 1;
+    };
+    Srv_Iterate(tav, kind, scope, "", start, 0, 1, add, &names, &version, error);
+    return names;
+  }
+};
+
+TEST_F(WordRuleTest, BothApostrophesAreOneLetter) {
+  Fill(WordRule::kTypographic, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
+  for (const std::string word : {"Lakeland's", "lakeland\x92s", "lake\xADland's"}) {
+    SCOPED_TRACE(word);
+    EXPECT_THAT(Find(word), ElementsAre("{Lakeland\x92s} law", "{Lakeland's} law"));
+    EXPECT_THAT(Find("[orderedprox,0:" + word + " law]"),
+                ElementsAre("{Lakeland\x92s law}", "{Lakeland's law}"));
+    EXPECT_THAT(Find("[field,Whole:" + word + " law]"),
+                ElementsAre("{Lakeland\x92s law}", "{Lakeland's law}"));
+    EXPECT_EQ(Find("[headings,Chapter," + word + " law]").size(), 2u);
+    EXPECT_EQ(Find("[or:[stem:" + word + "]]").size(), 2u);
+    EXPECT_EQ(List(SRV_WORDS, "", word.c_str()), (Strings{"lakeland's", "law", "s"}));
+  }
+  EXPECT_THAT(Find("lakeland"), ElementsAre("{Lakeland}\x92s law"));
+  EXPECT_THAT(Find("lakeland\x92*"), ElementsAre("{Lakeland\x92s} law", "{Lakeland's} law"));
+  EXPECT_THAT(Find("cooperate"), ElementsAre("{co\xADoperate}"));
+  EXPECT_THAT(Find("operate"), IsEmpty());
+}
+
+TEST_F(WordRuleTest, AnOlderInfobaseFindsWhatItFound) {
+  Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
+  EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));
+  EXPECT_THAT(Find("[orderedprox,0:lakeland\x92s law]"), ElementsAre("{Lakeland\x92s law}"));
+  EXPECT_THAT(Find("[field,Whole:lakeland\x92s law]"), ElementsAre("{Lakeland\x92s law}"));
+  EXPECT_EQ(Find("[headings,Chapter,lakeland\x92s law]").size(), 1u);
+  EXPECT_THAT(Find("operate"), ElementsAre("co\xAD{operate}"));
+}
+
+}  // namespace
+}  // namespace retrieval
