@@ -84,6 +84,7 @@ TEST_F(DictionaryTest, KnowsTheUsersWords) {
   EXPECT_EQ(mine.AddWord("h\xE4usle"), NL_OK);
   EXPECT_EQ(mine.AddWord("run"), NL_OK);
   EXPECT_TRUE(other.Knows("h\xE4usle"));
+  EXPECT_TRUE(other.Knows("h\xE4us\xADle"));
   EXPECT_THAT(other.Suggest("h\xE4uslee"), ElementsAre("h\xE4usle"));
   EXPECT_EQ(other.RemoveWord("h\xE4usle"), NL_OK);
   EXPECT_EQ(other.RemoveWord("run"), NL_OK);

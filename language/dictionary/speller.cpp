@@ -5,6 +5,15 @@
 #include "platform/code_page.h"
 
 namespace language {
+namespace {
+
+// A soft hyphen only says where a line may end.
+std::string ToUtf8(std::string word) {
+  std::erase(word, '\xAD');
+  return platform::ToUtf8(word);
+}
+
+}  // namespace
 
 Speller::Speller() = default;
 Speller::Speller(std::string words, std::string endings)
@@ -19,17 +28,17 @@ Hunspell& Speller::Get() {
 }
 
 bool Speller::Knows(const std::string& word) {
-  return Get().spell(platform::ToUtf8(word));
+  return Get().spell(ToUtf8(word));
 }
 
 std::vector<std::string> Speller::Suggest(const std::string& word) {
-  std::vector<std::string> suggestions = Get().suggest(platform::ToUtf8(word));
+  std::vector<std::string> suggestions = Get().suggest(ToUtf8(word));
   for (std::string& suggestion : suggestions) suggestion = platform::FromUtf8(suggestion);
   return suggestions;
 }
 
 void Speller::Add(const std::string& word) {
-  Get().add(platform::ToUtf8(word));
+  Get().add(ToUtf8(word));
 }
 
 // Begins anew: Hunspell can't drop a word without forbidding it.
