@@ -189,7 +189,8 @@ class User : public ViewTest {
     const TextMark& word = AnyWord();
     if (!PutCaretBefore(word)) return;
     ClipOffer offer;
-    offer.Add(CF_TEXT, NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
+    // "l’word" is also found as "word".
+    offer.Add(CF_TEXT, "l\x92" + NewMark(word) + (Below(2) ? " \n" : " ") + NewMark(word) + ' ');
     offer.Commit();
     Touch(word, word);
     Press('V', kWithCtrl);
@@ -198,7 +199,7 @@ class User : public ViewTest {
   void WriteAside(const char* command, const TextMark& word) {
     Command(command);
     if (!Popup_GetHwnd()) return;
-    Type(NewMark(word) + ' ');
+    Type("l’" + NewMark(word) + ' ');
     const int messages = messages_;
     Press(VK_ESCAPE);
     // Asked whether to save it, and told of no failure.
