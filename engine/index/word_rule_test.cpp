@@ -2,7 +2,10 @@
 // rule of the infobase.
 #include <random>
 
+#include "common/compressed_id.h"
+#include "common/sif_walk.h"
 #include "engine/index/index_update.h"
+#include "engine/model/fields.h"
 #include "engine/model/test_records.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/storage/items/merged_sets.h"
@@ -56,6 +59,13 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
     GetServices().index = &GetIndexService();
   }
 
+  // With a new infobase.
+  void Begin() {
+    tav = Create("Law.tav");
+    ASSERT_EQ(result, 0) << error;
+    Commit(tav);
+    StoreWordRule(*tav->infobase, GetParam());
+  }
   void Reopen() {
     Commit(tav);
     Srv_CloseInfobase(tav);
@@ -90,10 +100,7 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
   const unsigned seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
-  tav = Create("Law.tav");
-  ASSERT_EQ(result, 0) << error;
-  Commit(tav);
-  StoreWordRule(*tav->infobase, GetParam());
+  Begin();
   Reopen();
 
   const auto makeText = [&random] {
@@ -138,6 +145,25 @@ TEST_P(WordRuleTest, TheIndexHasTheWordsOfAPlainScan) {
   }
   Srv_CloseInfobase(tav);
   EXPECT_EQ(Confirm(Open("Law.tav")), "");
+}
+
+// An older program has made the infobase with definitions of a newer one, whose rule it passed on.
+TEST_P(WordRuleTest, StaysWhenAFieldIsDeleted) {
+  Begin();
+  if (GetParam() == WordRule::kOlder)
+    storage::RegistryLongSave(tav->infobase->GetWorkingTransaction(), kWordRuleValue, 1);
+  Reopen();
+  const STAVID field =
+      FieldCreate(*tav->infobase, {.name = "Fruit", .indexOptions = kIndexWords | kIndexOutside});
+  uint8_t id[common::kMaxCompressedId];
+  const std::string ids(reinterpret_cast<char*>(id), common::Srv_CompressID(id, field) - id);
+  Write(tav, {}, std::string{common::kSifField, 0, static_cast<char>(ids.size())} + ids + "fig");
+  Reopen();
+  tav->infobase->PrepareWriteOperation();
+  FieldDelete(*tav->infobase, "Fruit", kFieldClass);
+  Reopen();
+  EXPECT_EQ(storage::RegistryLongRetrieve(tav->infobase->GetWorkingTransaction(), kParserValue),
+            kOtherParser);
 }
 
 INSTANTIATE_TEST_SUITE_P(Rules, WordRuleTest, testing::Values(WordRule::kOlder, WordRule::kTypographic));

@@ -173,7 +173,7 @@ STAVID FieldDelete(CInfobase& infobase, std::string_view name, uint16_t fieldCla
   // Its marks in the texts no longer cut words in two.
   const bool cutsWords = field.fieldClass == kFieldClass || field.fieldClass == kHighlighterClass;
   if (cutsWords && !MergeSet(work, storage::CBContainer::WithId(storage::NextId(id))).Empty())
-    storage::RegistryLongSave(work, kParserValue, kOtherParser);
+    StoreOtherParser(work, infobase.GetLanguageInfo().GetWordRule());
   storage::Remove(work, field);
   for (const STAVID& key : {id, storage::NextId(id)}) RemoveContainer(infobase, key);
   NamesChanged(infobase);

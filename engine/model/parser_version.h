@@ -11,7 +11,7 @@
 namespace engine {
 
 constexpr char kParserValue[] = "_Parser";  // under which an infobase keeps the version
-constexpr uint32_t kOtherParser = 0;        // some texts are parsed otherwise now
+constexpr uint32_t kOtherParser = 0;
 
 // Raised when the same text gives other words, or other places.
 constexpr uint32_t GetParserVersion(WordRule rule) {
@@ -20,6 +20,12 @@ constexpr uint32_t GetParserVersion(WordRule rule) {
 
 // The rule itself. Infobases from before there was a choice do not have the value.
 constexpr char kWordRuleValue[] = "_WordRule";
+
+// For an infobase in which some texts are parsed otherwise now. The version says no more of the rule then.
+inline void StoreOtherParser(storage::CTransaction& transaction, WordRule rule) {
+  storage::RegistryLongSave(transaction, kWordRuleValue, static_cast<uint32_t>(rule));
+  storage::RegistryLongSave(transaction, kParserValue, kOtherParser);
+}
 
 // A program that knows no rules passes the value on with the definitions of an infobase, but notes its own
 // version.
