@@ -124,7 +124,7 @@ class User : public ViewTest {
     while (before > marks_.data() && !(--before)->IsText()) {
     }
     typed_.push_back({g_life.name + std::to_string(++lastMark_),
-                      before == &word ? long_run::kNoMark : before->name, word.name});
+                      before == &word || !before->IsText() ? long_run::kNoMark : before->name, word.name});
     return typed_.back().mark;
   }
 
