@@ -295,8 +295,7 @@ std::vector<std::string> LanguageInfo::SpellPhrase(std::string_view text) const 
     }
   };
   uint32_t resume = 0, count = 0;
-  if (NL_ParseText(append, &phrases, text.data(), static_cast<uint32_t>(text.size()), NL_COMPLETE | NL_QUERY,
-                   &resume, &count) != NL_OK)
+  if (ParseText(append, &phrases, text, NL_COMPLETE | NL_QUERY, &resume, &count) != NL_OK)
     throw std::bad_alloc();
   for (std::string& phrase : phrases.found) {
     phrase.resize(CutToIndexed(phrase, kIndexedPhrase).size());
