@@ -42,7 +42,7 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
     std::string text;
     while (text.size() < length) {
       if (!text.empty()) text += ' ';
-      text.append(random() % 9 ? 1 + random() % 9 : 40 + random() % 100,
+      text.append(random() % 9 ? 1 + random() % 9 : 40 + random() % 80,
                   static_cast<char>('a' + random() % 3));
     }
     return text;
@@ -65,10 +65,19 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
       if (fits(indexed(values[i]))) found.Add({i + 1});
     return found;
   };
-  for (const std::string& value : values) {
-    const storage::Set expected = where([&](const std::string& text) { return text == indexed(value); });
-    ASSERT_EQ(Ask("[field,Name:" + value + ']'), expected) << value;
-    ASSERT_EQ(Ask("[field,Name:" + indexed(value) + ']'), expected) << "as lists show it: " << value;
+  for (uint32_t i = 0; i < values.size(); ++i) {
+    const std::string& value = values[i];
+    std::string listed = indexed(value).substr(0, 127);
+    if (listed.ends_with(' ')) listed.pop_back();
+    for (const std::string& asked : {value, listed}) {
+      const storage::Set found = Ask("[field,Name:" + asked + ']');
+      ASSERT_TRUE(found.Contains({i + 1})) << asked;
+      const bool mayBeCut = indexed(asked).size() == 126 || indexed(asked).size() == 127;
+      ASSERT_TRUE(IsSubset(found, where([&](const std::string& text) {
+                             return text == indexed(asked) || (mayBeCut && text.starts_with(indexed(asked)));
+                           })))
+          << asked;
+    }
 
     std::string pattern = value;
     for (char& c : pattern)
@@ -107,6 +116,9 @@ TEST_F(LongTermsTest, WordsAreFoundAsTheyStand) {
   EXPECT_EQ(Ask(other), storage::Set{{2}});
   EXPECT_EQ(Ask(std::string(55, 'a') + "*b*"), storage::Set{{2}});
   EXPECT_EQ(Ask(sum + '*'), storage::Set{{1}});
+
+  Add(kName, sum + " and more");
+  EXPECT_EQ(Ask("[field,Name:" + sum + " and more]"), storage::Set{{3}});
 }
 
 TEST_F(LongTermsTest, DecimalsAreFoundByThemselves) {

@@ -477,10 +477,17 @@ void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, cons
 }
 
 void CQueryBuilder::AddPhrase(const std::string& text, const Place& place) {
-  const std::vector<std::string> spellings = language_.SpellPhrase(text);
-  const std::string& phrase = spellings[0];
+  std::vector<std::string> spellings = language_.SpellPhrase(text);
+  const std::string phrase = spellings[0];
   if (phrase.empty()) return;
-  if (!comparison_) return AddSpellings(spellings, place);
+  if (!comparison_) {
+    // Lists show one character less of a long value than the index keeps, and the last one may be a blank.
+    const size_t typed = language_.ParsePhrase(text, NL_QUERY, engine::kIndexedPhrase + 1).size();
+    const size_t missing = engine::kIndexedPhrase - typed;
+    if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
+      spellings.push_back(phrase + std::string(missing - 1, ' ') + char{NL_ANY_CHARACTER});
+    return AddSpellings(spellings, place);
+  }
   if (engine::LanguageInfo::HasWildcardTokens(phrase)) Fail(kWildcardInCompare, place);
   const std::vector<uint8_t> key =
       language_.MakeKey(phrase, GetContext().searched.Has(engine::kIndexWithCase));
