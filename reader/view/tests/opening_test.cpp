@@ -107,7 +107,7 @@ TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
   }
   ASSERT_TRUE(TavView_Open(view, "other.tav"));
   EXPECT_EQ(Wnd_GetText(view), "Other");
-  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hits: 0", "Query: "));
+  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
 }
 
 TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {
@@ -165,7 +165,7 @@ TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {
   EXPECT_EQ(TavView_GetInfobaseFont(View())->points, 72);
   EXPECT_EQ(TavView_GetInfobaseFont(View())->face.size(), 31);
   EXPECT_FALSE(Record().titlePage);
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
 }
 

@@ -32,7 +32,7 @@ TEST_F(PanesTest, StartWithTheDefaultsInEffect) {
   EXPECT_EQ(HitList_GetKwic(view.hitList), 5);
   EXPECT_EQ(Document_GetZoom(view.document), 100);
   EXPECT_EQ(Document_GetUndoLevels(view.document), 25);
-  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "Hits: 0", "Query: "));
+  EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
   EXPECT_TRUE(Wnd_IsEnabled(QueryBox()));
 }
 
@@ -200,7 +200,7 @@ TEST_F(PanesTest, WildPreferencesDoNoHarm) {
     Start("book.tav");
     Ask("red");
     Grab(Frame_GetWindow());
-    EXPECT_EQ(Status()[1], "Hit: 1 / 2");
+    EXPECT_EQ(Status()[1], "With hits: 1 / 2");
   }
 }
 

@@ -16,10 +16,10 @@ TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches);
   Ask("red");
   EXPECT_EQ(TavView_GetLastQuery(View())->type, kQueryCheckedBranches | kNaturalQuery);
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "Hit: 1 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", "Query: red"));
   EXPECT_EQ(Wnd_GetFocus(), Text());
   Press(VK_F3);
-  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 2 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "With hits: 2 / 2", "Query: red"));
   EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
   EXPECT_FALSE(IsEnabled("Next Hit"));
 
@@ -28,7 +28,7 @@ TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   Press(VK_RETURN);
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Clear Query");
-  EXPECT_EQ(Status()[1], "Hits: 0");
+  EXPECT_EQ(Status()[1], "With hits: 0");
   EXPECT_FALSE(IsEnabled("Clear Query"));
 }
 
@@ -87,7 +87,7 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   OnMessage();
   Ask("pears [field");
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be run")));
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
   EXPECT_FALSE(TavView_Query(View(), "red", 0, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
@@ -109,7 +109,7 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   Ask("pears");
   EXPECT_THAT(Messages(), ElementsAre(testing::StartsWith("In the branches that are checked")));
   Ask("red");
-  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "Hit: 1 / 1", "Query in checked branches: red"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 6 / 7", "With hits: 1 / 1", "Query in checked branches: red"));
   Command("Checked Branches");
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
   Command("All Records");
@@ -117,7 +117,7 @@ TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   Command("Clear All Checks");
   Command("View Document");
   Ask("red");
-  EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
 }
 
 TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) {
@@ -148,11 +148,11 @@ TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
   Start("long.tav");
   for (const std::string all : {"rose", "+rose a", "+a -tulips"}) {
     Ask(all);
-    EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 50", "Query: " + all));
+    EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 50", "Query: " + all));
   }
   for (const std::string more : {"tulips", "rose tulips", "-rose two"}) {
     Ask(more);
-    EXPECT_THAT(Status(), ElementsAre(testing::_, "Hit: 1 / 50", "Query, only the best 50: " + more));
+    EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 50", "Query, only the best 50: " + more));
   }
 }
 
@@ -176,7 +176,7 @@ TEST_F(QueriesTest, ASelectionIsAskedWithoutItsOperators) {
   Document_SetSelection(Text(), 3, 0, 3, DOCUMENT_END);
   Command("Query Selection");
   EXPECT_EQ(QueryIn(View()), " sweet   plums");
-  EXPECT_EQ(Status()[1], "Hit: 1 / 1");
+  EXPECT_EQ(Status()[1], "With hits: 1 / 1");
 }
 
 TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
@@ -187,11 +187,11 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   ASSERT_TRUE(TavView_Open("other.tav"));
   OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("red"), ClickItem(dialog, kApplyToAll); });
   Command("Advanced Query");
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "Hit: 1 / 2", testing::StartsWith("Query: red")));
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 7", "With hits: 1 / 2", testing::StartsWith("Query: red")));
   EXPECT_EQ(GetCount(TavView_GetRecord(first)->documentPage).hits, 2);
   OnDialog(kNaturalDialog, [](ZWND dialog) { Type("who grows leeks"), ClickItem(dialog, kIdOk); });
   Command("Query");
-  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "Hit: 1 / 1", "Query: who grows leeks"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
 
 TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
@@ -213,9 +213,9 @@ TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, 0));
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
   ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
-  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 7", "Hit: 1 / 1", testing::_));
+  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
   Press(VK_DOWN);
-  EXPECT_THAT(Status(), ElementsAre("Record: 4 / 7", "Hits: 1", testing::_));
+  EXPECT_THAT(Status(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
 }
 
 TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
@@ -228,9 +228,9 @@ TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   Ask("red");
   Press(VK_F3);
   Command("Infobase");
-  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 3", "Hit: 1 / 1", "Query: [Group Help]"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 3", "With hits: 1 / 1", "Query: [Group Help]"));
   Command("Go Back");
-  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "Hit: 2 / 2", "Query: red"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "With hits: 2 / 2", "Query: red"));
   EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
 }
 
@@ -286,7 +286,10 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Next Partition Hit");
   EXPECT_EQ(RecordIn(View()), 4);
+  Press(VK_DOWN);  // still in that part
+  EXPECT_THAT(Status(), ElementsAre("Part: 2 / 2", "With hits: 2 / 2", testing::_));
   EXPECT_FALSE(IsEnabled("Next Partition Hit"));
+  Press(VK_UP);
   Command("Previous Partition Hit");
   EXPECT_EQ(RecordIn(View()), 0);
 
