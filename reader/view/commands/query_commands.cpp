@@ -106,7 +106,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   if (text.size() > kLongestSelection) return uikit::Brevio_Fail(10388);
   if (!ControlSucceeded(result)) return 0;
   for (char& c : text) {
-    if (std::strchr("\"+-%$", c)) c = ' ';  // they would be operators
+    if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // they would be operators
   }
   text.erase(text.find_last_not_of(' ') + 1);
   const uint32_t natural = view->version >= kCurrentQuerySyntax ? kNaturalQuery : 0;

@@ -25,7 +25,7 @@ class ViewTest : public LinkTest {
       Must(Tav_WritePropertyA(book.infobase, nullptr, 0, name.c_str(), value.data(),
                               static_cast<uint32_t>(value.size())));
     }
-    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "\"sweet\" -plums",
+    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "\x93sweet\" -plums",
                "{level Part}{heading}Roots{/heading}", "red beets",
                "{field Author}Miller{/field Author} grows leeks"});
   }
