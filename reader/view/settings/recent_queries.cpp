@@ -31,12 +31,17 @@ void RecentQueries::Append(const Query& query) {
   if (most_ < 1 || query.text.empty()) return;
   appended_.push_back(query);
   if (std::ssize(list_) >= most_) list_.pop_back();
-  const auto same = std::ranges::find_if(list_, [&](const Query& one) { return IsSame(one, query); });
-  if (same == list_.end()) {
-    list_.push_front(query);
+  if (const std::optional<size_t> same = Find(query)) {
+    const auto there = list_.begin() + static_cast<ptrdiff_t>(*same);
+    std::rotate(list_.begin(), there, there + 1);
   } else {
-    std::rotate(list_.begin(), same, same + 1);
+    list_.push_front(query);
   }
+}
+
+std::optional<size_t> RecentQueries::Find(const Query& query) const {
+  const auto same = std::ranges::find_if(list_, [&](const Query& one) { return IsSame(one, query); });
+  return same == list_.end() ? std::nullopt : std::optional(static_cast<size_t>(same - list_.begin()));
 }
 
 void RecentQueries::Read(const uikit::Key& key) {

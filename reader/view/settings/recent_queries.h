@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,6 +25,8 @@ class RecentQueries {
   // One that is there, in any case, becomes the newest. A question and a query in the query language differ,
   // though their words are the same. A full list loses its oldest.
   void Append(const Query& query);
+  // Its place in the list, by the same rule.
+  std::optional<size_t> Find(const Query& query) const;
 
   // Both take the configuration key. What has been appended since it was read comes on top of what is stored
   // by then.

@@ -136,6 +136,12 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) Press(key);
   EXPECT_EQ(type(), 0);
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
+  // It stays one when it has looked in checked branches too.
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kQueryCheckedBranches));
+  Idle();
+  Wnd_SetFocus(QueryBox());
+  Press(VK_RETURN);
+  EXPECT_EQ(type() & kNaturalQuery, 0u);
 }
 
 TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {

@@ -1,7 +1,5 @@
 #include "reader/view/toolbar/query_tool.h"
 
-#include <algorithm>
-
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
@@ -90,10 +88,9 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
 }
 
 void QueryTool_Show(ZWND box, const Query& query) {
-  const std::string text = ShownQuery(query.text);
-  const auto& recent = Recent().List();
-  const auto found = std::ranges::find(recent, query);
-  const int entry = found == recent.end() ? kNoItem : static_cast<int>(found - recent.begin());
+  const std::optional<size_t> known = Recent().Find(query);
+  const std::string text = ShownQuery(known ? Recent().List()[*known].text : query.text);
+  const int entry = known ? static_cast<int>(*known) : kNoItem;
   if (Dlg_Text(box, kSelf) == text && List_Selection(box, kSelf) == entry) return;
   List_Select(box, kSelf, entry);
   Dlg_SetText(box, kSelf, text);
