@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "controls/errors/errors.h"
+#include "controls/file_kind/file_kind.h"
 #include "controls/frame/library.h"
-#include "controls/open_file/file_kind.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"

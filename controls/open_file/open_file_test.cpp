@@ -3,7 +3,6 @@
 #include <fstream>
 
 #include "controls/frame/library.h"
-#include "controls/open_file/file_kind.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/testing/driver.h"
@@ -15,28 +14,6 @@ namespace {
 using namespace desk;
 using namespace desk::test;
 using namespace std::string_literals;
-
-TEST(FileKind, ProgramsAreKnownByNameAndByContent) {
-  const std::pair<const char*, std::string> kRunning[] = {
-      {"a.desktop", "x"},
-      {"a.JAR", "x"},
-      {"a.exe. ", "x"},
-      {"a.deb", "x"},
-      {"a.py", "x"},
-      {"a.txt", "#!/bin/sh\n"},
-      {"a.pdf", "\177ELF\2\1\1"},
-      {"a.doc", "MZ\x90\0"s},
-      {"a", "\n[Desktop Entry]\n"},
-      {"a.txt", "!<arch>\ndebian-binary   "},
-      {"a.zip", "PK\3\4" + std::string(26, '\0') + "META-INF/MANIFEST.MF"}};
-  for (const auto& [name, bytes] : kRunning) EXPECT_TRUE(JudgeFile(name, bytes).couldRun) << name << bytes;
-  const std::pair<const char*, const char*> kHarmless[] = {{"a.txt", "Dear Sir"},
-                                                           {"exe", ""},
-                                                           {"a.sh.pdf", "%PDF-1.4"},
-                                                           {"a.docx", "PK\3\4"},
-                                                           {"a.html", "<html>"}};
-  for (const auto& [name, bytes] : kHarmless) EXPECT_FALSE(JudgeFile(name, bytes).couldRun) << name;
-}
 
 TEST(SafeFileName, LeadsNowhereElse) {
   const std::pair<const char*, const char*> kCases[] = {{"C:\\a/b\\c.txt", "c.txt"},

@@ -1,5 +1,8 @@
 #include "production/base/viewers.h"
 
+#include "common/ascii.h"
+#include "controls/file_kind/file_kind.h"
+#include "filters/kit/files.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "platform/program.h"
@@ -15,9 +18,20 @@ bool Report(const platform::ProgramResult& result, const std::string& file) {
   return result.kind == platform::ProgramResult::kRunning || Refuse(kError, 2070, {file, result.error});
 }
 
+// The desktop starts a program as it opens a page, and a project may list anything as its source.
+bool CouldRun(const std::string& file) {
+  const std::string scheme = common::AsciiLower(file.substr(0, file.find("://")));
+  if (scheme.size() < file.size()) return scheme != "http" && scheme != "https" && scheme != "ftp";
+  std::string full;
+  if (!platform::GetFullPath(file, &full)) full = file;
+  const std::string start = flt::ReadFileStart(full, controls::kBytesToJudge).value_or("");
+  return controls::JudgeFile(platform::GetFileName(full), start).couldRun;
+}
+
 }  // namespace
 
 bool AT_WinExec(const std::string& program, const std::string& file) {
+  if (program.empty() && CouldRun(file) && !ATMessage(kQuestion, 2075, {file})) return false;
   return Report(platform::StartProgram(program.empty() ? platform::CallToOpen(file)
                                                        : platform::ProgramCall{{program, file}}),
                 file);

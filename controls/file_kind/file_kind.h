@@ -1,4 +1,4 @@
-// What kind of file somebody has put into an infobase.
+// What kind of file somebody has put into an infobase, or sent with a project.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-#include "controls/open_file/file_kind.h"
+#include "controls/file_kind/file_kind.h"
 
 #include <QMimeDatabase>
 #include <algorithm>
