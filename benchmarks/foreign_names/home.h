@@ -55,10 +55,12 @@ class Server {
       pollfd asked{connection, POLLIN, 0};
       poll(&asked, 1, 200);
       question.resize(std::max<ssize_t>(recv(connection, question.data(), question.size(), MSG_DONTWAIT), 0));
+      {
+        const std::lock_guard held(lock_);
+        questions_.push_back("asked a server: " + question.substr(0, question.find('\r')));
+      }
       send(connection, "HTTP/1.0 404 Gone\r\n\r\n", 21, MSG_NOSIGNAL);
       close(connection);
-      const std::lock_guard held(lock_);
-      questions_.push_back("asked a server: " + question.substr(0, question.find('\r')));
     }
   }
 
