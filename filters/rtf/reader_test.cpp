@@ -123,10 +123,10 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
 }
 
 TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
-  const std::string russian = "CHARFORMAT({font='F' charSet=204}) '\\xDF \\x96 a'";
+  const std::string russian = "CHARFORMAT({font='F' charSet=204}) '\\xDF \\x96 1'";
   for (const char* font : {R"(\f0\fcharset204 F;)", R"(\f0\fcharset1 F;)", R"(\f0 F;)", R"(\f0\cpg1251 F;)"})
     for (const char* use : {"", R"(\f0)"})
-      EXPECT_EQ(Codes(R"(\ansicpg1251\deff0{\fonttbl{)" + std::string(font) + "}}" + use + R"(\'df \'96 a)"),
+      EXPECT_EQ(Codes(R"(\ansicpg1251\deff0{\fonttbl{)" + std::string(font) + "}}" + use + R"(\'df \'96 1)"),
                 russian)
           << font << use;
   Expect(
@@ -135,9 +135,11 @@ TEST_F(ReaderTest, LettersOfOtherScriptsNameTheirFont) {
        {R"(\pc\ansicpg866\'9f\'20\'81)",
         "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xDF \\xC1'"},
        {R"(\ansicpg1255 \'e0\u233?\u1103?)",
-        "CHARFORMAT({font='Times New Roman' family=1 charSet=177}) '\\xE0' CHARFORMAT({font='Times New "
-        "Roman' family=1 charSet=1}) '\\xE9' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) "
+        "CHARFORMAT({font='Times New Roman' family=1 charSet=177}) '\\xE0' CHARFORMAT({}) '\\xE9' "
+        "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) "
         "'\\xFF'"},
+       {R"(\ansicpg1251 a\'df b)",
+        "'a' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xDF ' CHARFORMAT({}) 'b'"},
        // Other documents have styles of the same names.
        {R"(\deff0{\fonttbl{\f0\fcharset204 F;}}{\stylesheet{\f0 Normal;}{\*\cs1\additive\f0 C;}}\plain\'df{\cs1\f0\'df})",
         "DEFINE_PARA_STYLE('Normal', {char={font='F'} para={}}) DEFINE_LEVEL_STYLE('Normal Level', "

@@ -128,11 +128,6 @@ uint32_t Fonts::CodePageOf(const Font* font) const {
   return font && font->codePage ? font->codePage : codePage_;
 }
 
-uint8_t Fonts::ForeignSetOf(const Font* font) const {
-  const bool isForeign = font && font->characterSet > kSymbolCharacters;
-  return isForeign ? font->characterSet : flt::FltForeignSet(CodePageOf(font));
-}
-
 std::u32string Fonts::Decode(const Token& text, const Font* font) {
   std::u32string codes;
   auto unit = static_cast<char32_t>(text.number);
@@ -168,9 +163,10 @@ std::u32string Fonts::DecodeBytes(std::string_view bytes, uint32_t codePage) con
 std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
   font = OrDefault(font);
   if (std::exchange(lastFont_, font) != font) borrowedSet_ = 0;
-  const uint8_t ownSet = ForeignSetOf(font);
+  const uint8_t ownSet = font && font->characterSet > kSymbolCharacters ? font->characterSet : 0;
   const uint32_t ownPage = ownSet ? flt::FltForeignCodePage(ownSet) : platform::kWindowsLatin;
-  const bool keepsBytes = CodePageOf(font) == ownPage || std::ranges::all_of(text.text, IsAscii);
+  const uint32_t codePage = CodePageOf(font);
+  const bool keepsBytes = codePage == ownPage || std::ranges::all_of(text.text, IsAscii);
   if (text.kind == Token::Kind::kBytes && keepsBytes && !borrowedSet_ && !highSurrogate_) {
     std::string bytes = text.text;
     std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
@@ -178,7 +174,7 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
   }
   std::vector<Letters> letters;
   for (const char32_t code : Decode(text, font)) {
-    Letters next = StoreCharacter(code, ownSet);
+    Letters next = StoreCharacter(code, ownSet, flt::FltForeignSet(codePage));
     if (next.bytes.empty()) continue;
     if (letters.empty() || letters.back().characterSet != next.characterSet) {
       letters.push_back(std::move(next));
@@ -191,11 +187,13 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
   return letters;
 }
 
-Letters Fonts::StoreCharacter(char32_t code, uint8_t ownSet) {
+Letters Fonts::StoreCharacter(char32_t code, uint8_t ownSet, uint8_t setOfPage) {
   if (ownSet)
     if (std::string bytes = platform::Encode(code, flt::FltForeignCodePage(ownSet)); !bytes.empty())
       return {ownSet, std::move(bytes)};
-  const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, borrowedSet_);
+  std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, borrowedSet_);
+  std::string form;
+  if (!foreign && !platform::AppendNearest(code, &form)) foreign = flt::FltFindForeign(code, setOfPage);
   borrowedSet_ = flt::FltNextSet(code, foreign, borrowedSet_);
   const uint8_t latinSet = ownSet ? +kAnsiCharacters : 0;
   return {borrowedSet_ ? borrowedSet_ : latinSet, foreign ? std::string{foreign->byte} : ToLatin({&code, 1})};

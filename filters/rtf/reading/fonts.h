@@ -58,9 +58,8 @@ class Fonts {
   const Font* OrDefault(const Font* font) const;
   // Of text tokens in that font.
   uint32_t CodePageOf(const Font* font) const;
-  // The character set in which such text stays; 0 for that of Windows-1252.
-  uint8_t ForeignSetOf(const Font* font) const;
-  Letters StoreCharacter(char32_t code, uint8_t ownSet);
+  // The font's own set is 0 for that of Windows-1252. That of the code page is the last resort.
+  Letters StoreCharacter(char32_t code, uint8_t ownSet, uint8_t setOfPage);
   std::u32string DecodeBytes(std::string_view bytes, uint32_t codePage) const;
 
   std::map<int32_t, Font> fonts_;
