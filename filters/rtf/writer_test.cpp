@@ -127,6 +127,19 @@ TEST_F(WriterTest, Links) {
          "DEFINE_LINK_STYLE('L', {char={underline=1}}) ");
 }
 
+TEST_F(WriterTest, ANoteHasOneMark) {
+  const std::string note = R"(N{\*\footnote\ftnaltPNa})", popup = " POPUP_LINK 'a' START_LINK_TEXT ";
+  Expect({{"'word'" + popup + "CHARFORMAT({offset=-60}) '1' CHARFORMAT({}) END_LINK ' on'",
+           "P word" + note + " on"},
+          {"'word'" + popup + "'*' END_LINK" + popup + "'2' END_LINK", "P word" + note + note},
+          {"'word. '" + popup + "CHAR_STYLE('Mark') 'a' END_CHAR_STYLE('Mark') END_LINK", "P word. " + note},
+          {"'see chapter '" + popup + "'3' END_LINK", "P see chapter " + note + "3"},
+          {"'word'" + popup + "CHARFORMAT({bold=1}) '1' CHARFORMAT({}) 'st' END_LINK",
+           "P word" + note + R"({\b 1}st)"},
+          {"'word'" + popup + "'1' END_PARA 'b' END_LINK", "P word" + note + R"(1\par P b)"}},
+         "DEFINE_CHAR_STYLE('Mark', {char={offset=-60}}) ");
+}
+
 TEST_F(WriterTest, Styles) {
   const std::string styles =
       "DEFINE_LEVEL_STYLE('H', {char={size=320} para={spaceAfter=60}}) "

@@ -153,6 +153,7 @@ int32_t Composer::WriteLink(const flt::Code& code) {
   } else if (code.code == TF_WWW_URL_LINK) {
     BeginLink("HYPERLINK " + flt::QuoteFieldArgument(code.Name()), code.Block<const char>());
   } else if (code.code == TF_END_LINK) {
+    Current().EndNoteLink();
     Current().SetLink({}, nullptr);
   } else {
     return TFERR_NOT_HANDLED;
@@ -211,8 +212,12 @@ int32_t Composer::WriteNested(const flt::Code& code) {
     case TF_POPUP_LINK:
       return BeginNote();
     case TF_END_NOTE:
-    case TF_START_LINK_TEXT:
-      return Current().EndInnerNote() ? 0 : EndStory(Kind::kNote);
+    case TF_START_LINK_TEXT: {
+      if (Current().EndInnerNote()) return 0;
+      const int32_t answer = EndStory(Kind::kNote);
+      if (answer == 0 && code.code == TF_START_LINK_TEXT) Current().BeginNoteLink();
+      return answer;
+    }
     default:
       return TFERR_NOT_HANDLED;
   }
@@ -258,7 +263,7 @@ int32_t Composer::BeginHeader(std::string_view word) {
 
 int32_t Composer::BeginNote() {
   if (stories_.back().kind == Kind::kHeader) return TFERR_REFUSED;
-  Section& out = NoteMark(Current().Run());
+  Section& out = NoteMark(Current().RunForNote());
   if (stories_.back().kind == Kind::kNote) {
     Current().BeginInnerNote();
   } else {

@@ -1,5 +1,6 @@
 #include "filters/rtf/writing/story.h"
 
+#include "filters/kit/note_mark.h"
 #include "platform/code_page.h"
 
 namespace rtf {
@@ -20,6 +21,9 @@ flt::CFltChar PlainCellCharacters() {
 }  // namespace
 
 Section& Story::Run() {
+  isMarkDue_ = false;
+  if (heldMark_) WriteHeldMark();
+  lastCharacter_ = 0;
   if (table_) table_->Content();  // text opens a cell
   if (!isInRun_) OpenGroup();
   hasContent_ = hasTextInFlatCell_ = true;
@@ -41,12 +45,39 @@ void Story::BeginRecord(const Style* level) {
 }
 
 void Story::Text(std::string_view text) {
+  if (isMarkDue_ && flt::IsNoteMark(text, IsRaised(), lastCharacter_)) {
+    isMarkDue_ = false;
+    heldMark_ = {std::string(text), state_};
+    return;
+  }
   Section& out = Run();
+  lastCharacter_ = text.back();
   if (!isInSymbols_) return void(out.Text(text));
   for (const char byte : text) {
     const char32_t code = platform::SymbolToUnicode(static_cast<uint8_t>(byte));
     code < 0x80 ? out.Text({&byte, 1}) : out.Unicode(code);
   }
+}
+
+Section& Story::RunForNote() {
+  const char last = lastCharacter_;
+  Section& out = Run();
+  lastCharacter_ = last;
+  return out;
+}
+
+void Story::EndNoteLink() {
+  isMarkDue_ = false;
+  heldMark_.reset();
+}
+
+void Story::WriteHeldMark() {
+  const HeldMark mark = *std::exchange(heldMark_, std::nullopt);
+  CloseGroup();
+  const State state = std::exchange(state_, mark.state);
+  Text(mark.text);
+  CloseGroup();
+  state_ = state;
 }
 
 void Story::SetStyle(StyleKind kind, const Style* style) {
@@ -106,8 +137,17 @@ flt::CFltChar Story::CharactersOfParagraph() {
   return format;
 }
 
+bool Story::IsRaised() {
+  flt::CFltChar format;
+  for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen, StyleKind::kLink})
+    if (Current(kind)) format.Merge(Current(kind)->characters);
+  format.Merge(state_.characters);
+  return format.mask & TAVCHAR_OFFSET && format.offset < 0;
+}
+
 // All but its mark, which is due where this leads.
 Section& Story::WriteParagraph() {
+  if (heldMark_) WriteHeldMark();
   CloseLink();
   const Style* const own = Current(StyleKind::kParagraph);
   const Style& style = own ? *own : Level();
@@ -180,6 +220,7 @@ void Story::CloseLink() {
 }
 
 void Story::ForgetParagraph() {
+  lastCharacter_ = 0;
   hasContent_ = false;
   Current(StyleKind::kParagraph) = nullptr;
   state_.paragraph.mask = 0;

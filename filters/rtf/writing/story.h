@@ -24,6 +24,10 @@ class Story {
   // Where text goes, with all formats in force.
   Section& Run();
   void Text(std::string_view text);
+  // Where a note is marked. It marks itself, so the text of its link is left out when that is only a mark.
+  Section& RunForNote();
+  void BeginNoteLink() { isMarkDue_ = true; }
+  void EndNoteLink();
   // Where what is not seen goes.
   Section& Here() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
@@ -58,11 +62,19 @@ class Story {
     size_t flatTables = 0;  // open tables inside a table or an inner note, which become lines of text
   };
 
+  // The text of a note's link as long as no more follows.
+  struct HeldMark {
+    std::string text;
+    State state;
+  };
+
   const Style*& Current(StyleKind kind) { return state_.styles[static_cast<size_t>(kind)]; }
   const Style& Level();
   const Style* CharacterStyle();
   bool SpellsOutStyles() const { return table_ && document_.spellsOutCellStyles; }
   flt::CFltChar CharactersOfParagraph();
+  bool IsRaised();
+  void WriteHeldMark();
 
   Section& WriteParagraph();
   void OpenGroup();
@@ -90,6 +102,9 @@ class Story {
   bool followsTable_ = false;
   bool hasRecord_ = false, isRecordEmpty_ = false;
   bool hasTextInFlatCell_ = false;
+  char lastCharacter_ = 0;  // 0 behind what is no text
+  bool isMarkDue_ = false;
+  std::optional<HeldMark> heldMark_;
 };
 
 }  // namespace rtf

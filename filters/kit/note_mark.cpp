@@ -1,0 +1,44 @@
+#include "filters/kit/note_mark.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+
+namespace flt {
+namespace {
+
+constexpr size_t kMostDigits = 4, kMostSigns = 4;
+
+bool IsNumber(std::string_view text) {
+  return text.size() <= kMostDigits && std::ranges::all_of(text, platform::IsDigit);
+}
+
+// The small ones that word processors give to endnotes.
+bool IsRomanNumber(std::string_view text) {
+  return text.find_first_not_of("ivxlc") == text.npos;
+}
+
+// As in "**".
+bool IsSign(std::string_view text) {
+  constexpr std::string_view kSigns = "*#\x86\x87\xA7\xB6\xB9\xB2\xB3";  // daggers, section, pilcrow, digits
+  return text.size() <= kMostSigns && kSigns.find(text[0]) != kSigns.npos &&
+         text.find_first_not_of(text[0]) == text.npos;
+}
+
+std::string_view WithoutBrackets(std::string_view text) {
+  const bool hasBrackets =
+      text.size() > 2 && ((text[0] == '[' && text.back() == ']') || (text[0] == '(' && text.back() == ')'));
+  return hasBrackets ? text.substr(1, text.size() - 2) : text;
+}
+
+}  // namespace
+
+// A letter behind a letter is the end of that word, unless it is raised.
+bool IsNoteMark(std::string_view text, bool isRaised, char before) {
+  text = WithoutBrackets(text);
+  if (text.empty()) return false;
+  if (IsNumber(text) || IsSign(text)) return isRaised || platform::IsLetter(before);
+  return isRaised && ((text.size() == 1 && platform::IsLetter(text[0])) || IsRomanNumber(text));
+}
+
+}  // namespace flt

@@ -1,0 +1,24 @@
+#include "filters/kit/note_mark.h"
+
+#include <gtest/gtest.h>
+
+namespace flt {
+namespace {
+
+TEST(NoteMark, IsRaisedOrStandsBehindAWord) {
+  for (const char* mark : {"1", "123", "[4]", "*", "**", "\x86", "\xB2"}) {
+    EXPECT_TRUE(IsNoteMark(mark, true, ' ')) << mark;
+    EXPECT_TRUE(IsNoteMark(mark, false, 'd')) << mark;
+    for (const char before : {'\0', ' ', '(', '.', '9'})
+      EXPECT_FALSE(IsNoteMark(mark, false, before)) << mark;
+  }
+  for (const char* letter : {"a", "(b)", "iv"}) {
+    EXPECT_TRUE(IsNoteMark(letter, true, 'd')) << letter;
+    EXPECT_FALSE(IsNoteMark(letter, false, 'd')) << letter;
+  }
+  for (const char* text : {"", "[]", "th", "1 ", "1a", "12345", ".", "*1", "see"})
+    EXPECT_FALSE(IsNoteMark(text, true, 'd')) << text;
+}
+
+}  // namespace
+}  // namespace flt
