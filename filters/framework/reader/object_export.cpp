@@ -151,9 +151,11 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
 
   const std::optional<std::string> linked = FindLinkedFile(id, handlerName);
   const std::optional<std::string> original = linked ? linked : FindOriginalFile(id);
+  const std::string type = original ? "" : FindFileType(id);
   FLTOBJECTDEF block{.flags = linked ? FLTOBJECT_LINKED : 0u,
                      .file = OrNull(linked),
                      .originalFile = OrNull(original),
+                     .type = type.empty() ? nullptr : type.c_str(),
                      .handler = handlerName.c_str()};
   Exported exported = Offer(name, block);
   if (exported.answer == 0) {
@@ -231,6 +233,13 @@ std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
 std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) const {
   std::optional<std::string> file = Properties(source_.infobase, id).ReadText(kOriginalFileProperty);
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
+}
+
+// The extension of a temporary file, whose name says nothing else.
+std::string ObjectExport::FindFileType(const tagTAVID& id) const {
+  const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
+  const size_t dot = name.rfind('.');
+  return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
 }
 
 // A chain of hypergraphics may be of any length, so only the first walks it.

@@ -52,6 +52,7 @@ class ObjectExport {
   void Measure(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& block) const;
   std::optional<std::string> FindLinkedFile(const tagTAVID& id, const std::string& handlerName) const;
   std::optional<std::string> FindOriginalFile(const tagTAVID& id) const;
+  std::string FindFileType(const tagTAVID& id) const;
   void FollowLinks(const Handler& handler, const tagTAVID& id);
   int32_t ExportOle(const tagTAVID& id, const char* name);
   int32_t ExportOfClass(const char* className, const tagTAVID& id, const char* name, FLTOBJECTDEF block);

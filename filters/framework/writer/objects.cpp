@@ -2,11 +2,24 @@
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
+#include "filters/kit/files.h"
 #include "platform/code_page.h"
 #include "platform/ole/object.h"
 #include "platform/path.h"
 
 namespace framework::infobase {
+namespace {
+
+// The extension of an object whose original file is not known.
+std::string TypeOf(const FLTOBJECTDEF& block) {
+  if (!IsEmpty(block.originalFile)) return {};
+  if (!IsEmpty(block.type)) return block.type;
+  const std::string name = platform::GetFileName(OrEmpty(block.file));
+  const size_t dot = name.rfind('.');
+  return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
+}
+
+}  // namespace
 
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   const std::optional<tagTAVID> present = Lookup(kHandlerObjectsClass, name);
@@ -96,9 +109,12 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 
   int32_t result = Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, storedName, id);
   if (result == TAV_OK) {
-    // The handler has noted the file that it read, which may be a temporary one.
+    // The handler has noted the file that it read, which may be a temporary one. Then only its type is kept,
+    // in a name that readers know as temporary.
     const Properties properties(infobase_, *id);
-    if (IsEmpty(block.originalFile)) {
+    if (const std::string type = TypeOf(block); !type.empty()) {
+      result = properties.WriteText(kOriginalFileProperty, "TMF1." + type);
+    } else if (IsEmpty(block.originalFile)) {
       if (properties.Size(kOriginalFileProperty)) result = properties.Destroy(kOriginalFileProperty);
     } else if (!platform::ArePathsEquivalent(block.originalFile, file)) {
       result = properties.WriteText(kOriginalFileProperty, block.originalFile);

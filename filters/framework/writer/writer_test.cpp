@@ -220,6 +220,16 @@ TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
 }
 
+TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
+  Put("TMF7.png", "Picture p"), Put("q", "Picture q");
+  Import(
+      "DEFINE_BRIXA_OBJECT('p', {file='TMF7.png' handler='Picture'}) "
+      "DEFINE_BRIXA_OBJECT('q', {file='q' type='gif' handler='Picture'}) "
+      "RECORD_NEW BRIXA_OBJECT('p') BRIXA_OBJECT('q')");
+  EXPECT_THAT(Export(), testing::AllOf(HasSubstr("OK_BRIXA_OBJECT('p', {type='png' handler='Picture'})"),
+                                       HasSubstr("OK_BRIXA_OBJECT('q', {type='gif' handler='Picture'})")));
+}
+
 TEST_F(WriterTest, HypergraphicsFindWhatComesBehindThem) {
   Put("map", "HyperGraphic plan"), Put("plan", "Picture");
   Import(
