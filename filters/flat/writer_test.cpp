@@ -155,6 +155,13 @@ TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
+  Put("out.def", "mine");
+  EXPECT_THAT(Write<ToTMF>("RECORD_NEW"), HasSubstr("<DI:\"out.DEF\">"));
+  EXPECT_EQ(Get("out.def"), "mine");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("in 'out.DEF', not those in 'out.def'")));
+}
+
 TEST_F(WriterTest, AFailureAtAnyPlaceIsReportedAndLeavesTheOldFiles) {
   struct Disk : platform::FileJournal {
     int Next() { return left-- == 0 ? platform::kDiskFull : 0; }

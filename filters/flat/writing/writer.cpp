@@ -1,6 +1,7 @@
 #include "filters/flat/writing/writer.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "common/ascii.h"
 #include "filters/kit/count_until.h"
@@ -16,6 +17,7 @@ using flt::FltOptGetInt;
 using flt::TextOf;
 
 constexpr uint32_t kCannotCreate = 784;
+constexpr uint32_t kOtherDefinitions = 1077;
 constexpr int32_t kNeedsName = 109;
 
 // With the comma before it; nothing for none.
@@ -27,6 +29,18 @@ std::string FieldUnless(const char* field, std::string_view usual) {
 }
 std::string Opening(Word word) {
   return '<' + Letters(word) + ':';
+}
+
+// The file beside this one whose name differs in its capitals alone; empty when there is none.
+std::string FindNamesake(const std::string& path) {
+  std::error_code error;
+  const std::string name(platform::GetFileName(path));
+  for (std::filesystem::directory_iterator file(platform::NativePath(platform::GetDir(path)), error), end;
+       !error && file != end; file.increment(error)) {
+    const std::string other = file->path().filename().string();
+    if (other != name && platform::EqualNoCase(other, name)) return other;
+  }
+  return {};
 }
 
 bool StandsInText(TFCODE code) {
@@ -86,6 +100,8 @@ int32_t ToTMF::Open(const std::string& name) {
 
   objects_ = ObjectFiles(
       flt::GiveNewExtension(definitions_.place, folderExtension_.empty() ? "OB" : folderExtension_));
+  if (const std::string other = hasBoth ? FindNamesake(definitions_.path) : ""; !other.empty())
+    FltLogMessage(kOtherDefinitions, {platform::GetFileName(definitions_.path), other});
   if (hasBoth && writesInclude_) {
     WriteBanner(flat_, kIncludeBanner);
     flat_.out << "<DI:" << Spell(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions))
