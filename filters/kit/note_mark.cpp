@@ -37,7 +37,8 @@ std::string_view WithoutBrackets(std::string_view text) {
 bool IsNoteMark(std::string_view text, bool isRaised, char before) {
   text = WithoutBrackets(text);
   if (text.empty()) return false;
-  if (IsNumber(text) || IsSign(text)) return isRaised || platform::IsLetter(before);
+  if (IsNumber(text)) return isRaised || platform::IsLetter(before);
+  if (IsSign(text)) return isRaised || platform::IsAlphanumeric(before);
   return isRaised && ((text.size() == 1 && platform::IsLetter(text[0])) || IsRomanNumber(text));
 }
 

@@ -9,9 +9,10 @@ TEST(NoteMark, IsRaisedOrStandsBehindAWord) {
   for (const char* mark : {"1", "123", "[4]", "*", "**", "\x86", "\xB2"}) {
     EXPECT_TRUE(IsNoteMark(mark, true, ' ')) << mark;
     EXPECT_TRUE(IsNoteMark(mark, false, 'd')) << mark;
-    for (const char before : {'\0', ' ', '(', '.', '9'})
-      EXPECT_FALSE(IsNoteMark(mark, false, before)) << mark;
+    for (const char before : {'\0', ' ', '(', '.'}) EXPECT_FALSE(IsNoteMark(mark, false, before)) << mark;
   }
+  EXPECT_TRUE(IsNoteMark("*", false, '9'));
+  EXPECT_FALSE(IsNoteMark("1", false, '9'));
   for (const char* letter : {"a", "(b)", "iv"}) {
     EXPECT_TRUE(IsNoteMark(letter, true, 'd')) << letter;
     EXPECT_FALSE(IsNoteMark(letter, false, 'd')) << letter;

@@ -78,7 +78,7 @@ class WriterTest : public flt::Bench {
 TEST_F(WriterTest, NoCodesGiveAWholeDocument) {
   EXPECT_EQ(Short(Write<ToRTF>("")),
             R"({\rtf1\ansi\ansicpg1252\deff0 {\fonttbl}{\colortbl;}{\stylesheet {\s0 Normal;}}{\info})"
-            R"(\widowctrl\enddoc\aenddoc\fet1\sectd })");
+            R"(\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd })");
 }
 
 TEST_F(WriterTest, TextAndFormats) {
@@ -223,7 +223,8 @@ TEST_F(WriterTest, NotesHeadersAndInformation) {
   });
   EXPECT_THAT(
       Short(Write<ToRTF>("TITLE('{T') AUTHOR CHARFORMAT({bold=1}) 'A' NOTE END_RESOURCE 'x' REMARK 'R'")),
-      HasSubstr(R"({\info{\title\{T}{\author A}{\doccomm R}}\widowctrl\enddoc\aenddoc\fet1\sectd P x})"));
+      HasSubstr(
+          R"({\info{\title\{T}{\author A}{\doccomm R}}\widowctrl\enddoc\aenddoc\fet1\aftnnar\sectd P x})"));
 }
 
 TEST_F(WriterTest, Pictures) {

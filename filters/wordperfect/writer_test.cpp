@@ -91,11 +91,17 @@ TEST_F(WriterTest, StylesAndTheFormatsInForce) {
               EndsWith("TAB JUMP_LINK({destination='Top'}) '?' END_LINK CHAR_STYLE('Jump') 'g' "
                        "END_CHAR_STYLE('Jump') RECORD_NEW 'h'"));
 
+  EXPECT_THAT(Back5("JUMP_LINK({destination='Top'}) '?' END_LINK 'g'"),
+              EndsWith("JUMP_LINK({destination='Top'}) '?' END_LINK 'g'"));
+
   printer_.hidden.erase(TF_CHARFORMAT);
   ExpectOfBoth(styles + "RECORD_NEW CHAR_STYLE('A') CHARFORMAT({bold=0}) 'g'",
                ContainsRegex(R"(bold=0[^)]*\) 'g')"));
   ExpectOfBoth(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'",
                ContainsRegex(R"(size=360\}\) 'g'.*size=240\}\) 'h')"));
+  // The style ends around the line's end.
+  EXPECT_THAT(Write<To6>(styles + "RECORD_NEW('Chapter') 'g' RECORD_NEW 'h'"),
+              HasSubstr(B({0xDD, 0xCC, 0xDD, 9, 10, 0, 3})));
   printer_.hidden.erase(TF_PARAFORMAT);
   ExpectOfBoth("PARAFORMAT({tabs=[{position=32767 kind=2} {position=32766 kind=1}]}) 'g'",
                HasSubstr("tabs=[{position=4680 kind=1} {position=9360 kind=2}]"));
@@ -124,6 +130,16 @@ TEST_F(WriterTest, TextsInsideTexts) {
             "'}) 'g' RECORD_NEW"),
       ContainsRegex(
           R"(JUMPDEST\('n{36}~1'\) JUMPDEST\('n{36}~2'\) JUMP_LINK\(\{destination='n{36}~1'\}\) 'g' END_LINK RECORD_NEW)"));
+}
+
+TEST_F(WriterTest, ANoteHasOneMark) {
+  const std::string popup = " POPUP_LINK 'a' START_LINK_TEXT ",
+                    back = " POPUP_LINK({}) 'a' START_LINK_TEXT '1' END_LINK";
+  ExpectOfBoth("RECORD_NEW 'word'" + popup + "'7' END_LINK ' on'", "RECORD_NEW 'word'" + back + " ' on'");
+  ExpectOfBoth("RECORD_NEW 'word '" + popup + "CHARFORMAT({offset=-60}) 'b' CHARFORMAT({}) END_LINK",
+               "RECORD_NEW 'word '" + back);
+  ExpectOfBoth("RECORD_NEW 'chapter '" + popup + "'3' END_LINK", "RECORD_NEW 'chapter '" + back + " '3'");
+  ExpectOfBoth("RECORD_NEW 'word'" + popup + "'1' 'st' END_LINK", "RECORD_NEW 'word'" + back + " '1st'");
 }
 
 TEST_F(WriterTest, FacesAndSizesComeBack) {
@@ -217,19 +233,28 @@ TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
       ContainsRegex("NOTE 'gh' END_NOTE.*width=1440 height=720.*width=360 height=720"));
 }
 
+TEST_F(WriterTest, ANoteThatIsTooLongStandsInTheText) {
+  const std::string text(33'000, 'g'), popup = "RECORD_NEW 'a' POPUP_LINK '" + text + "' ";
+  EXPECT_THAT(Back5(popup + "START_LINK_TEXT '1' END_LINK 'b'"), HasSubstr("'a' POPUP_LINK"));
+  EXPECT_THAT(TakeLog(), testing::IsEmpty());
+  EXPECT_EQ(Back5(popup + "CHARFORMAT({bold=1}) '" + text + "' START_LINK_TEXT '1' END_LINK 'b'"),
+            "RECORD_NEW 'a' RECORD_NEW '" + text + text + "' RECORD_NEW '1b'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("too long for this format")));
+}
+
 TEST_F(WriterTest, LimitsFailTheExport) {
   const auto tooLarge = ElementsAre(HasSubstr("too large for this format"));
-  EXPECT_THAT(Answers<To5>("NOTE '" + std::string(65'531, 'g') + "' END_NOTE 'h'"),
-              ElementsAre(-901, -901, -901));
-  EXPECT_THAT(TakeLog(), tooLarge);
   EXPECT_THAT(Answers<To6>(Repeated("JUMPDEST('g') ", 65'535)), ElementsAre(-901, -901));
   EXPECT_THAT(TakeLog(), tooLarge);
   EXPECT_EQ(Write<To6>(Repeated("JUMP_LINK({destination='g'}) ", 3)).substr(18, 2), W({2}));
 
   std::string styles;
-  for (int i = 0; i < 256; ++i) styles += "DEFINE_CHAR_STYLE('" + std::to_string(i) + "', {}) ";
-  EXPECT_THAT(Answers<To5>(styles + "CHAR_STYLE('254') 'g' CHAR_STYLE('255')"), ElementsAre(101, 0));
-  EXPECT_THAT(Read<v5::Fr5xFilter>(Get(outputName_)), HasSubstr(" CHAR_STYLE('254') 'g'"));
+  for (int i = 0; i < 255; ++i) styles += "DEFINE_CHAR_STYLE('" + std::to_string(i) + "', {}) ";
+  printer_.hidden.erase(TF_CHARFORMAT);
+  EXPECT_THAT(
+      Back5(styles + "DEFINE_CHAR_STYLE('Last', {char={italic=1}}) CHAR_STYLE('254') 'g' "
+                     "END_CHAR_STYLE('254') CHAR_STYLE('Last') 'h'"),
+      ContainsRegex(R"( CHAR_STYLE\('254'\) [^)]*\) 'g' END_CHAR_STYLE\('254'\) [^)]*italic=1[^)]*\) 'h')"));
 }
 
 TEST_F(WriterTest, AFullDiskStaysTheAnswer) {

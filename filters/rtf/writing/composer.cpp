@@ -56,7 +56,7 @@ void Composer::Finish() {
   Current().End();
   body_.Close();
   information_.Close().EndLine();
-  information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("sectd");
+  information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
 
   // The styles may name further fonts and colours.
   Section head(document_.scratch), styles(document_.scratch);

@@ -24,7 +24,7 @@ class Encoder5 final : public Encoder {
 
   // writer.cpp
   std::optional<int32_t> Answer(const flt::Code& code) override;
-  bool DefineStyle(Style& style) override;
+  void DefineStyle(Style& style) override;
   bool DefinePicture(const std::string& name, const Picture& picture) override;
   void Finish(WorkFile& body) override;
 
@@ -36,13 +36,14 @@ class Encoder5 final : public Encoder {
   void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) override;
   void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) override;
   void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) override;
-  void EndParagraphStyles(Fields& out, const Style* level, const Style* own) override;
+  void EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+                          std::optional<Break> end) override;
   void BeginStyle(Fields& out, const Style& style) override;
   void EndStyle(Fields& out, const Style& style) override;
   void Destination(Fields& out, std::string_view name) override;
   void BeginLink(Fields& out, std::string_view destination) override;
   void Generate(Fields& out, uintptr_t kind) override;
-  void Attach(Fields& out, SideText kind, std::string_view text) override;
+  bool Attach(Fields& out, SideText kind, std::string_view text) override;
   void WriteTable(Fields& out, const Grid& grid) override;
   void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) override;
   uint8_t FontNumber(const tagTAVCHARA& format);

@@ -92,7 +92,8 @@ constexpr size_t kBoxWidthAt = 4, kBoxContentAt = 48, kGraphicNumberAt = 109;
 
 constexpr uint16_t kNoTab = 0xFFFF, kAbsoluteTabs = 0xFFFF;
 constexpr uint8_t kTabHasLeader = 4;
-constexpr uint8_t kCovered = 0x80;  // in the spans of a cell
+constexpr uint8_t kCovered = 0x80;      // in the spans of a cell
+constexpr char kReferenceText[] = "?";  // WordPerfect puts the target's number in its place
 
 // A line spacing has its whole lines in the other byte than in tagTAVPARA.
 constexpr uint16_t SwapBytes(uint32_t word) {

@@ -169,10 +169,12 @@ void Encoder5::BeginParagraphStyles(Fields& out, const Style* level, const Style
     if (style) BeginStyle(out, *style);
 }
 
-void Encoder5::EndParagraphStyles(Fields& out, const Style* level, const Style* own) {
+void Encoder5::EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+                                  std::optional<Break> end) {
   EndAlignment(out);
   for (const Style* style : {own, level})
     if (style) EndStyle(out, *style);
+  if (end) EndLine(out, *end);
 }
 
 void Encoder5::BeginStyle(Fields& out, const Style& style) {
@@ -184,9 +186,9 @@ void Encoder5::EndStyle(Fields& out, const Style& style) {
 }
 
 void Encoder5::StyleCode(Fields& out, uint8_t subfunction, size_t zeros, const Style& style) {
-  Group(
-      out, kStyleGroup, subfunction,
-      Fields().Zeros(zeros).U8(style.number + 1).Zeros(2).Append(style.name.substr(0, kStyleNameSize)).U8(0));
+  if (style.number == 0) return;
+  Group(out, kStyleGroup, subfunction,
+        Fields().Zeros(zeros).U8(style.number).Zeros(2).Append(style.name.substr(0, kStyleNameSize)).U8(0));
   Group(out, kStyleGroup, kEndOfStyleCodes, Fields().U8(0));
 }
 
@@ -194,9 +196,8 @@ void Encoder5::Destination(Fields& out, std::string_view name) {
   Group(out, kGenerateGroup, kTarget, Fields().Append(name).U8(0));
 }
 
-// WordPerfect puts the target's number in place of the question mark.
 void Encoder5::BeginLink(Fields& out, std::string_view destination) {
-  Group(out, kGenerateGroup, kReference, Fields().U8(1).Append(destination).U8(0).Append("?"));
+  Group(out, kGenerateGroup, kReference, Fields().U8(1).Append(destination).U8(0).Append(kReferenceText));
 }
 
 void Encoder5::Generate(Fields& out, uintptr_t kind) {
@@ -204,8 +205,9 @@ void Encoder5::Generate(Fields& out, uintptr_t kind) {
   if (kind == kDate) Group(out, kDisplayGroup, kDateDisplay, "3 1, 4  8:90");
 }
 
-void Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
+bool Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
   constexpr size_t kNoteHeadSize = 32;
+  if (text.size() + kNoteHeadSize + kGroupTailSize > UINT16_MAX) return false;
   constexpr uint8_t kOnEveryPage = 1;
   if (kind == SideText::kFootnote) {
     Group(out, kNoteGroup, kFootnote, Fields().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
@@ -215,6 +217,7 @@ void Encoder5::Attach(Fields& out, SideText kind, std::string_view text) {
     Group(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
           Fields().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
   }
+  return true;
 }
 
 void Encoder5::WriteTable(Fields& out, const Grid& grid) {

@@ -16,7 +16,8 @@ constexpr Encoder::Traits kTraits{.version = Version::k5,
                                   .attributeOn = kAttributeOn,
                                   .attributeOff = kAttributeOff,
                                   .hasIndents = false,
-                                  .stylesReplaceFormats = false};
+                                  .stylesReplaceFormats = false,
+                                  .linkText = kReferenceText};
 
 constexpr size_t kMostStyles = 255;
 constexpr size_t kEntriesInBlock = 4, kBlockSize = (1 + kEntriesInBlock) * kEntrySize;
@@ -52,9 +53,8 @@ std::optional<int32_t> Encoder5::Answer(const flt::Code& code) {
   }
 }
 
-bool Encoder5::DefineStyle(Style& style) {
-  if (styleCount_ == kMostStyles) return false;
-  style.number = styleCount_++;
+// One that finds no room shows in the formats of its text alone.
+void Encoder5::DefineStyle(Style& style) {
   if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
   const flt::CFltPara paragraph = WholeParagraph(&style.paragraph);
   Fields opening, closing;
@@ -62,16 +62,17 @@ bool Encoder5::DefineStyle(Style& style) {
   Paragraph(opening, paragraph, style.paragraph.mask, 0);
   if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
     packets_.push_back({kInitialCodesPacket, opening});
+  if (styleCount_ == kMostStyles) return;
+  style.number = ++styleCount_;
   if (paragraph.firstIndent > 0) Tab(opening, {paragraph.leftIndent + paragraph.firstIndent});
   ClosingCharacters(closing, style);
   Paragraph(closing, WholeParagraph(), style.paragraph.mask, 0);
 
   Fields packet;
   packet.Append(style.name.substr(0, kStyleNameSize)).ZerosUpTo(kStyleFlagsAt).U8(kPairedStyle);
-  packet.ZerosUpTo(kStyleNumberAt).U8(style.number).U32(opening.Size()).U32(closing.Size());
+  packet.ZerosUpTo(kStyleNumberAt).U8(style.number - 1).U32(opening.Size()).U32(closing.Size());
   packet.ZerosUpTo(kStyleHeadSize).Append(opening).Append(closing);
-  packets_.push_back({static_cast<uint16_t>(kFirstStylePacket + style.number), packet});
-  return true;
+  packets_.push_back({static_cast<uint16_t>(kFirstStylePacket + style.number - 1), packet});
 }
 
 bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {

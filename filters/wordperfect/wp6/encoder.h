@@ -38,7 +38,7 @@ class Encoder6 final : public Encoder {
   void BeginLink(Fields& out, std::string_view destination) override;
   void EndLink(Fields& out) override;
   void Generate(Fields& out, uintptr_t kind) override;
-  void Attach(Fields& out, SideText kind, std::string_view text) override;
+  bool Attach(Fields& out, SideText kind, std::string_view text) override;
   const std::string& ShortBookmark(std::string_view name);
   uint16_t ReservePacket(PacketType type, uint8_t flags);
   uint16_t AddPacket(PacketType type, uint8_t flags, std::string_view bytes);
@@ -52,12 +52,14 @@ class Encoder6 final : public Encoder {
   uint16_t& NamedPacket(PacketType type, std::string_view name);
 
   // write_formats.cpp
-  bool DefineStyle(Style& style) override;
+  void DefineStyle(Style& style) override;
   uint16_t AddStyle(StyleType type, std::string_view shortName, std::string_view name,
                     const Fields (&blocks)[3]);
   void DefineSpecialStyles();
   void BeginBody(Fields& out) override;
   void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) override;
+  void EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+                          std::optional<Break> end) override;
   void BeginStyle(Fields& out, const Style& style) override;
   void EndStyle(Fields& out, const Style& style) override;
   void Font(Fields& out, const tagTAVCHARA& to, uint32_t which) override;

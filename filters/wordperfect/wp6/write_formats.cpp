@@ -65,7 +65,7 @@ Fields DesiredFont(const tagTAVCHARA& format) {
 
 }  // namespace
 
-bool Encoder6::DefineStyle(Style& style) {
+void Encoder6::DefineStyle(Style& style) {
   // Paragraph and character styles are counted together, levels from 0.
   const uint32_t before = styleCounts_[style.kind == Style::kCharacter ? Style::kParagraph : style.kind]++;
   const uint32_t ordinal = style.kind == Style::kLevel ? before : before + 1;
@@ -91,7 +91,6 @@ bool Encoder6::DefineStyle(Style& style) {
                                     : kShortNames[style.kind] + (" " + std::to_string(ordinal));
   style.number =
       AddStyle(style.IsOfParagraphs() ? kParagraphStyle : kCharacterStyle, shortName, style.name, blocks);
-  return true;
 }
 
 uint16_t Encoder6::AddStyle(StyleType type, std::string_view shortName, std::string_view name,
@@ -128,6 +127,17 @@ void Encoder6::BeginParagraphStyles(Fields& out, const Style* level, const Style
   WriteStyleCodes(out, kParagraphStyleOn, kEncased, packets_.Use(style->number), OwnStyle(style->number));
   WriteStyleCodes(out, kParagraphStyleSecondPart, kEncased, packets_.Use(style->number),
                   Fields().U16(style->number));
+}
+
+// The line's end stands between the two codes.
+void Encoder6::EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+                                  std::optional<Break> end) {
+  const Style* const style = level ? level : own;
+  if (style)
+    WriteWPCode(out, kStyleGroup, kParagraphStyleOff,
+                Naming(kPaired, {packets_.Use(style->number)}).U16(2).U16(style->number));
+  if (end) EndLine(out, *end);
+  if (style) WriteWPCode(out, kStyleGroup, kParagraphStyleEnded, Fields().U8(kPaired).U16(0));
 }
 
 void Encoder6::BeginStyle(Fields& out, const Style& style) {

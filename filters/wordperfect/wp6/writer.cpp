@@ -17,7 +17,8 @@ constexpr Encoder::Traits kTraits{.version = Version::k6,
                                   .attributeOn = kAttributeOn,
                                   .attributeOff = kAttributeOff,
                                   .hasIndents = true,
-                                  .stylesReplaceFormats = true};
+                                  .stylesReplaceFormats = true,
+                                  .linkText = ""};
 
 constexpr uint8_t kHypertextStyle = 23;  // one of WordPerfect's own
 
@@ -178,7 +179,7 @@ void Encoder6::Generate(Fields& out, uintptr_t kind) {
   if (kind == kFileName) write(kFileNameOn, Naming(kPaired, {0}).U16(1).U8(1));
 }
 
-void Encoder6::Attach(Fields& out, SideText kind, std::string_view text) {
+bool Encoder6::Attach(Fields& out, SideText kind, std::string_view text) {
   constexpr uint8_t kTextFlags = 6, kOnAllPages = 3;
   constexpr uint32_t kTextAt = 10;
   const Fields ending = kind == SideText::kFootnote ? OutFootnoteNum("") : Fields();
@@ -196,6 +197,7 @@ void Encoder6::Attach(Fields& out, SideText kind, std::string_view text) {
     WriteWPCode(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
                 Naming(0, {packet}).U16(1).U8(kOnAllPages));
   }
+  return true;
 }
 
 }  // namespace wp::v6

@@ -20,7 +20,7 @@ struct Style {
   std::string name;
   flt::CFltChar characters;
   flt::CFltPara paragraph;
-  uint16_t number = 0;  // the encoder's
+  uint16_t number = 0;  // the encoder's; 0 when the document has no room for the style
 };
 
 enum class Break { kParagraph, kLine, kPage };
@@ -45,6 +45,7 @@ class Encoder {
     uint8_t extendedCharacter, attributeOn, attributeOff;
     bool hasIndents;            // else they are margins, stated for each paragraph, and a tab
     bool stylesReplaceFormats;  // applying one to a paragraph ends all that was set before
+    std::string_view linkText;  // what a link shows by itself
   };
 
   Encoder(const flt::CFilter& filter, flt::OutputFile& output, const Traits& traits)
@@ -53,8 +54,7 @@ class Encoder {
 
   // The answer to a code that is this version's own affair, and puts nothing into the text.
   virtual std::optional<int32_t> Answer(const flt::Code& code) = 0;
-  // False when the document has no room for it.
-  virtual bool DefineStyle(Style& style) = 0;
+  virtual void DefineStyle(Style& style) = 0;
   // False when the version can't hold it. The first of a name counts.
   virtual bool DefinePicture(const std::string& name, const Picture& picture) = 0;
   // Writes the whole document.
@@ -72,14 +72,17 @@ class Encoder {
   virtual void Paragraph(Fields& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) = 0;
   // Either may be null.
   virtual void BeginParagraphStyles(Fields& out, const Style* level, const Style* own) = 0;
-  virtual void EndParagraphStyles(Fields& /*out*/, const Style* /*level*/, const Style* /*own*/) {}
+  // Ends a line, if it does end, and its styles. Either may be null.
+  virtual void EndParagraphStyles(Fields& out, const Style* level, const Style* own,
+                                  std::optional<Break> end) = 0;
   virtual void BeginStyle(Fields& out, const Style& style) = 0;
   virtual void EndStyle(Fields& out, const Style& style) = 0;
   virtual void Destination(Fields& out, std::string_view name) = 0;
   virtual void BeginLink(Fields& out, std::string_view destination) = 0;
   virtual void EndLink(Fields& /*out*/) {}
   virtual void Generate(Fields& out, uintptr_t kind) = 0;
-  virtual void Attach(Fields& out, SideText kind, std::string_view text) = 0;
+  // False, and nothing is written, when the text is too long for its code.
+  virtual bool Attach(Fields& out, SideText kind, std::string_view text) = 0;
   virtual void WriteTable(Fields& out, const Grid& grid) = 0;
   // Nothing for one that has not been defined.
   virtual void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "filters/kit/note_mark.h"
+
 namespace wp {
 namespace {
 
@@ -29,9 +31,40 @@ Story::Story(Encoder& encoder, const Style* const& normal)
 // ---- What is wanted
 
 Fields& Story::Run() {
+  isMarkDue_ = false;
+  if (heldMark_) WriteHeldMark();
+  lastCharacter_ = 0;
   if (!std::exchange(isLookHeld_, true)) changes_.push_back({held_.Size(), std::nullopt, look_});
   hasContent_ = lineHasContent_ = true;
   return held_;
+}
+
+void Story::Text(std::string_view text) {
+  if (isMarkDue_ &&
+      (hasLink_ ? text == encoder_.traits.linkText : flt::IsNoteMark(text, IsRaised(), lastCharacter_))) {
+    isMarkDue_ = false;
+    heldMark_ = {std::string(text), look_};
+    return;
+  }
+  Fields& out = Run();
+  lastCharacter_ = text.back();
+  encoder_.Text(out, text, look_.direct.mask & TAVCHAR_FONT ? look_.direct.charSet : 0);
+}
+
+bool Story::IsRaised() const {
+  flt::CFltChar format;
+  for (const Style* style : look_.styles) format.Merge(style->characters);
+  format.Merge(look_.direct);
+  return format.mask & TAVCHAR_OFFSET && format.offset < 0;
+}
+
+void Story::WriteHeldMark() {
+  const auto [text, look] = *std::exchange(heldMark_, std::nullopt);
+  const Look current = std::exchange(look_, look);
+  isLookHeld_ = false;
+  Text(text);
+  look_ = current;
+  isLookHeld_ = false;
 }
 
 void Story::Tab() {
@@ -94,12 +127,14 @@ void Story::EndStyle(const Style& style) {
 void Story::BeginLink(std::string_view destination, const Style* style) {
   EndLink();
   encoder_.BeginLink(Run(), destination);
-  hasLink_ = true;
+  hasLink_ = isMarkDue_ = true;
   linkStyle_ = style;
   if (style) ApplyStyle(*style);
 }
 
 void Story::EndLink() {
+  isMarkDue_ = false;
+  heldMark_.reset();
   if (!std::exchange(hasLink_, false)) return;
   if (linkStyle_) EndStyle(*linkStyle_);
   encoder_.EndLink(held_);
@@ -120,6 +155,23 @@ bool Story::EndInnerNote() {
   return true;
 }
 
+void Story::Insert(const Story& text) {
+  if (hasContent_) {
+    const auto format = std::pair(paragraphStyle_, paragraph_);
+    EndParagraph();
+    std::tie(paragraphStyle_, paragraph_) = format;
+  }
+  Fields& out = Target();
+  Reach(out, WholeParagraph());
+  Reach(out, WholeCharacters());
+  encoder_.EndLine(out.Append(text.output_), Break::kParagraph);
+  charactersInForce_ = text.charactersInForce_;
+  paragraphInForce_ = text.paragraphInForce_;
+  paragraphStyleInForce_ = text.paragraphStyleInForce_;
+  hasBeenAligned_ |= text.hasBeenAligned_;
+  wasStyled_ = text.wasStyled_;
+}
+
 void Story::End() {
   EndLink();
   if (table_) EndTable(nullptr);
@@ -129,6 +181,7 @@ void Story::End() {
 // ---- Paragraphs
 
 void Story::WriteParagraph(std::optional<Break> end) {
+  if (heldMark_) WriteHeldMark();
   Fields& out = Target();
   BeginLine(out, true);
   if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0)
@@ -153,13 +206,15 @@ void Story::WriteParagraph(std::optional<Break> end) {
   held_.Clear();
   changes_.clear();
   hasContent_ = isLookHeld_ = lineHasContent_ = hasHangingText_ = false;
+  lastCharacter_ = 0;
   lineTabs_ = 0;
   paragraphStyle_ = nullptr;
   paragraph_.mask = 0;
 }
 
 // Where a direct format goes back to the default, a reader must see the style's value changed. So the style's
-// formats are reached first.
+// formats are reached first. The end of a style that replaces formats brings back what held before it, which
+// some readers pass over: to all of them the defaults hold then.
 void Story::BeginLine(Fields& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara wanted = WholeParagraph(base ? &base->paragraph : nullptr);
@@ -169,7 +224,7 @@ void Story::BeginLine(Fields& out, bool isFirst) {
     paragraphCharacters_.Merge(paragraphStyle_->characters);
   }
   const bool isReplaced = encoder_.traits.stylesReplaceFormats && (level_ || paragraphStyle_);
-  if (isReplaced) {
+  if (std::exchange(wasStyled_, isReplaced) || isReplaced) {
     Reach(out, WholeParagraph());
     Reach(out, WholeCharacters());
   }
@@ -207,8 +262,7 @@ void Story::WriteTab(Fields& out, const Change& tab) {
 void Story::FinishLine(Fields& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
   if (AttributesOf(charactersInForce_) != 0) Reach(out, WithoutAttributes(charactersInForce_));
-  encoder_.EndParagraphStyles(out, level_, paragraphStyle_);
-  if (end) encoder_.EndLine(out, *end);
+  encoder_.EndParagraphStyles(out, level_, paragraphStyle_, end);
   if (!encoder_.traits.hasIndents && (paragraphInForce_.leftIndent || paragraphInForce_.rightIndent))
     paragraphInForce_.leftIndent = kUnknownIndent;
 }

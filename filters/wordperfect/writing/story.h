@@ -16,19 +16,20 @@ class Story {
 
   // Where visible content goes, in the formats that hold now.
   Fields& Run();
+  void Text(std::string_view text);
   void Tab();
   // Where a code goes that shows nothing.
   Fields& Here() { return held_; }
-  // For the mark of a note, which raises itself.
+  // For the mark of a note, which raises itself. So the text of its link is left out when that is only a
+  // mark.
   Fields& RunOnBaseline();
+  void BeginNoteLink() { isMarkDue_ = true; }
 
   void BeginRecord(const Style* level);
   void EndParagraph();
   // The paragraph goes on after it.
   void EndLine(Break kind);
   void SetCharacters(const tagTAVCHARA& format);
-  // Of the text that comes next, as far as its own format says.
-  uint8_t CharacterSet() const { return look_.direct.mask & TAVCHAR_FONT ? look_.direct.charSet : 0; }
   void SetParagraph(const tagTAVPARA& format) { paragraph_ = format; }
   void ApplyStyle(const Style& style);
   void EndStyle(const Style& style);
@@ -41,6 +42,9 @@ class Story {
   void BeginInnerNote();
   // False when none is open.
   bool EndInnerNote();
+
+  // Adds a complete text that has found no other place, in paragraphs of its own. This one goes on behind it.
+  void Insert(const Story& text);
 
   // Closes all that is open.
   void End();
@@ -62,6 +66,8 @@ class Story {
     bool isAfterText = false;
   };
 
+  bool IsRaised() const;
+  void WriteHeldMark();
   void WriteParagraph(std::optional<Break> end);
   void BeginLine(Fields& out, bool isFirst);
   void WriteTab(Fields& out, const Change& tab);
@@ -94,6 +100,10 @@ class Story {
   bool hasContent_ = false, isLookHeld_ = false;
   bool lineHasContent_ = false, hasHangingText_ = false;
   size_t lineTabs_ = 0;
+  char lastCharacter_ = 0;  // 0 behind what is no text
+  bool isMarkDue_ = false;
+  // The text of a link that shows the same by itself, as long as no more follows.
+  std::optional<std::pair<std::string, Look>> heldMark_;
 
   // What is in force in the output.
   flt::CFltChar charactersInForce_, paragraphCharacters_;
@@ -101,7 +111,7 @@ class Story {
   std::vector<const Style*> stylesInForce_;
   const Style* paragraphStyleInForce_ = nullptr;
   std::optional<int32_t> hangsAt_;  // where the line's first tab leads, and the lines below begin
-  bool hasBeenAligned_ = false;
+  bool hasBeenAligned_ = false, wasStyled_ = false;
 };
 
 }  // namespace wp

@@ -98,7 +98,7 @@ std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
   Story& story = Current();
   switch (code.code) {
     case TF_TEXT:
-      if (!code.Text().empty()) encoder.Text(story.Run(), code.Text(), story.CharacterSet());
+      if (!code.Text().empty()) story.Text(code.Text());
       return 0;
     case TF_CHARFORMAT:
       story.SetCharacters(*code.Data<tagTAVCHARA>());
@@ -173,7 +173,7 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
     case TF_END_NOTE:
       if (side && side->EndInnerNote()) return 0;
       if (!side || IsOfPage(document_->sideKind)) return TFERR_REFUSED;
-      EndSideText();
+      if (EndSideText() && code == TF_START_LINK_TEXT) Current().BeginNoteLink();
       return 0;
     case TF_END_HEADER:
     case TF_END_FOOTER:
@@ -200,13 +200,22 @@ void Writer::BeginSideText(SideText kind) {
   document_->sideKind = kind;
 }
 
-void Writer::EndSideText() {
+// False when its text had to go into the body.
+bool Writer::EndSideText() {
   Story& body = document_->body;
+  Story& side = *document_->side;
   const SideText kind = document_->sideKind;
-  document_->side->End();
-  document_->encoder->Attach(kind == SideText::kFootnote ? body.RunOnBaseline() : body.Here(), kind,
-                             document_->side->Output());
+  side.End();
+  Fields code;
+  const bool hasRoom = document_->encoder->Attach(code, kind, side.Output());
+  if (hasRoom) {
+    (kind == SideText::kFootnote ? body.RunOnBaseline() : body.Here()).Append(code);
+  } else {
+    FltLogMessage(2064);
+    body.Insert(side);
+  }
   document_->side.reset();
+  return hasRoom;
 }
 
 std::optional<int32_t> Writer::WriteStyleCode(const flt::Code& code) {
@@ -233,7 +242,7 @@ void Writer::DefineStyle(Style::Kind kind, const flt::Code& code) {
                             : code.StyleDefinition();
   if (definition.charFormat) style.characters = *definition.charFormat;
   if (definition.paraFormat && style.IsOfParagraphs()) style.paragraph = *definition.paraFormat;
-  if (!document_->encoder->DefineStyle(style)) return;
+  document_->encoder->DefineStyle(style);
   const Style& kept = document_->styles[{kind, platform::ToLower(style.name)}] = style;
   if (kind == Style::kLevel && platform::EqualNoCase(kept.name, kNormalLevel)) document_->normal = &kept;
 }

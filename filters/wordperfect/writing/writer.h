@@ -45,7 +45,7 @@ class Writer : public flt::FileWriter {
   std::optional<int32_t> WriteStyleCode(const flt::Code& code);
   std::optional<int32_t> WritePictureCode(const flt::Code& code);
   void BeginSideText(SideText kind);
-  void EndSideText();
+  bool EndSideText();
   void DefineStyle(Style::Kind kind, const flt::Code& code);
   const Style* FindStyle(Style::Kind kind, std::string_view name) const;
   void StoreBody();
