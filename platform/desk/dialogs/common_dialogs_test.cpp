@@ -104,6 +104,22 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   EXPECT_EQ(type_changes, 1);
 }
 
+TEST_F(CommonDialogs, ChoosingATypeLeavesTheSpellingOfItsExtension) {
+  for (const auto& [typed, saved] :
+       {std::pair("law.rtf", "law.rtf"), {"law.Rtf", "law.Rtf"}, {"law.txt", "law.rtf"}}) {
+    FileDialog request{.filters = {{"Text", "*.TXT"}, {"Rich Text", "*.RTF"}}, .folder = folder_};
+    OnDialog(kFileDialog, [&](ZWND dialog) {
+      Type(typed);
+      auto* types = static_cast<QComboBox*>(Wnd_Widget(Dlg_Window(dialog, kIdFileType)));
+      types->setCurrentIndex(1);
+      Q_EMIT types->activated(1);
+      ClickItem(dialog, kIdOk);
+    });
+    ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
+    EXPECT_EQ(request.path, folder_ + '/' + saved);
+  }
+}
+
 TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   std::ofstream(folder_ + "/Bücher") << "text";
   FileDialog request{.filters = {{"All files", "*.*"}}};

@@ -6,6 +6,7 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
 #include <QStandardPaths>
@@ -19,7 +20,7 @@ namespace desk {
 namespace {
 
 QStringList PatternsOf(const FileFilter& filter) {
-  QStringList patterns = MixedToQt(filter.patterns).remove(' ').split(';', Qt::SkipEmptyParts);
+  QStringList patterns = MixedToQt(filter.patterns).toLower().remove(' ').split(';', Qt::SkipEmptyParts);
   for (QString& pattern : patterns) {
     if (pattern == "*.*") pattern = "*";
   }
@@ -115,6 +116,12 @@ class FileWindow : public QFileDialog {
       SetExtension();
       Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdFileType, kSelectionChanged));
     });
+    // The toolkit gives the name the extension of the type, even if it has that in other capitals.
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    connect(name, &QLineEdit::textEdited, this, [this](const QString& text) { typedName_ = text; });
+    connect(types, &QComboBox::activated, this, [this, name] {
+      if (name->text().compare(typedName_, Qt::CaseInsensitive) == 0) name->setText(typedName_);
+    });
   }
 
   void SetExtension() {
@@ -122,7 +129,7 @@ class FileWindow : public QFileDialog {
     if (!extension.isEmpty() && request_->filter < std::ssize(request_->filters)) {
       const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
       if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?'))
-        extension = pattern.mid(2).toLower();
+        extension = pattern.mid(2);
     }
     setDefaultSuffix(extension);
   }
@@ -187,6 +194,7 @@ class FileWindow : public QFileDialog {
   }
 
   FileDialog* request_;
+  QString typedName_;
   ZWND extra_ = nullptr;
 };
 
