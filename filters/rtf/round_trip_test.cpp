@@ -108,12 +108,26 @@ std::string Essence(const std::string& codes) {
   return state.printer.Take();
 }
 
+// All text in its order, with that of notes and their marks.
+std::string Words(const std::string& codes) {
+  std::string words;
+  flt::PlayCodes(codes, {[](void* words, TFCODE code, const void* data, uintptr_t number) {
+                           if (code == TF_TEXT)
+                             static_cast<std::string*>(words)->append(flt::Code{code, data, number}.Text());
+                           return 0;
+                         },
+                         &words});
+  return words;
+}
+
 using RoundTripTest = flt::Bench;
 
 TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
   for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 40; seed < rounds; ++seed) {
     const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
-    ASSERT_EQ(Essence(Read<FromRTF>(document)), Essence(codes)) << "seed " << seed;
+    const std::string back = Read<FromRTF>(document);
+    ASSERT_EQ(Essence(back), Essence(codes)) << "seed " << seed;
+    ASSERT_EQ(Words(Read<FromRTF>(Write<ToRTF>(back))), Words(back)) << "seed " << seed;
     ASSERT_EQ(TakeLog(), std::vector<std::string>());
   }
 }
