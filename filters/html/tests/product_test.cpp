@@ -90,7 +90,7 @@ TEST_F(Product, ASiteIsTheSameByWayOfAFlatFileAndKeepsItsPassword) {
   EXPECT_THAT(errors_, IsEmpty());
   EXPECT_THAT(text,
               testing::ContainsRegex("<RD:Title>.*<RD:.H1.><BP:[^>]*><JD:.*Trees.*<OB:FO:.*<RD:Title>.*B"));
-  EXPECT_EQ(Get("flat_out.OB/TMF1.OB"), kGif);
+  EXPECT_EQ(Get("flat_out.OB/TMF1.gif"), kGif);
   EXPECT_THAT(server.TakeRequests(), testing::Each(HasSubstr("Basic bWU6c2VjcmV0")));
   EXPECT_EQ(
       Convert({.file = (start + "missing").c_str(), .tool = "HTMLRemote", .options = "{Options:MaxDocs=0}"},
