@@ -142,6 +142,12 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);
   EXPECT_EQ(type() & kNaturalQuery, 0u);
+  for (const char* distance : {"\"red green\"#3", "\xE2\x80\x9Cred apples\xE2\x80\x9D/5"}) {
+    Ask(distance);
+    EXPECT_EQ(type() & kNaturalQuery, 0u) << distance;
+  }
+  Ask("\"red apples\" red/beets");
+  EXPECT_EQ(type() & kNaturalQuery, kNaturalQuery);
 }
 
 TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {

@@ -1,5 +1,7 @@
 #include "reader/view/toolbar/query_tool.h"
 
+#include <cctype>
+
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
@@ -21,6 +23,16 @@ std::vector<ZWND>& Boxes() {
 RecentQueries& Recent() {
   static auto* queries = new RecentQueries;
   return *queries;
+}
+
+// A question in plain words knows no brackets, and no distance behind a phrase, as in "old oak"#3.
+bool IsPlainWords(std::string_view text) {
+  constexpr std::string_view kQuotes = "\"\x93\x94";
+  for (size_t at = 2; (at = text.find_first_of("#/@", at)) < text.size() - 1; ++at)
+    if (kQuotes.find(text[at - 1]) != kQuotes.npos && text[at - 2] != ' ' &&
+        std::isalnum(static_cast<uint8_t>(text[at + 1])))
+      return false;
+  return text.find('[') == text.npos;
 }
 
 }  // namespace
@@ -70,8 +82,7 @@ void QueryTool_SetFont(const std::optional<Font>& font) {
 std::string QueryTool_GetEntryKind(int index) {
   if (index < 0 || index >= std::ssize(Recent().List())) return {};
   const Query& query = Recent().List()[index];
-  const bool isAdvanced =
-      !(query.type & kNaturalQuery) && ShownQuery(query.text).find('[') == std::string::npos;
+  const bool isAdvanced = !(query.type & kNaturalQuery) && IsPlainWords(ShownQuery(query.text));
   return isAdvanced ? FastString(10373) : "";
 }
 
@@ -80,7 +91,7 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   Query query{Dlg_Text(box, kSelf), kQueryCheckedBranches};
   if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
     query = Recent().List()[chosen];
-  } else if (query.text.find('[') == std::string::npos) {
+  } else if (IsPlainWords(query.text)) {
     query.type |= kNaturalQuery;
   }
   if (infobaseVersion < kCurrentQuerySyntax) query.type &= ~kNaturalQuery;
