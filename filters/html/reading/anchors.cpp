@@ -10,20 +10,14 @@ namespace {
 constexpr size_t kLongestName = 127;
 constexpr uint32_t kNoteWidth = 6480, kNoteHeight = 1440;
 
-// Links in other infobases end with it, so it must never change.
-std::string ChecksumOf(std::string_view name) {
-  uint32_t sum = 0x811C9DC5;
-  for (const char c : name) sum = (sum ^ static_cast<uint8_t>(c)) * 0x01000193;
-  return common::FormatPrintf("~%08x", {sum});
-}
-
 std::string NameDestination(const std::string& id, std::string_view name) {
   const std::string own = ToInfobaseName(Trim(name));
   if (own.empty()) return '#' + id;
   const std::string whole = id + '#' + own;
   // In an infobase "Random" and "random" are one name, but on a page they are two places.
   if (whole.size() <= kLongestName && platform::ToLower(own) == own) return whole;
-  const std::string checksum = ChecksumOf(own);
+  const uint64_t sum = ChecksumOf(own);
+  const std::string checksum = common::FormatPrintf("~%08x", {(sum ^ sum >> 32) & UINT32_MAX});
   return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
 

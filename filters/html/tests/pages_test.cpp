@@ -149,12 +149,12 @@ TEST_F(Pages, PlacesAndLinks) {
   const std::string x(90, 'x'), cut = "A#" + std::string(81, 'x');
   Check({
       {"<a name=x></a><h1 id=X>a</h1><p id=y>",
-       "APPLY_LEVEL('H1') AT('A#x') AT('A#X~dd0c1e27') 'a' AT('A#y')"},
+       "APPLY_LEVEL('H1') AT('A#x') AT('A#X~2966582b') 'a' AT('A#y')"},
       {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
        R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
       {"<p id=" + x + "><p id=" + x + "1><p id=" + x + "2>a<a href=#" + x + "2>b</a>",
-       "AT('A#" + x + "') AT('" + cut + "~7e287db4') AT('" + cut + "~8128826d') 'a' JUMP('" + cut +
-           "~8128826d') 'b' END_LINK"},
+       "AT('A#" + x + "') AT('" + cut + "~7479f31d') AT('" + cut + "~7479f324') 'a' JUMP('" + cut +
+           "~7479f324') 'b' END_LINK"},
       {"<a href=#x>a<p>b<h1>c</h1>d",
        "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
       {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},

@@ -33,6 +33,12 @@ std::string MakeId() {
   return id;
 }
 
+uint64_t ChecksumOf(std::string_view text) {
+  uint64_t sum = 0xCBF29CE484222325;
+  for (const char c : text) sum = (sum ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  return sum;
+}
+
 std::string IdOf(const Url& address, const Url& folder) {
   constexpr size_t kLongestName = 19;  // an ID has 36 characters at most
   std::string name = address.LastPart();
@@ -41,8 +47,7 @@ std::string IdOf(const Url& address, const Url& folder) {
 
   std::string way = address.Key();
   if (const std::string start = folder.Key() + '/'; way.starts_with(start)) way.erase(0, start.size());
-  uint64_t sum = 0xCBF29CE484222325;  // stored links end with it, so it must never change
-  for (const char c : way) sum = (sum ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  const uint64_t sum = ChecksumOf(way);
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }
 

@@ -17,6 +17,8 @@ namespace html {
 struct NoId {};
 // 16 random bytes as "8-4-4-4-12" digits. Throws `NoId` when the system has none to give.
 std::string MakeId();
+// Stored links hold it, so it must never change.
+uint64_t ChecksumOf(std::string_view text);
 // The last part of the address and a checksum of it all, the same at any time: links from elsewhere keep
 // their target. Of a file in the folder only the way from there counts, so that the folder can move.
 std::string IdOf(const Url& address, const Url& folder);
