@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <regex>
 
 #include "filters/html/reading/reader.h"
 #include "filters/html/syntax/characters.h"
@@ -18,12 +17,30 @@ inline std::string Replaced(std::string text, std::string_view what, std::string
   return text;
 }
 
+// An ID of random digits, or one made of a file's name and a checksum. Empty when there is none.
+inline std::string_view FindId(std::string_view text) {
+  constexpr std::string_view kRandom = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx", kSum = "-xxxxxxxxxxxxxxxx";
+  const auto fits = [&](size_t at, std::string_view form) {
+    return at < text.size() &&
+           std::ranges::equal(text.substr(at, form.size()), form, [](char c, char wanted) {
+             return wanted == '-' ? c == '-' : HexValue(c) >= 0;
+           });
+  };
+  for (size_t at = 0; (at = text.find('-', at)) != text.npos; ++at) {
+    if (at >= 8 && fits(at - 8, kRandom)) return text.substr(at - 8, kRandom.size());
+    if (!fits(at, kSum)) continue;
+    size_t start = at;
+    while (start > 0 && (IsAsciiAlphanumeric(text[start - 1]) || text[start - 1] == '.')) --start;
+    return text.substr(start, at - start + kSum.size());
+  }
+  return {};
+}
+
 // IDs become A, B, C... in the order in which they appear.
 inline std::string WithShortIds(std::string text) {
-  static const std::regex form("[\\w.]{0,19}-[0-9a-f]{16}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}");
-  std::smatch id;
-  for (char letter = 'A'; std::regex_search(text, id, form); ++letter)
-    text = Replaced(text, id.str(), {&letter, 1});
+  std::string_view id;
+  for (char letter = 'A'; !(id = FindId(text)).empty(); ++letter)
+    text = Replaced(text, std::string(id), {&letter, 1});
   return text;
 }
 
