@@ -226,7 +226,10 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
     } else {
       Commit(tav);
     }
-    if (save % 15 == 0) Check();
+    if (save % 15 == 0) {
+      Update();  // a failed save may not have come to it
+      Check();
+    }
   }
   Commit(tav);
   Check();
