@@ -73,6 +73,12 @@ std::optional<FirstHeading> FindHeading(std::string_view page) {
   return end() ? std::nullopt : std::optional(first);
 }
 
+// Whether it begins a drawing with words, such as a diagram. `rest` is what follows on the page.
+bool HoldsDrawnText(const Token& tag, std::string_view rest) {
+  return tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg") &&
+         rest.substr(0, rest.find("</svg")).find("<text") != rest.npos;
+}
+
 }  // namespace
 
 Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text)
@@ -97,6 +103,7 @@ void Page::Read() {
       formats_.AddStyle(token->text);
     } else {
       if (const auto id = token->IsStart() ? token->SearchForAttr("id") : std::nullopt) anchors_.Mark(*id);
+      hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens.GetPosition()));
       formats_.HandleTag(*token);
       HandleTag(*token);
     }

@@ -30,6 +30,8 @@ class Page {
   void Close();
   // A page that scripts would draw has neither text nor frames.
   bool IsEmpty() const { return !hasText_ && !hasFrames_; }
+  // Of drawings that are left out.
+  bool HasDrawnText() const { return hasDrawnText_; }
 
  private:
   struct LIST_INFO {
@@ -73,7 +75,7 @@ class Page {
   std::string forward_;      // where the page leads by itself
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
-       hasText_ = false, hasFrames_ = false;
+       hasText_ = false, hasFrames_ = false, hasDrawnText_ = false;
 };
 
 }  // namespace html

@@ -267,6 +267,7 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
   page.Close();
   if (page.IsEmpty()) FltLogMessage(3160, {document.address.Text()});
   if (anchors.HasLeftOutPictures()) FltLogMessage(3178, {document.address.Text()});
+  if (page.HasDrawnText()) FltLogMessage(3180, {document.address.Text()});
 }
 
 bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item& item) {

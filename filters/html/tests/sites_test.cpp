@@ -144,6 +144,13 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   EXPECT_THAT(Fetch("/link", "RequestInterval=900"), EndsWith("'a' END_LINK => -906"));
 }
 
+TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
+  EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
+  ImportPage("a<svg><path/></svg>b <text>");
+  EXPECT_THAT(TakeComplaints(), IsEmpty());
+}
+
 TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/", "<a href=large>1</a><a href=small>2</a><a href=last>3</a>");
   server_.Serve("/large", std::string(3000, 'a'));
