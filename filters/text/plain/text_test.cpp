@@ -82,6 +82,15 @@ TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
             "abcde\nfgh i\n\n");
 }
 
+TEST_F(TextTest, ExportsLettersOfOtherScriptsInUtf8) {
+  const std::string latin = "RECORD_NEW '\xE9 \x93' END_LINE ",
+                    greek = "CHARFORMAT({font='Arial' charSet=161}) '\xE1\xE2' NOTE 'b' END_NOTE";
+  for (const char* options : {"{Options:CR=0}", "{Options:CR=0;HardWrap=9}"}) {
+    EXPECT_EQ(Write<ToASCII>(latin, options), "\xE9 \x93\n");
+    EXPECT_EQ(Write<ToASCII>(latin + greek, options), "é “\nαβ [b]");
+  }
+}
+
 TEST_F(TextTest, WrappedTextHasTheSameWordsAndNoLineTooLong) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);

@@ -1,8 +1,37 @@
 #include "filters/text/plain/text_writer.h"
 
+#include "filters/kit/count_until.h"
+#include "filters/kit/formats.h"
+#include "platform/code_page.h"
+
 namespace plain {
 
 using flt::FltOptGetInt;
+
+namespace {
+
+constexpr size_t kMostHeld = 16 << 20;
+constexpr uint32_t kMissingLetters = 2018;
+
+bool IsAscii(std::string_view text) {
+  return flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; }) == text.size();
+}
+
+bool BeginsLetter(char byte) {
+  return (byte & 0xC0) != 0x80;
+}
+
+// Letters that Windows-1252 lacks.
+size_t CountForeign(std::string_view text) {
+  size_t count = 0;
+  while (!text.empty()) {
+    const char32_t code = platform::TakeUtf8(text).value_or(platform::kReplacement);
+    count += code && !platform::FromUnicode(code, 0);
+  }
+  return count;
+}
+
+}  // namespace
 
 ToASCII::ToASCII(const flt::FilterStart& start)
     : FileWriter(start),
@@ -14,17 +43,48 @@ ToASCII::ToASCII(const flt::FilterStart& start)
 int32_t ToASCII::Begin(const std::string&) {
   at_ = {};
   texts_ = {{}};
+  isUtf8_.reset();
+  held_.clear();
+  missing_ = 0;
   return 0;
 }
 
 int32_t ToASCII::End() {
   EndAside();
   FlushWord();
+  if (!isUtf8_) Decide(false);
+  if (missing_) FltLogMessage(kMissingLetters, {missing_});
   return 0;
 }
 
+void ToASCII::UseFormat(const flt::Code& code) {
+  uint8_t& set = texts_.back().characterSet;
+  if (code.code == TF_RECORD_NEW) set = 0;
+  if (code.code != TF_CHARFORMAT && code.code != TF_CHAR_ATTR_FLAGS) return;
+  const auto& format = *code.Data<tagTAVCHARA>();
+  if (format.mask & TAVCHAR_FONT)
+    set = format.charSet;
+  else if (code.code == TF_CHARFORMAT)
+    set = 0;
+}
+
+int32_t ToASCII::WriteText(std::string_view text) {
+  std::string letters;
+  if (!IsAscii(text)) {
+    const uint32_t foreign = flt::FltForeignCodePage(texts_.back().characterSet);
+    for (const char32_t code : platform::Decode(text, foreign ? foreign : platform::kWindowsLatin))
+      platform::AppendUtf8(code, &letters);
+    text = letters;
+  }
+  const flt::Code code{TF_TEXT, text.data(), text.size()};
+  return texts_.size() == 1 ? WriteLine(code) : WriteAside(code);
+}
+
 int32_t ToASCII::Write(const flt::Code& code) {
+  UseFormat(code);
   switch (code.code) {
+    case TF_TEXT:
+      return WriteText(code.Text());
     case TF_POPUP_LINK:
     case TF_NOTE:
       texts_.emplace_back();
@@ -123,46 +183,75 @@ void ToASCII::TableCode(TFCODE code) {
 }
 
 void ToASCII::Text(std::string_view text) {
-  if (width_) {
-    for (const char character : text) Wrap(character);
+  if (!width_) {
+    Put(text);
+    at_.column += text.size();
     return;
   }
-  out_ << text;
-  at_.column += text.size();
+  while (!text.empty()) {
+    size_t length = 1;
+    while (length < text.size() && !BeginsLetter(text[length])) ++length;
+    Wrap(text.substr(0, length));
+    text.remove_prefix(length);
+  }
 }
 
-void ToASCII::Wrap(char character) {
-  if (character != ' ') {
-    at_.word += character;
+void ToASCII::Wrap(std::string_view letter) {
+  if (letter != " ") {
+    at_.word += letter;
+    ++at_.letters;
   } else {
     if (!at_.word.empty()) FlushWord();
     ++at_.blanks;
   }
   if (++at_.column <= width_) return;
   at_.blanks = 0;
-  if (at_.word.size() == at_.column) {
-    out_ << std::string_view(at_.word).substr(0, width_);
-    at_.word.erase(0, width_);
+  if (at_.letters == at_.column) {  // a word wider than the line
+    Put(std::string_view(at_.word).substr(0, at_.word.size() - letter.size()));
+    at_.word = letter;
+    at_.letters = 1;
   }
-  at_.column = at_.word.size();
-  out_ << lineEnd_;
+  at_.column = at_.letters;
+  Put(lineEnd_);
 }
 
 void ToASCII::FlushWord() {
-  out_ << std::string(std::exchange(at_.blanks, 0), ' ') << at_.word;
+  Put(std::string(std::exchange(at_.blanks, 0), ' ') + at_.word);
   at_.word.clear();
+  at_.letters = 0;
 }
 
 void ToASCII::Tab() {
   FlushWord();
-  out_ << '\t';
+  Put("\t");
   at_.column += tabSize_;
 }
 
 void ToASCII::EndLine(std::string_view bytes) {
   FlushWord();
-  out_ << bytes;
+  Put(bytes);
   at_.column = 0;
+}
+
+// Whatever comes before the first letter that is no ASCII is the same in both.
+void ToASCII::Put(std::string_view text) {
+  if (isUtf8_ == true || (held_.empty() && IsAscii(text))) {
+    out_ << text;
+  } else if (!isUtf8_) {
+    held_ += text;
+    if (!IsAscii(text) && CountForeign(text))
+      Decide(true);
+    else if (held_.size() > kMostHeld)
+      Decide(false);
+  } else {
+    missing_ += CountForeign(text);
+    out_ << platform::FromUtf8(text);
+  }
+}
+
+void ToASCII::Decide(bool isUtf8) {
+  isUtf8_ = isUtf8;
+  Put(std::exchange(held_, {}));
 }
 
 }  // namespace plain

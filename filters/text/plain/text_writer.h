@@ -1,5 +1,7 @@
 // Writes the bare text, wrapped or not. A table becomes lines of cells with tabs between them; the text of a
 // popup follows its link in brackets, and that of a note its paragraph.
+//
+// The file is in Windows-1252, or in UTF-8 when the text has letters that this lacks. Inside, all is UTF-8.
 #pragma once
 
 #include "filters/kit/filter.h"
@@ -16,15 +18,19 @@ class ToASCII final : public flt::FileWriter {
   int32_t Write(const flt::Code& code) override;
   int32_t End() override;
 
+  void UseFormat(const flt::Code& code);
+  int32_t WriteText(std::string_view text);
   int32_t WriteLine(const flt::Code& code);
   int32_t WriteAside(const flt::Code& code);
   void EndAside();
   void TableCode(TFCODE code);
   void Text(std::string_view text);
-  void Wrap(char character);
+  void Wrap(std::string_view letter);
   void FlushWord();
   void Tab();
   void EndLine(std::string_view bytes);
+  void Put(std::string_view text);
+  void Decide(bool isUtf8);
 
   const size_t width_, tabSize_;  // a width of 0: not wrapped
   const std::string lineEnd_;
@@ -33,17 +39,22 @@ class ToASCII final : public flt::FileWriter {
   struct Level {
     std::string aside;
     std::string popup;  // waits for the end of its link
+    uint8_t characterSet = 0;
   };
   std::vector<Level> texts_{1};
 
   struct {
     bool hasText = false;
-    size_t column = 0, blanks = 0;
+    size_t column = 0, blanks = 0, letters = 0;  // the last is that of the word
     std::string word;
     // Each has been begun, or has something in it.
     bool isRowOpen = false, isCellOpen = false;
     TFCODE last = TF_NONE;
   } at_;
+
+  std::optional<bool> isUtf8_;  // once that is decided
+  std::string held_;            // from the first letter that is no ASCII on, until then
+  size_t missing_ = 0;
 };
 
 }  // namespace plain
