@@ -411,18 +411,20 @@ class User : public ViewTest {
     return shown;
   }
 
-  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once.
+  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once. A popup
+  // on several words shows its text at each of them.
   bool IsInPlace(const Typed& typed) const {
     const auto find = [this](const std::string& name) {
       const auto found = std::ranges::find(marks_, name, &TextMark::name);
-      return found == marks_.end() ? nullptr : &*found;
+      return found == marks_.end() || Count(name) > 1 ? nullptr : &*found;
     };
-    const auto findOne = [&](const std::string& name) { return Count(name) == 1 ? find(name) : nullptr; };
-    const TextMark *mark = find(typed.mark), *before = findOne(typed.before), *behind = findOne(typed.behind);
-    if (!mark) return false;
-    if (typed.isNote)
-      return !behind || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
-    return (!before || before < mark) && (!behind || mark < behind);
+    const TextMark *before = find(typed.before), *behind = find(typed.behind);
+    return std::ranges::any_of(marks_, [&](const TextMark& mark) {
+      if (mark.name != typed.mark) return false;
+      if (typed.isNote)
+        return !behind || mark.place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+      return (!before || before < &mark) && (!behind || &mark < behind);
+    });
   }
 
   void Edit() {
