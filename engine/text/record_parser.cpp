@@ -15,7 +15,6 @@ namespace engine {
 namespace {
 
 constexpr size_t kWindow = 4096;  // text given to the language module at once; no word is longer
-constexpr size_t kMaxWord = 127, kMaxPhrase = 128;
 constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
 
@@ -293,7 +292,7 @@ ParseSif::Walk::ParsedText ParseSif::Walk::ForEachWord(std::string_view text, ui
                      uint32_t number, uint32_t span, uint32_t wordFlags) -> int32_t {
     auto& [take, thrown] = *static_cast<Context*>(data);
     try {
-      take({word, std::min<size_t>(length, kMaxWord)}, start, sourceLength, number, span,
+      take({word, std::min<size_t>(length, kIndexedWord)}, start, sourceLength, number, span,
            wordFlags & NL_STOPWORD);
       return 0;
     } catch (...) {
@@ -316,8 +315,8 @@ void ParseSif::Walk::TakeWord(std::string_view word, const TextPlace& place, siz
       Mark(GetFieldBeginTag(field.id), field.beginWord, field.beginCharacter, &field.known->lastBegin);
     field.hasWord = true;
     if (field.IsText() && field.Has(kIndexValue)) {
-      field.phrase.append(word, 0, kMaxPhrase - field.phrase.size());
-      if (field.phrase.size() < kMaxPhrase) field.phrase += ' ';
+      field.phrase.append(word, 0, kIndexedPhrase - field.phrase.size());
+      if (field.phrase.size() < kIndexedPhrase) field.phrase += ' ';
     }
     if (!field.Has(kIndexOutside)) break;
   }
