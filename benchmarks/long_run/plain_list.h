@@ -55,8 +55,12 @@ class PlainList {
     Places places;
     for (size_t place = 0; place < stored.size(); ++place) places[stored[place]].push_back(place);
     std::vector<std::string> faults;
+    std::map<std::string, size_t> undecided;
+    for (const auto& [name, life] : lives_)
+      if (life.isSaving)
+        for (const auto& [mark, isThere] : life.changes) ++undecided[mark];
     for (auto& [name, life] : lives_)
-      if (life.isSaving && !Settle(name, life, places))
+      if (life.isSaving && !Settle(name, life, places, undecided))
         faults.push_back(name + " died in a save, and half of it is there");
 
     const auto onlyPlace = [&](const std::string& mark) -> std::optional<size_t> {
@@ -115,14 +119,17 @@ class PlainList {
       (isThere ? entries_[mark].isSaved : entries_[mark].isDeleted) = true;
   }
 
-  // A save in which its user died has counted as a whole or not at all. From now on what is there holds.
-  bool Settle(const std::string& name, Life& life, const Places& places) {
+  // A save in which its user died has counted as a whole or not at all. From now on what is there holds. What
+  // several such users have changed tells of none.
+  bool Settle(const std::string& name, Life& life, const Places& places,
+              const std::map<std::string, size_t>& undecided) {
     std::set<bool> outcomes;
     std::ofstream journal(journal_, std::ios::app);
     for (auto& [mark, isThere] : life.changes) {
       const Entry& entry = entries_[mark];
       const bool isFound = places.contains(mark);
-      const bool isDecidedHere = !entry.isDeleted && !entry.isDoubled && entry.isSaved != isThere;
+      const bool isDecidedHere =
+          !entry.isDeleted && !entry.isDoubled && entry.isSaved != isThere && undecided.at(mark) == 1;
       if (isDecidedHere) outcomes.insert(isFound == isThere);
       if (isFound != isThere) journal << name << (isFound ? " has " : " lacks ") << mark << '\n';
       isThere = isFound;

@@ -21,6 +21,7 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
   std::vector<TextMark> marks;
   for (uint32_t index = 0; index < records.size(); ++index) {
     const auto first = static_cast<ptrdiff_t>(marks.size());
+    document::LinkPtr link;  // one may run on into the next paragraph
     records[index].ForEachParagraph(0, records[index].Length(), [&](const document::Place& place) {
       const document::Paragraph& paragraph = *place.paragraph;
       using enum TextMark::Kind;
@@ -31,7 +32,6 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
         }
       };
       if (paragraph.note) add(0, paragraph.note->content, kNote);
-      document::LinkPtr link;
       for (size_t run = 0; run < paragraph.runs.size(); ++run) {
         const document::LinkPtr& next = paragraph.runs[run].link;
         if (next && !SameLink(next, link)) add(paragraph.RunStart(run), next->content, kPopup);

@@ -170,6 +170,8 @@ class User : public ViewTest {
           document::TextOf(SelectedText().front()).find_first_not_of('|') == std::string::npos;
       if (!Document_IsSelection(Text()) || !isBreak) continue;
       Touch(word, word);
+      // A popup may be on nothing but the break.
+      for (const TextMark& mark : MarksOf(SelectedText())) touched_.insert(mark.name);
       return Press(VK_DELETE);
     }
   }
@@ -219,11 +221,9 @@ class User : public ViewTest {
   }
   void WritePopup() {
     const TextMark& word = AnyWord();
-    const document::Place place = PlaceOf(word);
-    const document::LinkPtr& link = place.run->link;
-    const bool isFirstRun = place.run == place.paragraph->runs.data();
-    const bool isInLink =
-        link && (place.run_start != place.offset || (!isFirstRun && SameLink(place.run[-1].link, link)));
+    const auto linkAt = [&](uint32_t offset) { return text_[word.place.record].Locate(offset).run->link; };
+    const uint32_t offset = word.place.offset;
+    const bool isInLink = offset > 0 && linkAt(offset) && SameLink(linkAt(offset - 1), linkAt(offset));
     if (!isInLink && SelectWord(word)) WriteAside("Popup Link", word);
   }
 
@@ -411,20 +411,18 @@ class User : public ViewTest {
     return shown;
   }
 
-  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once. A popup
-  // on several words shows its text at each of them.
+  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once.
   bool IsInPlace(const Typed& typed) const {
     const auto find = [this](const std::string& name) {
       const auto found = std::ranges::find(marks_, name, &TextMark::name);
-      return found == marks_.end() || Count(name) > 1 ? nullptr : &*found;
+      return found == marks_.end() ? nullptr : &*found;
     };
-    const TextMark *before = find(typed.before), *behind = find(typed.behind);
-    return std::ranges::any_of(marks_, [&](const TextMark& mark) {
-      if (mark.name != typed.mark) return false;
-      if (typed.isNote)
-        return !behind || mark.place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
-      return (!before || before < &mark) && (!behind || &mark < behind);
-    });
+    const auto findOne = [&](const std::string& name) { return Count(name) == 1 ? find(name) : nullptr; };
+    const TextMark *mark = find(typed.mark), *before = findOne(typed.before), *behind = findOne(typed.behind);
+    if (!mark) return false;
+    if (typed.isNote)
+      return !behind || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+    return (!before || before < mark) && (!behind || mark < behind);
   }
 
   void Edit() {
