@@ -77,11 +77,13 @@ std::vector<uint32_t> Check(CTransaction& transaction) {
 
 void Save(CTransaction& transaction, int me, Told& told) {
   transaction.GetWriteControl();
-  const uint32_t count = Check(transaction)[me] + 1;
+  const uint32_t last = Check(transaction)[me];
+  if (last != told.saved[me] && last != told.begun[me]) throw std::runtime_error("a save is lost");
   Root root = GetRoot(transaction);
   const uint32_t sum = Get(transaction, root.pages[kPrograms]) + 1;
-  told.begun[me] = count;
-  Put(transaction.GetPage(root.pages[me], Intent::kWrite), count);
+  told.saved[me] = last;  // whoever died after that save could not tell
+  told.begun[me] = last + 1;
+  Put(transaction.GetPage(root.pages[me], Intent::kWrite), last + 1);
   Put(transaction.GetPage(root.pages[kPrograms], Intent::kWrite), sum);
   for (uint32_t i = 0; i < 1 + sum % 3; ++i) {
     uint32_t& spare = root.pages[kPrograms + 1 + (sum + i) % kSpares];
@@ -92,15 +94,19 @@ void Save(CTransaction& transaction, int me, Told& told) {
   }
   PutRoot(transaction.GetPage(transaction.GetAddress(kRoot), Intent::kWrite), root);
   transaction.Commit();
-  told.saved[me] = count;
+  told.saved[me] = last + 1;
 }
 
-// False when another machine has the infobase.
+// Another machine has the infobase, or may have had it while this one stood still.
+bool IsElsewhere(const std::exception& error) {
+  return std::string_view(error.what()).find("on another computer") != std::string_view::npos;
+}
+
 bool BeginEditing(CPageFileTransaction& transaction) {
   try {
     return transaction.ChangeAccess(kOpenForEditing);
   } catch (const common::CException& error) {
-    if (error.GetText().find("on another computer") == std::string::npos) throw;
+    if (!IsElsewhere(error)) throw;
     return false;
   }
 }
@@ -153,7 +159,8 @@ class SharedEditing : public platform::TestFolder {
     try {
       Work(me, seed, *told_);
     } catch (const std::exception& error) {
-      snprintf(told_->problem, sizeof told_->problem, "program %d: %s", me, error.what());
+      if (!IsElsewhere(error))
+        snprintf(told_->problem, sizeof told_->problem, "program %d: %s", me, error.what());
     }
     _exit(1);
   }
