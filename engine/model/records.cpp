@@ -92,6 +92,11 @@ CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
   }
 }
 
+uint32_t IndexInPage(tagSRVPAGE& page, const CTumbler& position) {
+  const storage::Found found = GetServices().pages->FindTumbler(page, position);
+  return found.order < 0 ? found.ordinal + 1 : found.ordinal;
+}
+
 // ---- Open records.
 
 const tagSRVRECORD* OpenRecords::Find(const STAVID& id) const {
@@ -107,7 +112,12 @@ bool OpenRecords::IsTaken(const STAVID& id) const {
 tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
   if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted))) Refuse(4, 4124, wanted);
   CBRecord record;
-  record.position = NewTumbler(after);
+  record.position = FindFormerPlace(page, after, wanted);
+  if (record.position.Empty()) {
+    record.position = NewTumbler(after);
+  } else {
+    ForgetPlace();
+  }
   record.id = TakeID(wanted);
   infobase_.RaiseMaxTumbler(record.position.Count());
   lastId_ = record.id;
@@ -127,6 +137,23 @@ STAVID OpenRecords::TakeID(const STAVID& wanted) {
 }
 
 // ---- The place of a new record.
+
+// A record that was deleted since the last save, and comes back behind the one that it followed in the page,
+// takes its old place: others may have saved records there that the page does not show yet.
+CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
+  if (!page || IsNone(wanted) || infobase_.IsShadow() || infobase_.IsNew()) return {};
+  const auto deleted = storage::Retrieve(infobase_.GetFileTransaction(), CBRecord::WithId(wanted));
+  const auto before = IsNone(after) ? std::nullopt : FindRecord(infobase_, after);
+  if (!deleted || IsNone(after) == before.has_value()) return {};
+  const CTumbler& place = deleted->position;
+  const CTumbler lower = before ? before->position : CTumbler();
+  const bool isFree =
+      !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::At(place)) &&
+      std::ranges::none_of(open_, [&](const auto& open) { return open->record.position == place; });
+  const bool isNext =
+      lower < place && IndexInPage(*page, place) == (before ? IndexInPage(*page, lower) + 1 : 0);
+  return isFree && isNext ? place : CTumbler();
+}
 
 // Whoever inserts behind a record holds its lock, so that two users never take the same place.
 CTumbler OpenRecords::TakeAnchor(const STAVID& after) {

@@ -33,6 +33,9 @@ storage::CBRecord RecordGet(CInfobase& infobase, const storage::CTumbler& positi
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
                        size_t most = std::string::npos);
 
+// Where a record at this position stands in the page's view, or would stand.
+uint32_t IndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
+
 // ---- Writing. All of it runs inside a change entry, which undoes what was done when it throws.
 
 // The records that clients have open, and the places of new ones.
@@ -62,6 +65,7 @@ class OpenRecords final : public InfobasePart {
 
   STAVID TakeID(const STAVID& wanted);
   bool IsTaken(const STAVID& id) const;
+  CTumbler FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);  // or an empty one
   CTumbler TakeAnchor(const STAVID& after);
   CTumbler FindUpperNeighbour(const CTumbler& lower);
   CTumbler NewTumbler(const STAVID& after);

@@ -63,10 +63,7 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
   uint32_t place = 0;
   const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
     tagSRVRECORD& made = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
-    if (page) {
-      const storage::Found found = engine::GetServices().pages->FindTumbler(*page, made.record.position);
-      place = found.order < 0 ? found.ordinal + 1 : found.ordinal;
-    }
+    if (page) place = engine::IndexInPage(*page, made.record.position);
     return made;
   });
   if (index) *index = place;

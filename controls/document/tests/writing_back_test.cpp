@@ -167,6 +167,28 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   EXPECT_THAT(Stored(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
+TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecordBefore) {
+  std::optional<SampleInfobase> theirs;
+  enum { kSplit, kSave };
+  platform::TestProcess other({[&] {
+                                 theirs.emplace("sample.tav", SampleInfobase::Existing{});
+                                 theirs->Rewrite(0, "one");
+                                 theirs->InsertAfter(0, "two");
+                                 return TAV_OK;
+                               },
+                               [&] { return Tav_CommitA(theirs->infobase, nullptr, nullptr); }});
+  Show({"one two", "three", "four"});
+  Reopen();
+  ASSERT_EQ(other.Do(kSplit), TAV_OK);
+  Document_SetSelection(window_, 1, 5, 2, 0);
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  ASSERT_EQ(other.Do(kSave), TAV_OK);
+  ASSERT_DONE(Document_Undo(window_));
+  Save();
+  Reopen();
+  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "four|"));
+}
+
 TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
   Sample().AddPicture("Sun", 150, 150);
   Show({"{picture Sun}a", "{picture Sun}b", "c"});
