@@ -420,8 +420,12 @@ class User : public ViewTest {
     const auto findOne = [&](const std::string& name) { return Count(name) == 1 ? find(name) : nullptr; };
     const TextMark *mark = find(typed.mark), *before = findOne(typed.before), *behind = findOne(typed.behind);
     if (!mark) return false;
-    if (typed.isNote)
-      return !behind || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+    if (typed.isNote && !behind) return true;
+    if (typed.isNote) {
+      // Somebody else may have split the paragraph right before its word.
+      const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
+      return isRightBefore || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+    }
     return (!before || before < mark) && (!behind || mark < behind);
   }
 
