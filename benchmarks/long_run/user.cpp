@@ -37,7 +37,7 @@ class User : public ViewTest {
   struct Typed {
     std::string mark, before, behind;
     bool isPromised = false;  // else it counts once it shows
-    bool isNote = false;
+    bool isNote = false, isPopup = false;
     bool isApart = false;  // kept as a record of its own, since its place was gone
   };
 
@@ -224,7 +224,9 @@ class User : public ViewTest {
     const auto linkAt = [&](uint32_t offset) { return text_[word.place.record].Locate(offset).run->link; };
     const uint32_t offset = word.place.offset;
     const bool isInLink = offset > 0 && linkAt(offset) && SameLink(linkAt(offset - 1), linkAt(offset));
-    if (!isInLink && SelectWord(word)) WriteAside("Popup Link", word);
+    if (isInLink || !SelectWord(word)) return;
+    WriteAside("Popup Link", word);
+    if (!typed_.empty()) typed_.back().isPopup = true;
   }
 
   void Highlight() {
@@ -383,7 +385,8 @@ class User : public ViewTest {
       EXPECT_TRUE(IsInPlace(typed)) << typed.mark << " is not where it was typed, before " << typed.behind
                                     << ":\n"
                                     << ShownText();
-      if (typed.isNote) typed.before = long_run::kNoMark;  // joining paragraphs moves it to their start
+      // Joining paragraphs moves a note to their start, and equal links that touch become one.
+      if (typed.isNote || typed.isPopup) typed.before = long_run::kNoMark;
       Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
       changes_[typed.mark] = true;
     }
@@ -411,7 +414,7 @@ class User : public ViewTest {
     return shown;
   }
 
-  // Between its neighbours, or a note on the paragraph of its word; as far as these are there once.
+  // Between its neighbours, or a note or popup on its word; as far as these are there once.
   bool IsInPlace(const Typed& typed) const {
     const auto find = [this](const std::string& name) {
       const auto found = std::ranges::find(marks_, name, &TextMark::name);
@@ -420,7 +423,11 @@ class User : public ViewTest {
     const auto findOne = [&](const std::string& name) { return Count(name) == 1 ? find(name) : nullptr; };
     const TextMark *mark = find(typed.mark), *before = findOne(typed.before), *behind = findOne(typed.behind);
     if (!mark) return false;
-    if (typed.isNote && !behind) return true;
+    if ((typed.isNote || typed.isPopup) && !behind) return true;
+    if (typed.isPopup) {
+      const document::LinkPtr link = PlaceOf(*behind).run->link;
+      return link && link->content.find(typed.mark) != std::string::npos;
+    }
     if (typed.isNote) {
       // Somebody else may have split the paragraph right before its word.
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
