@@ -36,6 +36,7 @@ class User : public ViewTest {
  protected:
   struct Typed {
     std::string mark, before, behind;
+    std::string beside;       // what stood in the same note
     bool isPromised = false;  // else it counts once it shows
     bool isNote = false, isPopup = false;
     bool isApart = false;  // kept as a record of its own, since its place was gone
@@ -215,9 +216,10 @@ class User : public ViewTest {
     if (!PutCaretBefore(*word)) return;
     const Position paragraph{word->place.record, PlaceOf(*word).paragraph_start};
     while (word > marks_.data() && word[-1].place >= paragraph) --word;
+    const std::string beside = word->kind == TextMark::Kind::kNote ? word->name : long_run::kNoMark;
     while (!word->IsText()) ++word;
     WriteAside("Note", *word);
-    if (!typed_.empty()) typed_.back().isNote = true;
+    if (!typed_.empty()) typed_.back().isNote = true, typed_.back().beside = beside;
   }
   void WritePopup() {
     const TextMark& word = AnyWord();
@@ -431,7 +433,9 @@ class User : public ViewTest {
     if (typed.isNote) {
       // Somebody else may have split the paragraph right before its word.
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
-      return isRightBefore || mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+      const TextMark* const beside = findOne(typed.beside);
+      return isRightBefore || (beside && beside->place == mark->place) ||
+             mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
     }
     return (!before || before < mark) && (!behind || mark < behind);
   }
