@@ -147,6 +147,9 @@ void SelectPlace(Editor& editor, const KeptPlace& place) {
     const Position start = find(place.first, {place.from, place.first.Length()}).first;
     editor.GetView().Select(start, find(place.last, {0, place.to}).second);
   }
+  // Only the record's end may be left of a link: nothing could be set there.
+  if (!place.is_note && place.from != place.to && editor.GetView().GetSelection().IsEmpty())
+    controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
   editor.LockSelection();
 }
 

@@ -43,6 +43,7 @@ TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
       {kLink, "a {link Jump j}link{/link} c", 4, 4, "x a {link Jump j}link{/link} c y", "x a [link] c y|"},
       {kLink, "a {link Jump j}link{/link} c", 6, 6, "A {link Jump j}longer{/link} C", "A [longer] C|"},
       {kLink, "a {link Jump j}link{/link} c", 4, 4, "a {link Jump k}link{/link} c", ""},
+      {kLink, "{link Jump j}one", 1, 1, "{link Jump j}", ""},
       {kLink, "{link Jump j}x{/link}y{link Jump j}x{/link}", 0, 0,
        "{link Jump k}x{/link}y{link Jump j}x{/link}", ""},
       {kNote, "{note n}one{p}two", 1, 1, "{note m}new{p}{note n}one{p}two", "new|[]one|two|"},
