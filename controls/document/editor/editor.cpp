@@ -125,7 +125,7 @@ void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
       loaded.is_locked = true;
       Record before = loaded.layout.Text();
       NeedSound(before);
-      const Extent extent = ExtentOf(scope, selection, index);
+      Extent extent = ExtentOf(scope, selection, index);
       if (Record changed = change(before, extent); !IsSame(changed, before))
         Change(index, std::move(changed));
       if (keeps_step) step.restyled.push_back({index, std::move(before), extent});

@@ -46,7 +46,8 @@ enum class UndoKind : uint32_t {
 
 class Editor {
  public:
-  using RecordChange = std::function<Record(const Record& record, const Extent& extent)>;
+  // May enlarge the extent: what lies within it comes back with Undo.
+  using RecordChange = std::function<Record(const Record& record, Extent& extent)>;
 
   Editor(View& view, Surroundings& surroundings)
       : view_(view), surroundings_(surroundings), store_(view, surroundings) {}

@@ -10,6 +10,14 @@ namespace {
 using Ids = std::vector<tagTAVID>;
 using LookChange = std::function<void(const tagTAVID& level, const Paragraph& paragraph, Run& run)>;
 
+// A record's end can't be selected. A link that runs on into it is changed there too, or its old text would
+// still be found.
+void TakeInLinkedEnd(const Record& record, Extent& extent) {
+  if (extent.to <= extent.from || extent.to + 1 != record.Length()) return;
+  const LinkPtr link = record.Locate(extent.to).run->link;
+  if (link && SameLink(record.Locate(extent.to - 1).run->link, link)) ++extent.to;
+}
+
 void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   View& view = editor.GetView();
   if (const Selection& selection = view.GetSelection(); selection.IsEmpty()) {
@@ -17,7 +25,8 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
     change(view.Records().Text(selection.caret.record).level, *view.Reported().paragraph, run);
     return view.SetTyping(run);
   }
-  editor.Restyle(kind, Scope::kRuns, [&](const Record& record, const Extent& extent) {
+  editor.Restyle(kind, Scope::kRuns, [&](const Record& record, Extent& extent) {
+    if (kind == UndoKind::kLink) TakeInLinkedEnd(record, extent);
     return WithRuns(record, extent,
                     [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
   });

@@ -76,6 +76,18 @@ TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {
   EXPECT_THAT(Described()[0], testing::EndsWith("<{heading}>New<>|\nmore|\n"));
 }
 
+// The end itself can't be selected.
+TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
+  Show({"a {link Jump old}b", "c"});
+  const Texts before = Described();
+  const tagTAVLINKA link{sizeof link, "Jump", 3, "new"};
+  Select(2, 3);
+  ASSERT_DONE(Document_SetLink(window_, &link, nullptr));
+  EXPECT_THAT(Described()[0], testing::AllOf(HasSubstr("new"), Not(HasSubstr("old"))));
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_EQ(Described(), before);
+}
+
 TEST_F(EditingTest, RefusalsChangeNothing) {
   Show({"{table}a{c}b{/table}c"});
   const Texts first = Described();
