@@ -72,7 +72,7 @@ class PlainList {
       const size_t count = places.contains(mark) ? places[mark].size() : 0;
       const auto place = onlyPlace(mark), before = onlyPlace(entry.before), behind = onlyPlace(entry.behind);
       const bool isThere = entry.isSaved && !entry.isDeleted;
-      if (isThere && count == 0)
+      if (isThere && count == 0 && !entry.mayBeGone)
         faults.push_back(mark + " is lost");
       else if (entry.isDoubled)
         continue;
@@ -94,6 +94,7 @@ class PlainList {
   struct Entry {
     std::string before = kNoMark, behind = kNoMark;
     bool isSaved = false, isDeleted = false, isDoubled = false;
+    bool mayBeGone = false;  // several users have each deleted one of its places
   };
   struct Life {
     std::map<std::string, bool> changes;  // since its last save: whether the mark is in its text
@@ -107,6 +108,7 @@ class PlainList {
     Life& life = lives_[name];
     if (verb == "types") words >> entries_[mark].before >> entries_[mark].behind;
     if (verb == "types" || verb == "has" || verb == "lacks") life.changes[mark] = verb != "lacks";
+    if (verb == "has" && entries_[mark].isDoubled) entries_[mark].mayBeGone = true;
     if (verb == "doubles") entries_[mark].isDoubled = true;
     if (verb == "asks") life.hasAsked = true;
     if (verb == "saves" || verb == "fails") life.isSaving = verb == "saves";
