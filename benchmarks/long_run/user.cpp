@@ -470,6 +470,7 @@ class User : public ViewTest {
     for (; choice >= kind->weight; ++kind) choice -= kind->weight;
     answer_ = "Yes";
     Read();
+    if (std::ranges::none_of(marks_, &TextMark::IsText)) return Refresh();  // others have just moved it all
     Tell("begins " + std::string(kind->name));
     (this->*kind->run)();
     Look();
