@@ -4,6 +4,7 @@
 #include <set>
 
 #include "filters/framework/pipeline/links.h"
+#include "filters/framework/pipeline/open_parts.h"
 #include "filters/framework/pipeline/side_by_side.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
@@ -62,6 +63,7 @@ struct FilterSession : tagFLTSESSION {
   Output output;
   std::unique_ptr<Link<tagFLTTOINFO>> writer;  // null: the codes end in the framework
   Chain chain;
+  OpenParts openParts{chain};
   std::optional<SideBySide> sideBySide;  // while a list of several sources is read
   std::vector<std::unique_ptr<tagFLTLINK>> readers;
   std::unique_ptr<tagFLTLINK> ownReader;  // of an export

@@ -41,7 +41,7 @@ int32_t LoadReader(FilterSession& session, const char* name, const char* options
                                                          reader.name.c_str(), &info))
     return result;
   reader.info = info;
-  link->chain.EndIn(session.sideBySide ? session.sideBySide->Sink() : session.chain.Head());
+  link->chain.EndIn(session.sideBySide ? session.sideBySide->Sink() : session.openParts.Sink());
   if (const int32_t result = link->chain.Load(&session, &tool->key, reader.optionString)) return result;
   *out = session.readers.emplace_back(std::move(link)).get();
   return 0;
@@ -98,7 +98,9 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
+  const uint64_t partsBefore = session.openParts.CountBegun();
   const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file, parsed); });
+  if (result && result != TFERR_CANCELLED) session.openParts.EndAfter(partsBefore);
   --session.parseDepth;
   session.parsing = std::move(outerFile);
   session.from = outer;
@@ -120,7 +122,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
   if (count > 1) {
-    session.sideBySide.emplace(session.chain.Head());
+    session.sideBySide.emplace(session.openParts.Sink());
     for (const tagFLTFILENODE* node = list.first; node; node = node->next)
       session.sources.push_back({std::string(TextOf(node->tool)), PathOf(list, *node)});
   }

@@ -26,6 +26,31 @@ TEST_F(PipelineTest, AListGoesOnAfterAFileThatFails) {
   EXPECT_EQ(Problems().size(), 2u);
 }
 
+TEST_F(PipelineTest, WhatASourceLeavesOpenWhenItFailsIsEnded) {
+  const struct {
+    std::string codes, ends;
+  } cases[] = {
+      {"RECORD_NEW NOTE BEGIN_TABLE 'x'", " END_TABLE END_NOTE"},
+      {"POPUP_LINK POPUP_LINK START_LINK_TEXT 'x'", " END_LINK START_LINK_TEXT END_LINK"},
+      {"HEADER 'x'", " END_HEADER"},
+      {"SUBJECT 'x'", " END_RESOURCE(-, SUBJECT)"},
+      {"FIELD('a') FIELD('b') PEN('c') END_FIELD('A') 'x'", " END_PEN('c') END_FIELD('b')"},
+      {"NOTE FIELD('a') END_NOTE PEN('c') RECORD_NEW 'x'", ""},
+      {"NOTE INCLUDE_FILE('Codes', 'inner') 'x'", " END_NOTE"},
+  };
+  Put("inner", "PEN('p') !");
+  Put("next", "'next'");
+  for (const auto& [codes, ends] : cases) {
+    Put("broken", codes + " DISABLE DISABLE 'y' !");
+    EXPECT_EQ(Step("Convert", nullptr, {{"broken"}, {"next"}}, {{"out"}}), 0);
+    std::string written = codes;
+    if (const size_t include = codes.find("INCLUDE"); include != codes.npos)
+      written.replace(include, codes.rfind(')') + 1 - include, "PEN('p') END_PEN('p') TABS(-, 901)");
+    EXPECT_EQ(Get("out"),
+              ends.empty() ? written.substr(0, written.size() - 1) + "next'" : written + ends + " 'next'");
+  }
+}
+
 // The first source has its own levels, and what its includes define is not a document's.
 TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";

@@ -96,6 +96,25 @@ TEST_F(InfobaseFilters, ImportIntoAnOpenInfobaseOrForItsOwner) {
   EXPECT_TRUE(Tav_IsModified(infobase));
 }
 
+TEST_F(InfobaseFilters, GoOnWithTheNextSourceAfterOneThatHasStoppedTheWriter) {
+  struct Stopper {
+    Texts texts = Texts(1);
+    bool hasStopped = false;
+  } stopper;
+  const auto proc = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+    Stopper& own = *static_cast<Stopper*>(context);
+    TakeText(&own.texts, token, a, b);
+    return token == TXR_TEXT && !std::exchange(own.hasStopped, true) ? 0 : 1;
+  };
+  tagFLTSESSION* session = nullptr;
+  ASSERT_EQ(TavFlt_BeginImportSessionA(tool_, nullptr, Open("a.tav"), proc, &stopper, &session), 0);
+  EXPECT_EQ(TavFlt_ImportFileA(session, "Infobase", "a.tav"), TFERR_RECORD_STOPPED);
+  stopper.texts = Texts(1);
+  EXPECT_EQ(TavFlt_ImportFileA(session, "Infobase", "a.tav"), 0);
+  TavFlt_EndFilterSession(session);
+  EXPECT_THAT(stopper.texts, ElementsAre("", "one", "two", "three"));
+}
+
 TEST_F(InfobaseFilters, ExportChosenRecordsOfSeveralInfobases) {
   Make("b.tav", {"four"});
   tagTAV *const first = Open("a.tav"), *const second = Open("b.tav");

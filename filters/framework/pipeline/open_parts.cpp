@@ -1,0 +1,102 @@
+#include "filters/framework/pipeline/open_parts.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "platform/code_page.h"
+
+namespace framework {
+namespace {
+
+TFCODE GetEnd(TFCODE begin) {
+  switch (begin) {
+    case TF_DISABLE:
+      return TF_ENABLE;
+    case TF_BEGIN_TABLE:
+      return TF_END_TABLE;
+    case TF_NOTE:
+      return TF_END_NOTE;
+    case TF_DEFINE_NAMED_POPUP:
+      return TF_END_NAMED_POPUP;
+    case TF_HEADER:
+      return TF_END_HEADER;
+    case TF_FOOTER:
+      return TF_END_FOOTER;
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_DEFAULT_QUERY:
+    case TF_REMARK:
+    case TF_SUBJECT:
+      return TF_END_RESOURCE;
+    case TF_RESERVED_D1:
+      return TF_RESERVED_D2;
+    case TF_CHAR_STYLE:
+      return TF_END_CHAR_STYLE;
+    case TF_FIELD:
+      return TF_END_FIELD;
+    case TF_PEN:
+      return TF_END_PEN;
+    default:
+      return begin == TFX_CUSTOM_LINK || flt::FindDefaultLinkStyle(begin) ? TF_END_LINK : TF_NONE;
+  }
+}
+
+// A record that ends also ends these.
+bool IsSpan(TFCODE end) {
+  return end == TF_END_LINK || (end >= TF_END_CHAR_STYLE && end <= TF_END_PEN);
+}
+
+}  // namespace
+
+int32_t OpenParts::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  OpenParts& parts = *static_cast<OpenParts*>(context);
+  const int32_t answer = parts.next_.Head()(code, data, number);
+  if (code != TF_TEXT || answer < 0) parts.Note({code, data, number}, answer);
+  return answer;
+}
+
+void OpenParts::Note(const flt::Code& code, int32_t answer) {
+  if (answer < 0 && code.code != TF_DISABLE && code.code != TF_ENABLE) {
+    const auto isOff = [](const Part& part) { return part.end == TF_ENABLE; };
+    if (std::ranges::none_of(parts_, isOff)) Begin(TF_ENABLE);
+    return;
+  }
+  if (!parts_.empty()) End(code);
+  const TFCODE end = GetEnd(code.code);
+  // A note or popup that is refused gets its text all the same, and the end of that.
+  if (end != TF_NONE && (answer <= 0 || end == TF_END_NOTE)) Begin(end, code);
+  if (code.code == TF_POPUP_LINK) Begin(TF_START_LINK_TEXT);
+}
+
+void OpenParts::Begin(TFCODE end, const flt::Code& begin) {
+  const bool hasName = IsSpan(end) && end != TF_END_LINK;
+  parts_.push_back({++begun_, end, std::string(hasName ? begin.Name() : ""), begin.code});
+}
+
+void OpenParts::End(const flt::Code& code) {
+  if (code.code == TF_RECORD_NEW) {
+    if (std::ranges::all_of(parts_, [](const Part& part) { return IsSpan(part.end); })) parts_.clear();
+    return;
+  }
+  const auto isEnded = [&](const Part& part) {
+    return part.end == code.code &&
+           (code.code != TF_END_FIELD || platform::EqualNoCase(part.name, code.Name()));
+  };
+  const auto found = std::ranges::find_if(parts_ | std::views::reverse, isEnded);
+  if (found == parts_.rend()) return;
+  const auto part = std::prev(found.base());
+  // A text ends with all that is open in it.
+  parts_.erase(part, IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(part) : parts_.end());
+}
+
+void OpenParts::EndAfter(uint64_t count) {
+  while (!parts_.empty() && parts_.back().number > count) {
+    const Part part = std::move(parts_.back());
+    parts_.pop_back();
+    const int32_t answer = next_.Head()(part.end, part.name.empty() ? nullptr : part.name.c_str(),
+                                        part.end == TF_END_RESOURCE ? part.begin : TF_NONE);
+    if (answer < 0 && part.end != TF_ENABLE) next_.Head()(TF_ENABLE);
+  }
+}
+
+}  // namespace framework

@@ -1,0 +1,42 @@
+// What the sources have begun in the output and not ended yet: notes, tables, links, and what the writer is
+// to leave out. A source that fails leaves them open, and the documents behind it would land there, or
+// nowhere.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "filters/framework/pipeline/links.h"
+
+namespace framework {
+
+class OpenParts {
+ public:
+  explicit OpenParts(const Chain& next) : next_(next) {}
+  OpenParts(const OpenParts&) = delete;
+
+  flt::CodeSink Sink() { return {Write, this}; }
+  uint64_t CountBegun() const { return begun_; }
+  // Ends what is still open of all that began after the first `count`. A writer that an error has stopped
+  // goes on.
+  void EndAfter(uint64_t count);
+
+ private:
+  struct Part {
+    uint64_t number;  // of all that began
+    TFCODE end;
+    std::string name;  // that the end repeats
+    TFCODE begin;
+  };
+
+  static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
+  void Note(const flt::Code& code, int32_t answer);
+  void Begin(TFCODE end, const flt::Code& begin = {});
+  void End(const flt::Code& code);
+
+  const Chain& next_;
+  std::vector<Part> parts_;  // the innermost last
+  uint64_t begun_ = 0;
+};
+
+}  // namespace framework
