@@ -59,9 +59,13 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     return TFERR_GENERAL;
   }
   constexpr int kSignalBase = 128;  // as a shell tells it
-  messages.FltLogMessage(
-      2035, {name, result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0)});
-  return 0;
+  const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
+  messages.FltLogMessage(2035, {name, code});
+  std::error_code missing;
+  const bool hasOutput = GetFileTime(call.output) != timeBefore &&
+                         std::filesystem::file_size(call.output, missing) > 0 && !missing;
+  if (code == 0 || hasOutput) return 0;
+  return messages.FailBecause(TFERR_GENERAL, common::FormatPrintf(messages.String(2041), {code}));
 }
 
 }  // namespace framework

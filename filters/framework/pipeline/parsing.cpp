@@ -73,7 +73,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
       answer < 0)
     return answer;
 
-  TransformRun transforms(tool, file);
+  TransformRun transforms(tool, file, link.session->sources);
   const int32_t transformed =
       transforms.Run(ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString));
   if (transformed < 0) return transformed;

@@ -1,5 +1,7 @@
 #include "filters/framework/pipeline/transforms.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <charconv>
@@ -17,19 +19,29 @@ namespace {
 bool AsksForDeletion(const AttachedTool& transform) {
   return flt::FltOptGetInt(transform.options.get(), "FltOpt_DeleteOutput", 0) != 0;
 }
-
-bool IsUpToDate(const std::string& input, const std::string& output) {
-  std::error_code inputError, outputError;
-  const auto read = std::filesystem::last_write_time(input, inputError);
-  const auto written = std::filesystem::last_write_time(output, outputError);
-  return !inputError && !outputError && read <= written;
+bool AllowsSkipping(const AttachedTool& transform) {
+  return flt::FltOptGetInt(transform.options.get(), "FltOpt_SkipUpToDate", 0) != 0;
 }
 
-// Empty when there is no free name.
+constexpr auto kMissing = std::filesystem::file_time_type::min();
+
+std::filesystem::file_time_type GetTime(const std::string& path) {
+  std::error_code missing;
+  return std::filesystem::last_write_time(path, missing);
+}
+
+bool IsUpToDate(const std::string& input, const std::string& output) {
+  const auto read = GetTime(input), written = GetTime(output);
+  return read != kMissing && written != kMissing && read <= written;
+}
+
+// Empty when there is no free name. The file is an old one, so that whatever is written to it shows.
 std::string MakeTemporaryFile() {
+  constexpr timespec kLongAgo[2] = {{0, 1}, {0, 1}};
   std::string path = platform::GetTempPath() + "/TRXXXXXX";
   const int descriptor = mkstemp(path.data());
   if (descriptor < 0) return "";
+  futimens(descriptor, kLongAgo);
   close(descriptor);
   return path;
 }
@@ -57,14 +69,38 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
 
 TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
   if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty())
-    return {named};
+    return {named, Target::kNamed, SharesOptions()};
   if (AsksForDeletion(transform)) return {MakeTemporaryFile(), Target::kTemporary};
-  if (const std::string extension = flt::FltOptGetStr(transform.options.get(), "Ext"); !extension.empty()) {
-    return {flt::GiveNewExtension(file_, extension)};
+  std::string extension = flt::FltOptGetStr(transform.options.get(), "Ext");
+  const bool isNumbered = extension.empty();
+  if (isNumbered) {
+    char digits[8];
+    char* end = std::to_chars(digits, std::end(digits), ++numbered_, 36).ptr;
+    extension = "TR" + platform::ToUpper({digits, end});
   }
-  char digits[8];
-  char* end = std::to_chars(digits, std::end(digits), ++numbered_, 36).ptr;
-  return {flt::GiveNewExtension(file_, "TR" + platform::ToUpper({digits, end})), Target::kNumbered};
+  // What another source left there, now or in an earlier run, would pass for this one's.
+  const bool keepsWholeName =
+      file_ == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
+  return {flt::GiveNewExtension(keepsWholeName ? file_ + '.' : file_, extension),
+          isNumbered ? Target::kNumbered : Target::kNamed};
+}
+
+// Another source whose name differs in the extension alone.
+bool TransformRun::HasNamesake() const {
+  const std::string stem = flt::GiveNewExtension(source_, "");
+  return std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
+    return other.file != source_ &&
+           platform::EqualNoCase(std::string_view(other.file).substr(0, stem.size()), stem) &&
+           flt::GiveNewExtension(other.file, "").size() == stem.size();
+  });
+}
+
+// Another source of the same filter.
+bool TransformRun::SharesOptions() const {
+  const auto own = std::ranges::find(sources_, source_, &tagFLTSOURCE::file);
+  return own != sources_.end() && std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
+           return other.file != source_ && platform::EqualNoCase(other.tool, own->tool);
+         });
 }
 
 int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target) {
@@ -74,8 +110,7 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
       platform::ArePathsEquivalent(target.path, source_)) {
     return messages.FailBecause(TFERR_GENERAL, messages.String(2037));
   }
-  const bool maySkip = target.kind != Target::kTemporary &&
-                       flt::FltOptGetInt(transform.options.get(), "FltOpt_SkipUpToDate", 0);
+  const bool maySkip = AllowsSkipping(transform) && target.kind != Target::kTemporary && !target.isShared;
   if (maySkip && IsUpToDate(file_, target.path)) return 0;
 
   const auto loaded = LoadTool(tool_, FLTTYPE_TRANSFORM, transform.name, "");
@@ -89,8 +124,14 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
   platform::Draft draft;
   int error = target.kind == Target::kNamed ? draft.Place(target.path, &place) : 0;
   if (error) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
-  const int32_t result = loaded->As<FLTTRANSFORMPROC>()(
-      tool_, transform.options.get(), transform.name.c_str(), file_.c_str(), place.c_str());
+  const auto timeBefore = GetTime(target.path);
+  int32_t result = loaded->As<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
+                                                  file_.c_str(), place.c_str());
+  const bool isWritten =
+      GetTime(target.path) != timeBefore || (place != target.path && GetTime(place) != kMissing);
+  // A tool may leave alone what is up to date.
+  if (result == 0 && !isWritten && (target.isShared || !IsUpToDate(file_, target.path)))
+    result = messages.FailBecause(TFERR_FILE, messages.String(2040));
   if (result && target.kind == Target::kNumbered) platform::DeleteFile(target.path);
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
   if (result == 0) error = draft.Commit();

@@ -1,6 +1,7 @@
 // Transforms turn one file into another, before a From filter or behind a To filter.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -12,8 +13,9 @@ namespace framework {
 // an intermediate file that the session's mode of deleting does not keep.
 class TransformRun {
  public:
-  TransformRun(tagTOOLSESSION* tool, std::string source)
-      : tool_(tool), source_(source), file_(std::move(source)) {}
+  // `sources` are all those of the run, or none when this is the only one.
+  TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
+      : tool_(tool), source_(source), file_(std::move(source)), sources_(sources) {}
   ~TransformRun() { DeleteIntermediate(); }
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
@@ -27,14 +29,18 @@ class TransformRun {
   struct Target {
     std::string path;
     enum { kNamed, kTemporary, kNumbered } kind = kNamed;
+    bool isShared = false;  // with other sources
   };
 
   Target ChooseTarget(const AttachedTool& transform);
+  bool HasNamesake() const;
+  bool SharesOptions() const;
   int32_t RunOne(const AttachedTool& transform, const Target& target);
   void DeleteIntermediate();
 
   tagTOOLSESSION* tool_;
   std::string source_, file_;
+  std::span<const tagFLTSOURCE> sources_;
   bool deletesFile_ = false;
   int numbered_ = 0;
 };

@@ -147,7 +147,7 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
   };
   EXPECT_EQ(run("cp %i %O"), 0);
   EXPECT_EQ(Get("out"), "'x'");
-  EXPECT_EQ(run("sh -c \"exit 3\""), TFERR_NOT_FOUND) << "the output of the run before must not be read";
+  EXPECT_EQ(run("sh -c \"exit 3\""), TFERR_GENERAL) << "the output of the run before must not be read";
   EXPECT_THAT(log_,
               Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("Command Line Transform command returned 3"))));
   EXPECT_EQ(run(""), TFERR_NO_OPTION);
@@ -160,6 +160,46 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
   Put("slow", "echo begun > \"$1\"; sleep 200");
   EXPECT_EQ(run("sh slow %O"), TFERR_CANCELLED);
   EXPECT_FALSE(Files().contains("-a b;$c.TR1"));
+}
+
+TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
+  const auto convert = [](const std::string& command, const std::string& options) {
+    return "{Transform\\CmdLine:CmdLine=" + command + ";" + options + "}";
+  };
+  Put("fail", "exit 3");
+  Put("empty", ": > $1; exit 3");
+  Put("late", "cat $2 > $1; exit 3");
+  for (const std::string target : {"Ext=new", "Output=out.new", "FltOpt_DeleteOutput=1"}) {
+    SCOPED_TRACE(target);
+    EXPECT_EQ(Convert("'old'", convert("cp %I %O", target).c_str()), "'old'");
+    Problems();
+    for (const char* command : {"sh fail", "sh empty %O", "true"}) {
+      EXPECT_THAT(Convert("'new'", convert(command, target).c_str()), testing::StartsWith("-90")) << command;
+      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("written no output"))) << command;
+    }
+    EXPECT_EQ(Convert("'new'", convert("sh late %O %I", target).c_str()), "'new'");
+    EXPECT_EQ(Convert("'new'", nullptr, convert("sh fail", target).c_str()), "-901");
+    EXPECT_EQ(Get("out.cod"), "'new'");
+  }
+  Put("in.new", "'up to date'");
+  EXPECT_EQ(Step("Convert", nullptr, {{"in.cod", "Codes", convert("true", "Ext=new").c_str()}}, {{"out"}}),
+            0);
+  EXPECT_EQ(Get("out"), "'up to date'");
+}
+
+TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
+  for (const std::string target : {"", "Ext=new;", "Output=out.new;"}) {
+    const std::string options = "{Transform\\Append:" + target + "FltOpt_SkipUpToDate=1}";
+    const auto build = [&](std::initializer_list<const char*> names) {
+      std::vector<File> files;
+      for (const char* name : names) files.push_back({name, "Codes", options.c_str()});
+      return Step("Convert", nullptr, files, {{"out"}}) ? "failed" : Get("out");
+    };
+    Put("a.one", "'1'");
+    Put("a.two", "'2'");
+    for (int round = 0; round < 2; ++round) EXPECT_EQ(build({"a.one", "a.two"}), "'1' TAB '2' TAB") << target;
+  }
+  EXPECT_THAT(Files(), testing::IsSupersetOf({"a.one.TR1", "a.two.TR1", "a.one.new", "a.two.new"}));
 }
 
 TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
