@@ -1,5 +1,6 @@
 #include "validate/base/data_tree.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace validate {
@@ -28,6 +29,19 @@ bool IsNotBad(const VDBDATAITEM* item) {
 }
 
 }  // namespace
+
+const Documents::Document* Documents::Find(uint32_t record) const {
+  const auto next = std::ranges::lower_bound(all_, record, {}, &Document::recordsBefore);
+  return all_.size() < 2 || next == all_.begin() ? nullptr : &*std::prev(next);
+}
+
+size_t Documents::MeasureSharedFolder() const {
+  if (all_.empty()) return 0;
+  std::string_view shared = all_.front().path;
+  for (const Document& document : all_)
+    shared = shared.substr(0, std::ranges::mismatch(shared, document.path).in1 - shared.begin());
+  return shared.rfind('/') + 1;
+}
 
 BDataTree::BDataTree() {
   while (tables.size() < kFirstAssignedClass) tables.emplace_back(ComparisonOf(tables.size()));

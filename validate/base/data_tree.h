@@ -13,6 +13,25 @@
 
 namespace validate {
 
+// The sources, when there are several. Records are counted over all of them.
+class Documents {
+ public:
+  struct Document {
+    std::string path;
+    uint32_t recordsBefore;
+  };
+
+  void Add(std::string path, uint32_t recordsBefore) { all_.push_back({std::move(path), recordsBefore}); }
+  const std::vector<Document>& GetAll() const { return all_; }
+  // Null when there is only one.
+  const Document* Find(uint32_t record) const;
+  // The length of the folder that they share, with its slash.
+  size_t MeasureSharedFolder() const;
+
+ private:
+  std::vector<Document> all_;
+};
+
 class BDataTree {
  public:
   BDataTree();
@@ -37,6 +56,7 @@ class BDataTree {
   TFRC GetUniqueRCT(Comparison comparison);
 
   WholeData whole;
+  Documents documents;
   std::string source;            // the whole path of the first file that was read
   std::string infobase;          // the same, when an infobase was validated
   uint32_t locale = 0;           // of that infobase, in which its queries are written

@@ -4,6 +4,7 @@
 //   first source, infobase, its locale
 //   number of record classes, and for each: a byte for its comparison, number of entries, and for each:
 //     name, applied, defined, referenced, flags, a byte with the number of records (+ 128: overflow), records
+//   number of documents, and for each: path, records before it
 //   sum of all that
 #include "validate/base/directory.h"
 
@@ -21,7 +22,7 @@ using common::ByteReader;
 using common::Bytes;
 using common::ByteWriter;
 
-constexpr uint32_t kDatabaseVersion = 0x31424456;  // "VDB1"
+constexpr uint32_t kDatabaseVersion = 0x32424456;  // "VDB2"
 constexpr char kOwnStore[] = "DOD4.DLL", kUsualExtension[] = "FIX";
 constexpr size_t kLongestExtension = 15, kSmallestEntry = 21;
 constexpr uint8_t kOverflow = 128;
@@ -78,6 +79,11 @@ std::vector<uint8_t> PutDatabase(BDataTree& tree, Bytes wholeData) {
   out.U32(tree.locale);
   out.U32(static_cast<uint32_t>(tree.tables.size()));
   for (NameTable& table : tree.tables) PutTable(out, table);
+  out.U32(static_cast<uint32_t>(tree.documents.GetAll().size()));
+  for (const Documents::Document& document : tree.documents.GetAll()) {
+    PutText(out, document.path);
+    out.U32(document.recordsBefore);
+  }
   out.U64(Checksum(out.Get()));
   return out.Take();
 }
@@ -94,6 +100,10 @@ void TakeDatabase(Bytes bytes, Bytes wholeData, BDataTree& tree) {
   tree.locale = in.U32();
   tree.tables.clear();
   for (uint32_t left = in.U32(); left > 0; --left) tree.tables.push_back(TakeTable(in));
+  for (uint32_t left = in.U32(); left > 0; --left) {
+    const std::string_view path = TakeText(in);
+    tree.documents.Add(std::string(path), in.U32());
+  }
   if (!in.AtEnd() || tree.tables.size() < kFirstAssignedClass) throw common::DamagedBytes();
 }
 

@@ -212,7 +212,11 @@ void Structure::CloseResource() {
 
 // The reader has gone on by now, so that its own position would mislead.
 void Structure::LogForRecord(uint32_t message, flt::Inserts inserts) const {
-  const tagFLTPOSINFO position = GetPosition();
+  tagFLTPOSINFO position = GetPosition();
+  if (const Documents::Document* document = documents_.Find(position.record)) {
+    position.file = document->path.c_str();
+    position.record -= document->recordsBefore;
+  }
   messages_.FltLogMessage(message, GetRecord() ? &position : nullptr, inserts);
 }
 

@@ -6,15 +6,15 @@
 #include <vector>
 
 #include "filters/kit/messages.h"
-#include "validate/base/whole_data.h"
+#include "validate/base/data_tree.h"
 
 namespace validate {
 
 class Structure {
  public:
   // A size of 0 is no limit.
-  Structure(const flt::Messages& messages, WholeData& whole, uint64_t largestRecord)
-      : messages_(messages), whole_(whole), largestRecord_(largestRecord) {}
+  Structure(const flt::Messages& messages, BDataTree& tree, uint64_t largestRecord)
+      : messages_(messages), whole_(tree.whole), documents_(tree.documents), largestRecord_(largestRecord) {}
 
   // Whether the infobase writer refuses this code in the text that is open.
   bool Excludes(TFCODE code) const;
@@ -51,6 +51,7 @@ class Structure {
 
   flt::Messages messages_;
   WholeData& whole_;
+  const Documents& documents_;
   const uint64_t largestRecord_;
   std::vector<NestingItem> texts_{1};
   uint64_t position_ = 0;  // in all texts together

@@ -35,7 +35,7 @@ bool IsText(TFCODE code) {
 ToCheckLks::ToCheckLks(const flt::FilterStart& start)
     : CToFilter(start),
       report_(*this),
-      structure_(*this, tree_.whole, ReadLargestRecord(Tool()->stepOptions)),
+      structure_(*this, tree_, ReadLargestRecord(Tool()->stepOptions)),
       recorder_(*this, tree_, structure_) {
   tree_.whole = BeginReport(report_);
 }
@@ -53,6 +53,8 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
   if (structure_.Excludes(code.code)) return TFERR_REFUSED;
   if (const int32_t lack = code.CheckWords()) return lack;
 
+  if (code.code == TF_TAV_PATHNAME && Session()->parseDepth == 0)  // and no include
+    tree_.documents.Add(std::string(code.SecondName()), tree_.whole.GetTfCodeCount(kTotalRecords));
   if (code.code <= flt::kLastNamedCode) tree_.whole.IncTfCodeCount(code.code);
   structure_.Take(code);
   return tree_.whole.syntaxOnly ? AnswerForSyntax(code) : Answer(code);

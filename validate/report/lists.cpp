@@ -1,5 +1,7 @@
 #include "validate/report/lists.h"
 
+#include "platform/code_page.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 
 namespace validate {
@@ -170,8 +172,15 @@ void Lists::WriteName(const List& list, const Entry& entry) const {
 void Lists::WriteRecords(const VDBDATAITEM& item) const {
   if (!whole_.reportsRecords || item.records.empty()) return;
   std::string text;
-  for (const uint32_t record : item.records)
-    text += (text.empty() ? "" : ", ") + common::FormatPrintf(report_.String(6853), {record});
+  const Documents::Document* named = nullptr;
+  for (const uint32_t record : item.records) {
+    if (!text.empty()) text += ", ";
+    const Documents::Document* document = tree_.documents.Find(record);
+    if (document && document != std::exchange(named, document))
+      text += platform::FromUtf8(platform::MixedToUtf8(document->path.substr(sharedFolder_))) + ' ';
+    text +=
+        common::FormatPrintf(report_.String(6853), {document ? record - document->recordsBefore : record});
+  }
   report_.WriteCode(TF_NEW_LINE);
   report_.WriteString(item.overflow ? text + "..." : text);
 }

@@ -9,7 +9,12 @@ namespace validate {
 class Lists {
  public:
   Lists(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
-      : report_(report), progress_(progress), tree_(tree), whole_(tree.whole), faults_(report, tree) {}
+      : report_(report),
+        progress_(progress),
+        tree_(tree),
+        whole_(tree.whole),
+        sharedFolder_(tree.documents.MeasureSharedFolder()),
+        faults_(report, tree) {}
 
   // Its queries are tried in `infobase`, unless that is null.
   void DoScript(Script script, const Actions& actions, const XLinksChk* infobase = nullptr);
@@ -50,6 +55,7 @@ class Lists {
   Progress& progress_;
   ChkLksDataTree& tree_;
   const WholeData& whole_;
+  const size_t sharedFolder_;
   FaultFinder faults_;
   ToFix toFix_;
 };

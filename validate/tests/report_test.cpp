@@ -150,6 +150,19 @@ Failure Validator:1912 Validate Step failed because of 3 Errors, process should 
 )");
 }
 
+TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
+  std::filesystem::create_directory("part");
+  const std::string styled = "<CS:None>a</CS>";
+  Put("one.tmf", "<RD>" + styled + "<RD>" + styled);
+  Put("empty.tmf", "");
+  Put("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:None>a");
+  EXPECT_EQ(Validate("ValToVDB", "Stop=0", {"one.tmf", "empty.tmf", "part/gr\u00F6\u00DFe.tmf", "one.tmf"}),
+            0);
+  EXPECT_THAT(Log(), AllOf(HasSubstr("\none.tmf (Rec 1), (Rec 2), part/gr\xF6\xDF"
+                                     "e.tmf (Rec 2), one.tmf (Rec 1), (Rec 2)\n"),
+                           HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
+}
+
 class ReportInfobaseTest : public ReportTest, public testing::WithParamInterface<uint32_t> {};
 
 TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
