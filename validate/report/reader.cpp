@@ -39,6 +39,8 @@ class Report {
 
   void DoTitleHeading() const {
     std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
+    const size_t sources = tree_.documents.GetAll().size();
+    if (title.empty() && sources > 1) title = common::FormatPrintf(report_.String(6861), {sources});
     if (title.empty()) title = flt::GetPtrToBaseFileName(tree_.source);
     report_.WriteHeading(kSection, report_.String(6698));
     report_.WriteHeading(kSource, title);

@@ -158,7 +158,8 @@ TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
   Put("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:None>a");
   EXPECT_EQ(Validate("ValToVDB", "Stop=0", {"one.tmf", "empty.tmf", "part/gr\u00F6\u00DFe.tmf", "one.tmf"}),
             0);
-  EXPECT_THAT(Log(), AllOf(HasSubstr("\none.tmf (Rec 1), (Rec 2), part/gr\xF6\xDF"
+  EXPECT_THAT(Log(), AllOf(HasSubstr("Internal Checking\n4 Sources\n"),
+                           HasSubstr("\none.tmf (Rec 1), (Rec 2), part/gr\xF6\xDF"
                                      "e.tmf (Rec 2), one.tmf (Rec 1), (Rec 2)\n"),
                            HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
 }
