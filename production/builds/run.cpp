@@ -262,12 +262,14 @@ int32_t Run::RunStep(const PlannedStep& step) {
   return result;
 }
 
-// A report that has found something has done its job.
+// A report that has found something has done its job. What could not be read or checked is a failure all the
+// same.
 void Run::EndReport() {
   const bool has_findings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(ToolSession());
-  if (status_.result == 0 && log) status_.failures = log->GetCount(FLTLOG_FAILURE);
+  status_.failures = log ? log->GetCount(FLTLOG_FAILURE) : 0;
+  if (has_findings && status_.failures > 0) --status_.failures;  // the one that tells of the findings
   const int32_t saved = TavFlt_RegisterLogReportTavA(ToolSession(), nullptr);
   if (status_.result == 0 || (has_findings && PathExists(plan_.report))) status_.result = saved;
 }

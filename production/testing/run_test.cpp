@@ -120,6 +120,12 @@ TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
   EXPECT_EQ(Build("Final Build").closing_line, "--- 'Final Build' finished with failures: 1 ---");
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
+
+  const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
+  const std::string same = "--- 'Full Validation' finished with failures: 1 ---";
+  EXPECT_EQ(Execute(validate).closing_line, same);
+  Put("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
+  EXPECT_EQ(Execute(validate).closing_line, same);
 }
 
 TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
