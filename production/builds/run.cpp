@@ -101,6 +101,7 @@ void Run::MakePlan() {
 void Run::Execute(RunWatcher& watcher) {
   watcher_ = &watcher;
   status_ = {};
+  source_.clear();
   listed_ = 0;
   shows_messages_ = Preferences::Read().show_messages;
   const bool may_start = Prepare();
@@ -191,7 +192,7 @@ void Run::RegisterCallbacks() {
     Run& run = *static_cast<Run*>(context);
     run.status_.step_percent = std::min(overall, kWhole);
     run.status_.file_percent = std::min(percent, kWhole);
-    if (file) run.status_.file = file;
+    if (file && run.status_.file != file) run.status_.file = run.source_ = file;
     if (text) run.status_.text = text;
     std::fflush(run.log_);  // should a filter crash, the log says where
     run.watcher_->OnProgress();
@@ -310,7 +311,11 @@ void Run::EndLog() {
 }
 
 void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
-  status_.failures += kind == FLTLOG_FAILURE;
+  if (kind == FLTLOG_SOURCE && text) source_ = text;
+  if (kind == FLTLOG_FAILURE && status_.failures++ == 0 && text) {
+    status_.first_failure = text;
+    status_.failed_file = source_;
+  }
   status_.errors += kind == FLTLOG_ERROR;
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;

@@ -35,6 +35,7 @@ struct RunStatus {
   std::string step, file, text;
   uint32_t step_percent = 0, file_percent = 0;
   uint32_t failures = 0, errors = 0, warnings = 0;
+  std::string first_failure, failed_file;  // its line, and the file that it is about; not for a report
   std::time_t start = 0, end = 0;
 };
 
@@ -79,6 +80,7 @@ class Run {
   RunStatus status_;
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
+  std::string source_;  // of the messages that follow
   bool shows_messages_ = true;
   size_t listed_ = 0;
 };

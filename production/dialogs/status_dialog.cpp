@@ -72,21 +72,25 @@ class CCompleteDlg : public Dialog {
     view->setEnabled(!missing);
     QPushButton* view_log = Button(1336, 62323, [&run] { ViewMessageLog(run.GetPlan().log); });
     view_log->setEnabled(run.GetStatus().has_log);
-    QLayout* what = Form({{Static(0, 62324), ShowingPath(1020, run.GetProject().title)},
-                          {Static(1032, step ? 62143 : 62325), Showing(1009, run.GetName())},
-                          {Static(0, 62326), MakeOutcome(run.GetStatus())},
-                          {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
-                          {counters_.GetWidget()}});
+    const RunStatus& status = run.GetStatus();
+    std::vector<std::vector<Cell>> lines{{Static(0, 62324), ShowingPath(1020, run.GetProject().title)},
+                                         {Static(1032, step ? 62143 : 62325), Showing(1009, run.GetName())},
+                                         {Static(0, 62326), MakeOutcome(status)},
+                                         {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
+                                         {counters_.GetWidget()}};
+    if (!status.failed_file.empty())
+      lines.push_back({Static(0, 62332), ShowingPath(1037, status.failed_file)});
     QLabel* reason = Paragraph(1031);
-    reason->setText(desk::MixedToQt(run.GetStatus().closing_line));
-    reason->setVisible(run.GetStatus().outcome == RunStatus::kUnsuccessful);
+    reason->setText(desk::MixedToQt(GetReason(status)));
+    reason->setVisible(status.outcome != RunStatus::kSuccessful);
     QLayout* files = Form(
         {{Static(1035, output_label), ShowingPath(1007, output.empty() ? MessageText(62201) : output), view},
          {Static(0, 62149), Showing(1017, missing ? "-" : FormatBytes(size))},
          {Static(0, 62327), ShowingPath(1010, run.GetPlan().log), view_log}});
     QPushButton* ok = OkButton();
-    SetContent(Column({Group(step ? 62142 : 62140, Column({what, reason}), 1034), Group(62328, files)}),
-               {ok, HelpButton()});
+    SetContent(
+        Column({Group(step ? 62142 : 62140, Column({Form(lines), reason}), 1034), Group(62328, files)}),
+        {ok, HelpButton()});
     ok->setFocus();
   }
 
@@ -94,6 +98,15 @@ class CCompleteDlg : public Dialog {
   static QLabel* MakeOutcome(const RunStatus& status) {
     if (status.outcome == RunStatus::kFinishedWithFailures) return Numbered(1033, Heading(62217));
     return Numbered(1033, Heading(status.outcome == RunStatus::kSuccessful ? 62204 : 62203));
+  }
+
+  // The first failure, and what ended the run.
+  static std::string GetReason(const RunStatus& status) {
+    const std::string& first = status.first_failure;
+    if (first.empty()) return status.closing_line;
+    const bool says_all =
+        status.outcome == RunStatus::kFinishedWithFailures || first.ends_with(status.closing_line);
+    return says_all ? first : first + '\n' + status.closing_line;
   }
 
   Counters counters_;
@@ -152,6 +165,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     run_.Execute(*this);
     const RunStatus& status = run_.GetStatus();
     ShowStatus();
+    SelectFirstFailure();
     state_ = status.result == 0 ? kFinished : kIdle;
     ShowButtons();
     if (status.outcome == RunStatus::kDeclined || status.stopped) return;
@@ -194,6 +208,14 @@ class CStatusDlg : public Dialog, private RunWatcher {
     messages_->item(messages_->count() - 1)->setSizeHint({widest_, fontMetrics().lineSpacing()});
     messages_->reset();
     messages_->scrollToBottom();
+  }
+
+  void SelectFirstFailure() {
+    const std::string& failure = run_.GetStatus().first_failure;
+    const auto lines = messages_->findItems(desk::MixedToQt(failure), Qt::MatchExactly);
+    if (failure.empty() || lines.isEmpty()) return;
+    messages_->setCurrentItem(lines.front());
+    messages_->scrollToItem(lines.front(), QAbstractItemView::PositionAtCenter);
   }
 
   bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }

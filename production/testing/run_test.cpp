@@ -119,6 +119,8 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
 TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
   EXPECT_EQ(Build("Final Build").closing_line, "--- 'Final Build' finished with failures: 1 ---");
+  EXPECT_EQ(run_->GetStatus().failed_file, folder_ + "/missing.tmf");
+  EXPECT_THAT(run_->GetStatus().first_failure, testing::StartsWith("Failure "));
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");

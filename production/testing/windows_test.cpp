@@ -158,6 +158,21 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
 }
 
+TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
+  Put("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  OnDialog(kCompletion, [](ZWND report) {
+    EXPECT_THAT(Item<QLabel>(report, 1037)->text().toStdString(), testing::EndsWith("none.tmf"));
+    Press(VK_RETURN);
+  });
+  WhenStatusOffers("&Done", [](ZWND status) {
+    const QListWidgetItem* line = Item<QListWidget>(status, 1104)->currentItem();
+    EXPECT_THAT(line ? line->text().toStdString() : "", HasSubstr("none.tmf"));
+    ClickItem(status, kCancel);
+  });
+  Press(VK_F7);
+}
+
 TEST_F(Atelier, AStoppedRunCannotBeClosedUntilItsStepHasReturned) {
   AddScriptedTools();
   CBuild build = *builds_.GetBuild(kInitialBuild);
