@@ -93,6 +93,7 @@ int main() {
   Check(Tav_CreateSession(&manager));
   Check(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool));
   Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
+  session->draft = nullptr;  // files are written in their places
   void* flatio = platform::LoadModule("flatio");
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;

@@ -41,6 +41,7 @@ inline void CompareFilter(const char* module, size_t paragraphs, const Peer& pro
   tagFLTSESSION* session;
   Check(TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tool));
   Check(TavFlt_BeginConversionSessionA(tool, nullptr, nullptr, &session));
+  session->draft = nullptr;  // files are written in their places
   void* library = platform::LoadModule(module);
   tagFLTFROMINFO reader;
   tagFLTTOINFO writer;
