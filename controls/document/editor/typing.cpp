@@ -28,7 +28,13 @@ void DeleteRange(Editor& editor, Position from, Position to, bool is_in_cell) {
   for (Mark& mark : end->marks) mark.offset = 0;
   Record rest{.id = tail.id};
   rest.blocks.Append({std::move(end)});
-  editor.Replace(UndoKind::kDelete, {from, to, is_in_cell, {std::move(rest)}});
+  Replacement replacement{from, to, is_in_cell, {std::move(rest)}};
+  // Paragraphs that are joined have the second one's note. Without one, that of the first must not get lost.
+  const Place first = editor.Records().Locate(from), last = tail.Locate(to.offset);
+  if (first.offset > first.paragraph_start && first.paragraph != last.paragraph && !last.paragraph->note &&
+      !last.table == !first.table)
+    replacement.note = first.paragraph->note;
+  editor.Replace(UndoKind::kDelete, replacement);
 }
 
 bool IsWholeTable(View& view) {

@@ -90,8 +90,11 @@ struct Model {
   }
 
   void Delete() {
+    // Of paragraphs that are joined, the second one's note counts, or else the first one's.
+    const bool has_note = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
+    if (has_note) Set(EndOfParagraph(from), kNoted, true);
     history.push_back(list);
   }
   void Paste(const List& piece) {
