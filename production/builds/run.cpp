@@ -312,7 +312,8 @@ void Run::EndLog() {
 
 void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
   if (kind == FLTLOG_SOURCE && text) source_ = text;
-  if (kind == FLTLOG_FAILURE && status_.failures++ == 0 && text) {
+  const bool is_first_failure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
+  if (is_first_failure) {
     status_.first_failure = text;
     status_.failed_file = source_;
   }
@@ -321,6 +322,7 @@ void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
   if (!text) return;
   if (shows_messages_ && listed_ <= kMostListed)
     watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(3106));
+  if (shows_messages_ && listed_ > kMostListed && is_first_failure) watcher_->AddMessage(text);
   if (log_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), log_);
 }
 

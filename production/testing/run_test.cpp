@@ -235,6 +235,9 @@ TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
   EXPECT_EQ(lines_.size(), 1003u);
   EXPECT_THAT(lines_.back(), HasSubstr("Too Many Messages"));
   EXPECT_GT(std::ranges::count(Get("Sales.log"), '\n'), 1500);
+  Execute(FiveSteps(1, "Warnings=1500;Failure=1"));
+  EXPECT_EQ(lines_.size(), 1004u);
+  EXPECT_THAT(lines_.back(), HasSubstr("a failure"));
   build.SetOptionString(kLogSeverity, "1");
   EXPECT_EQ(Execute(build).warnings, 1500u);
   EXPECT_THAT(Get("Sales.log"), testing::Not(HasSubstr("a warning")));
