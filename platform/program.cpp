@@ -34,7 +34,8 @@ ProgramResult NotStarted(const ProgramCall& call, int error) {
 // All that starting takes, made beforehand: between fork and exec nothing may be allocated.
 class Launch {
  public:
-  explicit Launch(const ProgramCall& call) : folder_(call.folder) {
+  // `input` is what the program reads, and `group` that of another process; 0 for none.
+  explicit Launch(const ProgramCall& call, int input = 0, pid_t group = 0) : folder_(call.folder) {
     if (call.arguments.empty()) return;
     const std::string& name = call.arguments[0];
     std::error_code ignored;
@@ -46,7 +47,11 @@ class Launch {
     SetVariables(call.variables);
 
     posix_spawn_file_actions_init(&actions_);
-    posix_spawn_file_actions_addopen(&actions_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    if (input) {
+      posix_spawn_file_actions_adddup2(&actions_, input, STDIN_FILENO);
+    } else {
+      posix_spawn_file_actions_addopen(&actions_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    }
     if (call.isQuiet) {
       for (const int output : {STDOUT_FILENO, STDERR_FILENO})
         posix_spawn_file_actions_addopen(&actions_, output, "/dev/null", O_WRONLY, 0);
@@ -57,6 +62,7 @@ class Launch {
     sigemptyset(&none);
     sigfillset(&all);
     posix_spawnattr_init(&attributes_);
+    posix_spawnattr_setpgroup(&attributes_, group);
     posix_spawnattr_setsigmask(&attributes_, &none);
     posix_spawnattr_setsigdefault(&attributes_, &all);
     posix_spawnattr_setflags(&attributes_,
@@ -90,7 +96,7 @@ class Launch {
   posix_spawnattr_t attributes_;
 };
 
-// Leaves the process to be collected, so that the number of its group stays its own.
+// Leaves the process to be collected.
 bool WaitForEnd(pid_t process, int milliseconds) {
   for (int pause = 1;; pause = std::min(2 * pause, 10)) {
     siginfo_t info{};
@@ -114,12 +120,49 @@ ProgramResult Collect(pid_t process) {
   return ResultOf(status);
 }
 
-void EndGroup(pid_t process) {
-  kill(-process, SIGTERM);
-  WaitForEnd(process, 500);
-  kill(-process, SIGKILL);
-  Collect(process);
-}
+// Leads the group of a program and ends it when this process dies, however that comes. It outlasts the
+// program, so that the number of the group stays its own.
+class Guard {
+ public:
+  Guard() {
+    int channel[2];
+    if (pipe2(channel, O_CLOEXEC) != 0) {
+      error_ = errno;
+      return;
+    }
+    const ProgramCall call{
+        .arguments = {"/bin/sh", "-c", kScript}, .variables = {"PATH=/usr/bin:/bin"}, .isQuiet = true};
+    error_ = Launch(call, channel[0]).Spawn(&process_);
+    close(channel[0]);
+    life_ = channel[1];
+  }
+  ~Guard() {
+    if (error_ == 0) {
+      kill(process_, SIGKILL);
+      Collect(process_);
+    }
+    if (life_ >= 0) close(life_);
+  }
+  Guard(const Guard&) = delete;
+  Guard& operator=(const Guard&) = delete;
+
+  int GetError() const { return error_; }
+  pid_t GetGroup() const { return process_; }
+  void End(pid_t program) const {
+    kill(-process_, SIGTERM);
+    WaitForEnd(program, 500);
+    kill(-process_, SIGKILL);
+    Collect(program);
+  }
+
+ private:
+  // Nothing is ever written to what it reads, which ends with this process.
+  static constexpr char kScript[] =
+      "trap '' HUP INT TERM; read end || { kill -TERM 0; sleep 1; kill -KILL 0; }";
+
+  int error_ = 0, life_ = -1;
+  pid_t process_ = 0;
+};
 
 bool ReadAll(int channel, void* bytes, ssize_t size) {
   ssize_t count;
@@ -140,18 +183,21 @@ bool Record(const ProgramCall& call) {
 }  // namespace
 
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn, uint32_t timeOut) {
+  const Guard guard;
   pid_t process;
-  if (const int error = Launch(call).Spawn(&process)) return NotStarted(call, error);
+  if (const int error =
+          guard.GetError() ? guard.GetError() : Launch(call, 0, guard.GetGroup()).Spawn(&process))
+    return NotStarted(call, error);
   const uint64_t start = Milliseconds();
   try {
     while (!WaitForEnd(process, kPollMilliseconds)) {
       const bool isLate = timeOut && Milliseconds() - start >= timeOut;
       if (!isLate && (!goOn || goOn())) continue;
-      EndGroup(process);
+      guard.End(process);
       return {isLate ? ProgramResult::kTimedOut : ProgramResult::kCancelled};
     }
   } catch (...) {
-    EndGroup(process);
+    guard.End(process);
     throw;
   }
   return Collect(process);

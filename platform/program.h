@@ -28,7 +28,7 @@ struct ProgramResult {
 };
 
 // Waits for the end. `goOn` is asked some twenty times a second; when it says no, or after the time-out in
-// milliseconds (0: none), the program's whole group is ended.
+// milliseconds (0: none), the program's whole group is ended, as it is when this process dies.
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn = {},
                          uint32_t timeOut = 0);
 

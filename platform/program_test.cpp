@@ -6,6 +6,7 @@
 
 #include "platform/file.h"
 #include "platform/test_folder.h"
+#include "platform/test_process.h"
 #include "platform/test_programs.h"
 
 namespace platform {
@@ -31,14 +32,26 @@ TEST_F(ProgramTest, TellsHowItEnded) {
                 testing::FieldsAre(ProgramResult::kNotStarted, ENOENT, "no such: No such file or directory"));
 }
 
-TEST_F(ProgramTest, CancellingEndsTheWholeGroup) {
-  const ProgramCall call{{"sh", "-c", "sleep 100 & echo $! > new; mv new child; wait"}};
-  EXPECT_EQ(RunProgram(call, [] { return !std::filesystem::exists("child"); }).kind,
-            ProgramResult::kCancelled);
+const ProgramCall kLeavesChild{{"sh", "-c", "sleep 100 & echo $! > new; mv new child; wait"}};
+bool HasChildEnded() {
   std::string child;
   std::ifstream("child") >> child;
   std::error_code ignored;
-  EXPECT_TRUE(Eventually([&] { return !std::filesystem::exists("/proc/" + child + "/exe", ignored); }));
+  return !child.empty() && !std::filesystem::exists("/proc/" + child + "/exe", ignored);
+}
+
+TEST_F(ProgramTest, EndsWithTheProcessThatWaitsForIt) {
+  TestProcess process({[] { return RunProgram(kLeavesChild).code; }});
+  process.Begin(0);
+  EXPECT_TRUE(Eventually([] { return std::filesystem::exists("child"); }));
+  process.Kill();
+  EXPECT_TRUE(Eventually([] { return HasChildEnded(); }));
+}
+
+TEST_F(ProgramTest, CancellingEndsTheWholeGroup) {
+  EXPECT_EQ(RunProgram(kLeavesChild, [] { return !std::filesystem::exists("child"); }).kind,
+            ProgramResult::kCancelled);
+  EXPECT_TRUE(Eventually([] { return HasChildEnded(); }));
   EXPECT_EQ(RunProgram({{"sleep", "100"}}, {}, 1).kind, ProgramResult::kTimedOut);
 }
 
