@@ -5,6 +5,8 @@
 #include "filters/kit/testing/fake_page.h"
 #include "filters/tavflt.h"
 #include "filters/word/converter/reader.h"
+#include "filters/word/model/recognition.h"
+#include "filters/word/testing/builder.h"
 
 namespace word::converter {
 namespace {
@@ -105,12 +107,48 @@ TEST_F(ConverterTest, EveryFailureIsOne) {
     EXPECT_THAT(log_, HasSubstr(message));
   }
   EXPECT_TRUE(Ends());
+}
 
-  EXPECT_EQ(IsMyFile({}), ISMYFILE_UNDECIDED);
-  fs::remove("bin/soffice");
-  EXPECT_EQ(IsMyFile({}), ISMYFILE_NO);
-  EXPECT_EQ(Convert(), "-901");
-  EXPECT_THAT(log_, HasSubstr("LibreOffice does not appear to be installed."));
+TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
+  using test::Builder;
+  const auto word = [](test::Version version, uint16_t flags = 0) {
+    return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags}.Build();
+  };
+  constexpr uint16_t kFast = 4, kFastAndEncrypted = 0x104;
+  const struct {
+    std::string bytes;
+    const char *filter, *withoutOffice, *advice;
+  } kCases[] = {
+      {word(test::kWord97), "Word97", "Word97", "'MS Word 97'"},
+      {word(test::kWord6), "Word27", "Word27", "'MS Word 2.0-7.0'"},
+      {word(test::kWord97, kFastAndEncrypted), "Word97", "Word97", "'MS Word 97'"},
+      {word(test::kWord97, kFast), "W2K", "Word97", "needs LibreOffice Writer to read 'in.doc'"},
+      {word(test::kWord2, kFast), "W2K", "Word27", "needs LibreOffice"},
+      {"{\\rtf1 a}", "RTF", "RTF", "'Rich Text Format'"},
+      {"<html><p>a", "HTMLLocal", "HTMLLocal", "with the filter"},
+      {std::string("\xFFWPC\x10\0\0\0\x01\x0A\0\1\0\0\0\0", 16), "WP5x", "WP5x", "with the filter"},
+      {std::string("PK\3\4\0\0", 6), "W2K", "", "needs LibreOffice"},
+  };
+  const auto claimants = [&] {
+    char** filters = nullptr;
+    TavFlt_CreateToolListA(tools_, FLTTYPE_FROM, "URL", 0, &filters, nullptr, nullptr, nullptr);
+    TavFlt_AutoDetectByEliminationA(tools_, "in.doc", filters);
+    std::string names;
+    for (char** filter = filters; *filter; ++filter)
+      names += (names.empty() ? "" : " ") + std::string(*filter);
+    TavFlt_DestroyToolListA(filters, nullptr, nullptr);
+    return names;
+  };
+  for (const auto& [bytes, filter, withoutOffice, advice] : kCases) {
+    SCOPED_TRACE(filter + std::string(advice));
+    Put("in.doc", bytes);
+    Play(kWorks);
+    EXPECT_EQ(claimants(), filter);
+    fs::remove("bin/soffice");
+    EXPECT_EQ(claimants(), withoutOffice);
+    EXPECT_EQ(Convert(), "-901");
+    EXPECT_THAT(log_, HasSubstr(advice));
+  }
 }
 
 TEST_F(ConverterTest, CancellingEndsTheProgram) {
@@ -134,7 +172,7 @@ TEST_F(ConverterTest, ThePageShowsWhatTheReaderWouldUse) {
 }
 
 TEST_F(ConverterTest, LibreOfficeConvertsADocument) {
-  if (!Office::IsInstalled()) GTEST_SKIP() << "LibreOffice is not installed";
+  if (FindOffice().empty()) GTEST_SKIP() << "LibreOffice is not installed";
   fs::copy_file(FIXTURES "garden.doc", "my #1 garden.doc");
   EXPECT_THAT(Convert("", "my #1 garden.doc"), HasSubstr("Dog rose")) << log_;
 }

@@ -4,6 +4,7 @@
 
 #include "common/message.h"
 #include "filters/kit/files.h"
+#include "filters/word/model/recognition.h"
 #include "platform/code_page.h"
 #include "platform/ole/source.h"
 #include "platform/program.h"
@@ -12,8 +13,6 @@ namespace word::converter {
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr char kProgram[] = "soffice";
 
 std::string MakeSettings() {
   static constexpr char kScripting[] = "/org.openoffice.Office.Common/Security/Scripting",
@@ -59,10 +58,6 @@ std::string FindRichText(const std::string& folder) {
 
 }  // namespace
 
-bool Office::IsInstalled() {
-  return !platform::FindProgram(kProgram).empty();
-}
-
 bool Office::Prepare() {
   if (folder_.Create() != 0) return false;
   const fs::path root = folder_.GetPath(), user = root / "profile/user";
@@ -76,11 +71,12 @@ bool Office::Prepare() {
 
 Office::Result Office::Convert(const std::string& document, uint32_t timeOut,
                                const std::function<void()>& whileWaiting, std::string* rtf) {
-  if (!IsInstalled()) return kMissing;
+  const std::string program = FindOffice();
+  if (program.empty()) return kMissing;
   if (!Prepare()) return kNoFolder;
   const std::string root = fs::absolute(folder_.GetPath()), out = root + "/out";
   const platform::ProgramCall call{
-      .arguments = {kProgram, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
+      .arguments = {program, "-env:UserInstallation=file://" + PercentEncoded(root) + "/profile",
                     "--headless", "--norestore", "--nolockcheck", "--convert-to", "rtf:Rich Text Format",
                     "--outdir", out, fs::absolute(document)},
       .variables = {"TMPDIR=" + root + "/temp"},  // it leaves files there when it is ended

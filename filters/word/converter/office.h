@@ -21,8 +21,6 @@ class Office {
     kTimedOut = -5
   };
 
-  static bool IsInstalled();
-
   // `rtf` becomes a file that lasts until the next call. The time-out is in milliseconds, 0 for none.
   // `whileWaiting` may throw, which ends the program too.
   Result Convert(const std::string& document, uint32_t timeOut, const std::function<void()>& whileWaiting,

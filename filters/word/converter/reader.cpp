@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "filters/tavflt.h"
+#include "filters/word/model/recognition.h"
 #include "filters/word/walk/options.h"
 #include "platform/clock.h"
 #include "platform/path.h"
@@ -31,6 +32,25 @@ constexpr Boxes kBoxes{.stylesOnly = 10178,
                        .noEmptyRecords = 10182,
                        .revisions = 10183};
 constexpr int kTimeOutField = 10186;
+
+// The import filter that reads the file without a word processor; empty when there is none.
+std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
+  char** filters = nullptr;
+  uint32_t count = 0;
+  if (TavFlt_CreateToolListA(tool, FLTTYPE_FROM, "URL", FLTLIST_SORTED, &filters, nullptr, nullptr, &count) !=
+      0)
+    return {};
+  const auto isOwn = [](const char* name) {
+    std::string base = name;
+    flt::IsMainFilter(name, &base);
+    return base == kTools[0].name;
+  };
+  *std::remove_if(filters, filters + count, isOwn) = nullptr;
+  TavFlt_AutoDetectByEliminationA(tool, file.c_str(), filters);
+  const std::string found = *filters ? *filters : "";
+  TavFlt_DestroyToolListA(filters, nullptr, nullptr);
+  return found;
+}
 
 // The framework registers the Remapper itself.
 void WriteVariant(tagTOOLSESSION* tool) {
@@ -66,8 +86,8 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
   if (flt::FltOptGetInt(Options(), "WSAF", kRichTextFormat) == kRichTextFormat)
     result = office_.Convert(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
   if (result == Office::kDone && !Keep(path, &rtf)) result = Office::kNotSaved;
-  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kMissing, 15002},
-                                                               {Office::kNoFolder, 15003},
+  if (result == Office::kMissing) ReportMissingOffice(path);
+  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kNoFolder, 15003},
                                                                {Office::kNotOpened, 15005},
                                                                {Office::kNotSaved, 15007},
                                                                {Office::kTimedOut, 15009}};
@@ -75,6 +95,14 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
     if (result == failure) FltLogMessage(message, {path, seconds});
   SendStatus(100, &nowhere);
   return result == Office::kDone ? rtf : "";
+}
+
+void FromW2K::ReportMissingOffice(const std::string& document) const {
+  const std::string other = IsFastSaved(document) ? "" : FindOtherFilter(Tool(), document);
+  if (other.empty()) return FltLogMessage(15002, {document});
+  char name[FLT_NAME_SIZE];
+  TavFlt_GetDescriptiveNameA(Tool(), FLTTYPE_FROM, other.c_str(), name);
+  FltLogMessage(15004, {document, name});
 }
 
 bool FromW2K::Keep(const std::string& document, std::string* rtf) const {
@@ -107,9 +135,10 @@ int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
   return result;
 }
 
-// A filter that can't work is not offered.
-ISMYFILE IsMyFile(const flt::FileCall&) {
-  return Office::IsInstalled() ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
+// A filter that can't work is not offered, nor is this slow one where another reads the file.
+ISMYFILE IsMyFile(const flt::FileCall& call) {
+  const bool isNeeded = !FindOffice().empty() && FindOtherFilter(call.tool, call.file).empty();
+  return isNeeded ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {

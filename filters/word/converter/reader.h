@@ -15,6 +15,7 @@ class FromW2K final : public flt::CFromFilter {
  private:
   // The file with the Rich Text; empty after a message.
   std::string Convert2RTF(const std::string& path);
+  void ReportMissingOffice(const std::string& document) const;
   // Moves it to where the options want it kept. False when that fails.
   bool Keep(const std::string& document, std::string* rtf) const;
   int32_t ImportUsingFilter(const std::string& rtf) const;

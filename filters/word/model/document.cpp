@@ -234,14 +234,4 @@ std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::Devi
   return PictureFile{std::move(*file), "bmp", "Bitmap"};
 }
 
-uint16_t ReadIdentifier(const std::string& path) {
-  ole::CStorage storage;
-  ole::CStream stream;
-  const ole::Result opened = storage.Construct(path) == ole::kOk ? stream.Construct(kMainStreamName, &storage)
-                                                                 : stream.Construct(path);
-  char start[2];
-  if (opened != ole::kOk || stream.Read(start, sizeof start) != ole::kOk) return 0;
-  return Cursor({start, sizeof start}).U16();
-}
-
 }  // namespace word

@@ -200,9 +200,6 @@ class Document {
 std::optional<PictureFile> AsMetafile(std::string bytes);
 std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::DeviceBitmap& device = {});
 
-// The first word of a file's document: of its stream "WordDocument", or of a plain file. 0 when there is
-// none.
-uint16_t ReadIdentifier(const std::string& path);
 constexpr char kMainStreamName[] = "WordDocument";
 // Among the flags at byte 10 of every header.
 enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100 };

@@ -6,6 +6,7 @@
 #include <bit>
 
 #include "common/exception.h"
+#include "filters/word/model/recognition.h"
 #include "platform/code_page.h"
 
 namespace word::early {
@@ -53,8 +54,8 @@ void Document27::ReadHeader() {
   Cursor in(stream_);
   const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
   if (identifier != kWord2Identifier && identifier != kWord6Identifier) out.Fail(kRefused, 5122);
-  if (flags & kFastSaved) out.Fail(kRefused, 5123);
   if (flags & kEncrypted) out.Fail(kRefused, 5124);
+  if (flags & kFastSaved) out.Fail(kRefused, 5123);
   isWord2_ = identifier == kWord2Identifier;
 
   const uint32_t start = in.Skip(12).U32(), end = in.U32();

@@ -6,7 +6,6 @@
 
 namespace word::early {
 
-constexpr uint16_t kWord2Identifier = 0xA5DB, kWord6Identifier = 0xA5DC;
 constexpr int32_t kRefused = -1;  // the result for a file that is not read at all
 constexpr char kNormalLevel[] = "Normal Level";
 

@@ -1,6 +1,7 @@
 // Wd27In.
 #include "filters/word/word27/reader.h"
 
+#include "filters/word/model/recognition.h"
 #include "filters/word/word27/story.h"
 
 namespace word::early {
@@ -37,8 +38,7 @@ void CFromWord27::SendText(Import& import) {
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  const uint16_t identifier = ReadIdentifier(call.file);
-  return identifier == kWord2Identifier || identifier == kWord6Identifier ? ISMYFILE_YES : ISMYFILE_NO;
+  return Recognise(call.file, {kWord2Identifier, kWord6Identifier});
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {

@@ -6,6 +6,7 @@
 #include <cerrno>
 
 #include "common/exception.h"
+#include "filters/word/model/recognition.h"
 #include "platform/code_page.h"
 
 namespace word::modern {
@@ -78,7 +79,7 @@ std::string Document97::ReadNeededStream(const char* name) const {
 void Document97::ReadHeader() {
   constexpr uint16_t kSecondTable = 0x200, kWideNames = 0x1000;
   Cursor in(main_);
-  if (in.U16() != kIdentifier) out.Fail(TFERR_FORMAT, 5381);
+  if (in.U16() != kWord97Identifier) out.Fail(TFERR_FORMAT, 5381);
   const uint16_t flags = in.Skip(8).U16();
   if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, 5382);
   if (flags & kEncrypted) out.Fail(TFERR_FORMAT, 5383);

@@ -7,7 +7,6 @@
 
 namespace word::modern {
 
-constexpr uint16_t kIdentifier = 0xA5EC;
 constexpr size_t kMostCells = 64;
 
 class Document97 final : public Document {

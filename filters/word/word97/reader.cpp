@@ -1,6 +1,7 @@
 // Wd97In.
 #include "filters/word/word97/reader.h"
 
+#include "filters/word/model/recognition.h"
 #include "filters/word/word97/story.h"
 
 namespace word::modern {
@@ -44,7 +45,7 @@ void CFromWord97::SendText(Import& import) {
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {
-  return ReadIdentifier(call.file) == kIdentifier ? ISMYFILE_YES : ISMYFILE_NO;
+  return Recognise(call.file, {kWord97Identifier});
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
