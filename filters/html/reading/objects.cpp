@@ -22,11 +22,18 @@ std::string OriginalName(const Item& item) {
 
 }  // namespace
 
+std::set<std::string>& Objects::GetMissing(tagTOOLSESSION* tool) {
+  return tool->Kept<std::set<std::string>>("HTML missing pictures");
+}
+
 std::optional<std::string> Objects::DefineInline(const Url& address,
                                                  const std::optional<std::string>& areas) {
   const auto [entry, isNew] = known_.try_emplace(address.Key());
   Known& known = entry->second;
-  if (isNew) known.item = retrieval_.GetPicture(address);
+  if (std::set<std::string>& missing = GetMissing(out_.Tool()); isNew && !missing.contains(entry->first)) {
+    known.item = retrieval_.GetPicture(address);
+    if (!known.item) missing.insert(entry->first);
+  }
   if (!known.item || GetPictureExtension(known.item->head).empty()) return std::nullopt;
   if (!areas) {
     if (!known.plain) known.plain = DefinePicture(*known.item, MakeId());

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <unordered_map>
 
 #include "filters/html/reading/retrieval.h"
@@ -15,6 +16,9 @@ namespace html {
 class Objects {
  public:
   Objects(const flt::CFromFilter& out, Retrieval& retrieval) : out_(out), retrieval_(retrieval) {}
+
+  // The addresses of pictures that could not be had, for all pages of an output.
+  static std::set<std::string>& GetMissing(tagTOOLSESSION* tool);
 
   // Each gives the object's name, or none when it can't be had or shown, or the writer does not take it.
 

@@ -148,6 +148,7 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
+  Objects::GetMissing(Tool()).clear();
   const CUrlManager::Naming name = GetNaming();
   for (const tagFLTSOURCE& source : Session()->sources) {
     const std::optional<Url> address =

@@ -13,7 +13,7 @@ namespace {
 using common::FormatPrintf;
 
 constexpr uint64_t kLargestItem = 1 << 30;  // a server may send for ever
-constexpr uint32_t kUnableToRetrieve = 3073, kFirstStatusText = 3099, kFirstFailureText = 3170;
+constexpr uint32_t kPictureIsMissing = 3181, kFirstStatusText = 3099, kFirstFailureText = 3170;
 
 // In the order of their texts.
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
@@ -40,7 +40,7 @@ std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure)
 
 std::optional<Item> Retrieval::GetPicture(const Url& address) {
   status_.StatusUpdate(FormatPrintf(messages_.String(3147), {address.Text()}));
-  return Get(address, kUnableToRetrieve);
+  return Get(address, kPictureIsMissing);
 }
 
 std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
@@ -57,7 +57,7 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
       flt::Fail(TFERR_GENERAL);
     }
     if (answer.failure) {
-      LogInternetStatusMessage(answer.status);
+      if (failure != kPictureIsMissing) LogInternetStatusMessage(answer.status);
       return fail(Explain(answer));
     }
     item.address = answer.address;
