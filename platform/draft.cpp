@@ -109,6 +109,12 @@ std::vector<Draft::Move> Draft::ListMoves() const {
   return moves;
 }
 
+std::vector<std::string> Draft::ListPlaces() const {
+  std::vector<std::string> places;
+  for (const Move& move : ListMoves()) places.push_back(move.to);
+  return places;
+}
+
 // Until all are there, the old files stay reachable beside the new ones.
 int Draft::TakePlaces(const std::vector<Move>& moves) {
   std::vector<std::function<void()>> undo;

@@ -23,6 +23,8 @@ class Draft {
   // Puts the files on the disk and in their places, with the old ones' permissions; the first one last. After
   // a failure the old files are back, and the new ones gone.
   int Commit();
+  // Where `Commit` will put files.
+  std::vector<std::string> ListPlaces() const;
   // The files stay beside their places, in a folder of this name with a number if need be. Gives its path;
   // empty when there are none.
   std::string Keep(const std::string& name);

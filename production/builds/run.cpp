@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "filters/kit/files.h"
+#include "filters/kit/written_files.h"
 #include "filters/tavflt.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
@@ -103,6 +104,7 @@ void Run::Execute(RunWatcher& watcher) {
   status_ = {};
   source_.clear();
   listed_ = 0;
+  converted_.clear();
   shows_messages_ = Preferences::Read().show_messages;
   const bool may_start = Prepare();
   status_.start = status_.end = std::time(nullptr);
@@ -223,9 +225,7 @@ void Run::RunSteps() {
     watcher_->OnProgress();
     if (status_.stopped) break;
     status_.result = RunStep(step);
-    std::error_code error;
-    if (status_.result == 0 && !status_.stopped && !step.deletes.empty())
-      std::filesystem::remove(step.deletes, error);
+    if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
   }
   if (has_report) EndReport();
   if (status_.result != 0) status_.closing_line = TavFlt_GetErrorA();
@@ -246,6 +246,7 @@ int32_t Run::RunStep(const PlannedStep& step) {
   info.validatorDirectory = project_.GetValidatorDirectory();
   _FLTBUILDINFO* const slot = ToolSession()->buildInfo;
 
+  flt::WrittenFiles(ToolSession()).clear();
   const FileList input(step.input_kind, inputs);
   const FileList output(step.output_kind, {&step.output, step.output_kind == STEPIO_NONE ? 0u : 1u});
   int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
@@ -260,7 +261,23 @@ int32_t Run::RunStep(const PlannedStep& step) {
   ToolSession()->buildInfo = slot;
   project_.build_info.passPhrase = info.passPhrase;
   project_.build_info.changes = info.changes;
+  if (step.output_kind == STEPIO_INTERMEDIATE) converted_ = flt::WrittenFiles(ToolSession());
   return result;
+}
+
+// With the definitions and pictures that were written with it, and the folders that they leave empty.
+void Run::DeleteIntermediate(const std::string& path) const {
+  std::error_code ignored;
+  std::string full;
+  if (!platform::GetFullPath(path, &full)) full = path;
+  std::filesystem::remove(path, ignored);
+  const std::string below = platform::GetDir(full) + '/';
+  for (const std::string& file : converted_) {
+    std::filesystem::remove(file, ignored);
+    for (std::string folder = platform::GetDir(file);
+         folder.starts_with(below) && std::filesystem::remove(folder, ignored);)
+      folder = platform::GetDir(folder);
+  }
 }
 
 // A report that has found something has done its job. What could not be read or checked is a failure all the

@@ -65,6 +65,7 @@ class Run {
   bool StartLog();
   void RunSteps();
   int32_t RunStep(const PlannedStep& step);
+  void DeleteIntermediate(const std::string& path) const;
   void EndReport();
   void Conclude();
   void EndLog();
@@ -78,6 +79,7 @@ class Run {
   std::optional<CStep> step_;
   Plan plan_;
   RunStatus status_;
+  std::vector<std::string> converted_;  // the files that the Convert step has written
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
   std::string source_;  // of the messages that follow

@@ -80,6 +80,27 @@ TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
   EXPECT_TRUE(lines_.empty() && !PathExists("Sales.log"));
 }
 
+TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
+  const auto files = [] {
+    std::set<std::string> names;
+    for (const auto& file : std::filesystem::recursive_directory_iterator("."))
+      if (file.path().string().starts_with("./Sales")) names.insert(file.path().string().substr(2));
+    return names;
+  };
+  Put("form.pdf", "form");
+  Put("a.tmf", "<OD:DL:Form,pdf,\"form.pdf\"><RD>red <DL:Form>form<EL>");
+  CBuild build = *builds_.GetBuild("Conversion Build");
+  EXPECT_EQ(Execute(build).result, 0);
+  EXPECT_THAT(files(), testing::IsSupersetOf({"Sales.tmf", "Sales.DEF", "Sales.OB/Data/form.pdf"}));
+  build.SetFlag(kDeleteIntermediate, true);
+  EXPECT_EQ(Execute(build).result, 0);
+  EXPECT_THAT(files(), ElementsAre("Sales.log", "Sales.tav"));
+
+  Put("Sales.OB/own", "");
+  EXPECT_EQ(Execute(build).result, 0);
+  EXPECT_THAT(files(), ElementsAre("Sales.OB", "Sales.OB/own", "Sales.log", "Sales.tav"));
+}
+
 TEST_F(Runs, TheToolsWorkOnTheInfobase) {
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   const char* protect = "{Options:ChangeSecurity=1;Security=2;Changepass=1;Passphrase=new}";

@@ -5,6 +5,7 @@
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/written_files.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
@@ -136,11 +137,13 @@ int32_t EndRun(FilterSession& session, int32_t result) {
   session.remains.clear();
   if (!result && outcome == FLTOUTCOME_TAKES_PLACE) {
     const Operation operation(session.tool);
+    std::vector<std::string> written = session.output.draft.ListPlaces();
     if (const int error = session.output.draft.Commit()) {
       const flt::Messages messages(session.tool);
       return operation.End(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)), 42,
                            session.outputName);
     }
+    flt::WrittenFiles(session.tool) = std::move(written);
   }
   if (!result && outcome == FLTOUTCOME_STAYS_BESIDE && session.output.firstName) KeepBeside(session);
   session.output.draft.Discard();
