@@ -65,6 +65,20 @@ void AppendDoubled(std::string_view plain, std::string* text) {
   for (const char c : plain) text->append(kDoubled.find(c) == std::string_view::npos ? 1 : 2, c);
 }
 
+// Options of the tools here whose values are the file system's bytes.
+bool HoldsPath(std::string_view option) {
+  constexpr std::string_view kPaths[] = {"BinaryDir",    "Browser",
+                                         "CmdLine",      "DefFile",
+                                         "Error Log",    "Ext",
+                                         "Format",       "KVD Argument File",
+                                         "KVD Location", "KeepTempFilesDirectory",
+                                         "ObjDirExt",    "OmniMark Location",
+                                         "Output",       "OutputBadLinkExt",
+                                         "SGML DTD",     "SGML Declaration",
+                                         "Style Sheet",  "XOM"};
+  return std::ranges::any_of(kPaths, [&](auto path) { return platform::EqualNoCase(path, option); });
+}
+
 }  // namespace
 
 const OptionSection* OptionBlock::Find(std::string_view section) const {
@@ -128,6 +142,21 @@ std::optional<OptionBlock> ParseINI(const std::string& nameOrText) {
   std::string_view text = nameOrText;
   TakeEntries(text, &block);
   return block;
+}
+
+std::string ConvertNames(std::string_view optionString, std::string (*convert)(const std::string&)) {
+  std::vector<OptionBlock> blocks = ParseOptionString(optionString);
+  for (OptionBlock& block : blocks) {
+    block.name = convert(block.name);
+    for (OptionSection& section : block.sections) {
+      section.name = convert(section.name);
+      for (OptionEntry& entry : section.entries) {
+        if (!section.name.empty() || !HoldsPath(entry.name)) entry.text = convert(entry.text);
+        entry.name = convert(entry.name);
+      }
+    }
+  }
+  return FormatOptionString(blocks);
 }
 
 std::string StripPassPhrases(std::string_view optionString) {

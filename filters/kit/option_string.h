@@ -42,6 +42,9 @@ OptionBlock ParseSettingsText(std::string_view text);
 // be read.
 std::optional<OptionBlock> ParseINI(const std::string& nameOrText);
 
+// Every name and text of the string through `convert`, but not the paths and command lines among its options.
+std::string ConvertNames(std::string_view optionString, std::string (*convert)(const std::string&));
+
 // Without any option "PassPhrase". A string that has none stays as it is.
 std::string StripPassPhrases(std::string_view optionString);
 

@@ -1,5 +1,6 @@
 #include "production/projects/project_file.h"
 
+#include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
@@ -26,8 +27,17 @@ std::string WithGuard(const std::string& path) {
 
 // Names are written like the paths beside them, or no editor could show both. Older files hold them as the
 // project does.
-std::string ReadName(const std::string& value, size_t most) {
-  return (platform::IsUtf8(value) ? platform::FromUtf8(value) : value).substr(0, most);
+std::string ReadName(const std::string& value) {
+  return platform::IsUtf8(value) ? platform::FromUtf8(value) : value;
+}
+std::string WriteName(const std::string& name) {
+  return platform::ToUtf8(name);
+}
+
+// What has nothing to convert keeps its blanks.
+std::string ConvertOptions(const std::string& options, std::string (*convert)(const std::string&)) {
+  return std::ranges::all_of(options, [](char c) { return c > 0; }) ? options
+                                                                    : flt::ConvertNames(options, convert);
 }
 
 // Sources are bound to their filters afterwards, since a later line may still say where they lie.
@@ -69,12 +79,12 @@ class Parser {
     if (text.empty() || capital == 'L' || letter == '@') return;
     const std::string value(CopyTillEOL(text));
     if (capital == 'F') {
-      filter_ = value.substr(0, kMostNameLength);
+      filter_ = ReadName(value).substr(0, kMostNameLength);
       options->clear();
     } else if (capital == 'O') {
-      *options = value;
+      *options = ConvertOptions(value, ReadName);
     } else if (capital == 'T') {
-      project_.title = ReadName(value, kMostTitleLength);
+      project_.title = ReadName(value).substr(0, kMostTitleLength);
       project_.build_info.title = letter == 'T' ? project_.title : "";
     } else {
       SetField(capital, value);
@@ -88,7 +98,7 @@ class Parser {
         project_.infobase = value;
         break;
       case 'B':
-        project_.default_build = ReadName(value, kMostNameLength);
+        project_.default_build = ReadName(value).substr(0, kMostNameLength);
         break;
       case 'C':
         project_.intermediate = value;
@@ -109,10 +119,10 @@ class Parser {
         info.validatorDirectory = value;
         break;
       case 'P':
-        info.passPhrase = value.substr(0, kMostPassPhraseLength);
+        info.passPhrase = ReadName(value).substr(0, kMostPassPhraseLength);
         break;
       case 'A':
-        info.masterPassPhrase = value.substr(0, kMostPassPhraseLength);
+        info.masterPassPhrase = ReadName(value).substr(0, kMostPassPhraseLength);
         break;
       default:
         break;
@@ -149,8 +159,8 @@ class Writer {
     std::string_view filter;
     for (const tagSOURCEFILENODE& source : project.sources) {
       if (!platform::EqualNoCase(std::exchange(filter, source.filter), source.filter))
-        Option('F', source.filter);
-      std::string options = WithoutPassPhrases(source.options);
+        NameOption('F', source.filter);
+      std::string options = ConvertOptions(WithoutPassPhrases(source.options), WriteName);
       std::ranges::replace_if(
           options, [](char c) { return c == '\r' || c == '\n'; }, ' ');
       Option('O', options);
@@ -173,7 +183,7 @@ class Writer {
     SkipWhiteSpace(value);
     if (!value.empty()) Line(std::string{'/', letter, ' '}.append(value));
   }
-  void NameOption(char letter, const std::string& name) { Option(letter, platform::ToUtf8(name)); }
+  void NameOption(char letter, const std::string& name) { Option(letter, WriteName(name)); }
   void PathOption(char letter, const std::string& path) {
     Option(letter, path.find_first_of(kWhiteSpace) == 0 ? std::string(kRelativeGuard) + path : path);
   }

@@ -77,7 +77,8 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
     std::vector<std::string> all = {project.title, project.build_info.title, project.directory,
                                     project.infobase};
     for (const tagSOURCEFILENODE& source : project.sources)
-      all.insert(all.end(), {source.path, source.filter, source.options});
+      all.insert(all.end(), {source.path, source.filter,
+                             flt::FormatOptionString(flt::ParseOptionString(source.options))});
     return all;
   };
   for (int round = 0; round < 50; ++round) {
@@ -109,7 +110,21 @@ TEST_F(Project, HandWrittenFilesAreRead) {
   EXPECT_EQ(project.sources[0].options + project.sources[1].options + project.sources[2].filter,
             "keptBrixaFlatFile");
   EXPECT_EQ(Read("").directory, folder_ + "/p");
-  for (const char* title : {"/t B\xFC", "/t B\xC3\xBC"}) EXPECT_EQ(Read(title).title, "B\xFC");
+  for (const char* name : {"B\xFC", "B\xC3\xBC"}) {
+    const std::string path = std::string("DefFile=") + name, map = std::string("[Levels] DefFile=") + name;
+    project =
+        Read("/t " + std::string(name) + "\n/P " + name + "\n/A " + name + "\n/F Text\n/O {Options: " + path +
+             "; " + name + "=" + name + "; " + map + "; } \n" + name + "\n");
+    const _FLTBUILDINFO& info = project.build_info;
+    EXPECT_EQ(project.title + info.passPhrase + info.masterPassPhrase,
+              "B\xFC"
+              "B\xFC"
+              "B\xFC");
+    EXPECT_EQ(project.sources[0].path, name);
+    EXPECT_EQ(project.sources[0].options, "{Options: " + path + "; B\xFC=B\xFC; [Levels] DefFile=B\xFC; } ");
+    ASSERT_EQ(ATProject_Write(project, "b.atp"), 0);
+    EXPECT_THAT(Get("b.atp"), HasSubstr(path + "; B\xC3\xBC=B\xC3\xBC; [Levels] DefFile=B\xC3\xBC; }"));
+  }
 
   for (const std::string_view rest : {std::string_view("@a.atp"), {"@missing"}, {"@sub"}, {"\0b", 2}})
     EXPECT_THAT(PathsOf(Read("/F Text\na\n" + std::string(rest), kNotLoaded)), ElementsAre("a"));

@@ -115,6 +115,16 @@ TEST_F(Runs, TheToolsWorkOnTheInfobase) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kUnsuccessful);
 }
 
+TEST_F(Runs, APassPhraseOpensWhatWasBuiltWithItsBytesInUtf8) {
+  document_.SetPassword("\xC3\xA4");
+  ASSERT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).result, 0);
+  document_.SetPassword("\xE4");
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).result, 0);
+  EXPECT_EQ(Execute(Into(Step("Extract", kExtract), "out.txt", "Text")).result, 0);
+  EXPECT_EQ(Execute(Step("Optimize", kOptimize, "{Options:ChangeSecurity=1;Security=1}")).result, 0);
+  EXPECT_EQ(CountHits("Sales.tav", "red", "\xE4"), 2u);
+}
+
 TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   const auto refused = [&](const RunStatus& status) {
     EXPECT_FALSE(status.has_log);

@@ -1,6 +1,6 @@
 #include "validate/report/infobase_checker.h"
 
-#include "filters/kit/formats.h"
+#include "filters/kit/open_infobase.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -86,9 +86,9 @@ bool XLinksChk::TryOpen(const std::string& locator, const std::string& passPhras
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
   options.access = kReading;
   options.fixedAccess = true;
-  flt::FltStrNCopy(options.passPhrase, passPhrase, sizeof options.passPhrase);
   tagTAV* opened = nullptr;
-  if (Tav_OpenInfobaseA(report_.Tool()->manager, locator.c_str(), &options, &opened) != TAV_OK) return false;
+  if (flt::OpenInfobase(report_.Tool()->manager, locator, passPhrase, options, &opened) != TAV_OK)
+    return false;
   infobase_.reset(opened);
   return true;
 }

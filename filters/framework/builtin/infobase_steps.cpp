@@ -3,6 +3,7 @@
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/open_infobase.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/replacement.h"
@@ -81,9 +82,8 @@ class InfobaseStep : protected flt::Messages {
                   InfobasePtr* infobase) const {
     auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
     options.masterDepth = masterDepth;
-    flt::FltStrNCopy(options.passPhrase, passPhrase, sizeof options.passPhrase);
     tagTAV* opened = nullptr;
-    const int32_t result = Tav_OpenInfobaseA(Tool()->manager, path.c_str(), &options, &opened);
+    const int32_t result = flt::OpenInfobase(Tool()->manager, path, passPhrase, options, &opened);
     infobase->reset(opened);
     return result;
   }

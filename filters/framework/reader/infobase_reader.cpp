@@ -1,5 +1,7 @@
 #include "filters/framework/reader/infobase_reader.h"
 
+#include "filters/kit/open_infobase.h"
+
 namespace framework::infobase {
 namespace {
 
@@ -20,9 +22,8 @@ InfobaseReader::InfobaseReader(const flt::FilterStart& start, tagTAV* infobase)
 int32_t InfobaseReader::Parse(const std::string& path) {
   auto options = flt::NewRecord<tagTAVOPENOPTIONSA>();
   options.access = options.fixedAccess = 1;  // for reading, and no more
-  flt::FltStrNCopy(options.passPhrase, GetPassPhrase(), sizeof options.passPhrase);
   tagTAV* infobase = nullptr;
-  if (Tav_OpenInfobaseA(Tool()->manager, path.c_str(), &options, &infobase) != TAV_OK)
+  if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
     return host_.LogFailure(TFERR_NOT_FOUND, 39, path);
   const int32_t result = flt::Guarded(Tool(), [&] { return Walk(infobase, path); });
   reader_.reset();
