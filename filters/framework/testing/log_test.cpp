@@ -47,6 +47,22 @@ TEST_F(LogTest, ClassesAreLimitedAndCounted) {
   EXPECT_STREQ(TavFlt_GetErrorA(), "it failed");
 }
 
+TEST_F(LogTest, OnlyFilesWithShownMessagesAreNamed) {
+  TavFlt_RegisterLogSeverity(tool_, FLTLOG_FAILURE, 0);
+  for (const auto& [file, text] : {std::pair("a", "@A:3000,;hidden"),
+                                   {"b", "@A:1000,;one"},
+                                   {"c", nullptr},
+                                   {"b", "@A:1000,;two"},
+                                   {"d", nullptr},
+                                   {"d", "@A:1000,;three"}}) {
+    const tagFLTPOSINFO position{.file = file};
+    Log(text, &position);
+  }
+  EXPECT_THAT(log_,
+              ElementsAre(Pair(FLTLOG_SOURCE, "b"), Pair(1, HasSubstr("one")), Pair(1, HasSubstr("two")),
+                          Pair(FLTLOG_SOURCE, "d"), Pair(1, HasSubstr("three"))));
+}
+
 TEST_F(LogTest, AStepsLimitEndsWithIt) {
   Put("in.cod", "EXTENSION('X')");
   EXPECT_EQ(Step("Convert", "{Options:FltOpt_LogMesType=1}", {{"in.cod"}}, {{"out"}}), 0);

@@ -50,18 +50,29 @@ class CallbackLog final : public Log {
     }
     return 0;
   }
-  void EndLine() { callback_(context_, std::exchange(line_, {}).c_str(), FLTLOG_PLAIN); }
+  void EndLine() {
+    NameSource();
+    callback_(context_, std::exchange(line_, {}).c_str(), FLTLOG_PLAIN);
+  }
   void EndPendingLine() {
     if (!line_.empty()) EndLine();
   }
 
+  // A log that leaves messages out names only the files of those that it shows.
   void ShowSource(const std::string& file) override {
     EndPendingLine();
-    callback_(context_, file.c_str(), FLTLOG_SOURCE);
+    source_ = file;
+    if (GetHighestClass() == FLTLOG_ALL) NameSource();
+  }
+  void NameSource() {
+    if (named_ == source_) return;
+    named_ = source_;
+    callback_(context_, named_.c_str(), FLTLOG_SOURCE);
   }
   void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
             const std::string& filled) override {
     EndPendingLine();
+    NameSource();
     callback_(context_, message.Line(position, filled).c_str(), message.type);
     if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 &&
         position->column <= kLastCaretColumn) {
@@ -72,7 +83,7 @@ class CallbackLog final : public Log {
 
   FLTLOGPROC callback_;
   void* context_;
-  std::string line_;
+  std::string line_, source_, named_;  // the file whose messages follow, and the last one that was named
 };
 
 }  // namespace
