@@ -156,6 +156,10 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Shown(), "cb*");
   Press('E', kWithCtrl);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
+  click_type(0);
+  Press(VK_ESCAPE);
+  Type("b");
+  EXPECT_EQ(Shown(), "cb*");
 }
 
 TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {

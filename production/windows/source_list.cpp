@@ -276,6 +276,13 @@ void CSourceList::ClearTypeCombo() {
   closeEditor(editor, QAbstractItemDelegate::NoHint);
 }
 
+// What is typed is a name, whichever column was clicked.
+void CSourceList::keyboardSearch(const QString& typed) {
+  if (currentIndex().column() > kName)
+    selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(kName), QItemSelectionModel::NoUpdate);
+  QTreeView::keyboardSearch(typed);
+}
+
 void CSourceList::mousePressEvent(QMouseEvent* event) {
   const QModelIndex cell = indexAt(event->position().toPoint());
   if (cell.column() == kType && event->button() == Qt::LeftButton && event->modifiers() == Qt::NoModifier)
