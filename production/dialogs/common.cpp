@@ -6,6 +6,7 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/style.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
@@ -29,6 +30,21 @@ QStringList NamesOf(const Tools& tools) {
   QStringList names;
   for (const Tool& tool : tools) names << desk::ToQt(tool.name);
   return names;
+}
+
+// The theme draws files with dark lines, also for dark windows.
+QPixmap Lighten(const QPixmap& picture) {
+  constexpr float kLeastLightness = 0.7F;
+  QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = 0; x < image.width(); ++x) {
+      QColor color = image.pixelColor(x, y);
+      color.setHslF(color.hslHueF(), color.hslSaturationF(), std::max(color.lightnessF(), kLeastLightness),
+                    color.alphaF());
+      image.setPixelColor(x, y, color);
+    }
+  }
+  return QPixmap::fromImage(image);
 }
 
 }  // namespace
@@ -125,8 +141,13 @@ QIcon IconOf(const tagSOURCEFILENODE& source) {
     return QIcon::fromTheme("emblem-warning", style->standardIcon(QStyle::SP_MessageBoxWarning));
   const QMimeType type =
       QMimeDatabase().mimeTypeForFile(desk::MixedToQt(source.path), QMimeDatabase::MatchExtension);
-  return QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),
-                          style->standardIcon(QStyle::SP_FileIcon));
+  QIcon icon = QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),
+                                style->standardIcon(QStyle::SP_FileIcon));
+  if (!desk::Style_IsDark()) return icon;
+  constexpr QSize kWithoutPaper(16, 16), kWithPaper(32, 32);
+  QIcon light = icon.pixmap(kWithPaper);
+  light.addPixmap(Lighten(icon.pixmap(kWithoutPaper)));
+  return light;
 }
 
 }  // namespace production
