@@ -322,9 +322,11 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
 }
 
 bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
+  const std::string types = FastString(program_.file_type), type = types.substr(0, types.find('|'));
   for (const std::string& path : paths) {
-    if (!OpenDocumentFile(path))
-      std::fprintf(stderr, "%s: %s\n", program_.name, qUtf8Printable(Text(61015, {path})));
+    if (OpenDocumentFile(path)) continue;
+    const QString reason = IsReadableFile(path) ? Text(61022, {path, type}) : Text(61015, {path});
+    std::fprintf(stderr, "%s: %s\n", program_.name, qUtf8Printable(reason));
   }
   return paths.empty() || !children_.empty();
 }
