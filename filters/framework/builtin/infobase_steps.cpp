@@ -30,8 +30,8 @@ class InfobaseStep : protected flt::Messages {
   bool IsSet(std::string_view option) const { return FltOptGetInt(call_.options, option, 0) != 0; }
   _FLTBUILDINFO& Build() { return Tool()->buildInfo ? *Tool()->buildInfo : noBuild_; }
 
-  [[noreturn]] void FailWith(uint32_t message, int32_t result) const {
-    FltLogMessage(message);
+  [[noreturn]] void FailWith(uint32_t message, int32_t result, flt::Inserts inserts = {}) const {
+    FltLogMessage(message, inserts);
     Fail(result);
   }
 
@@ -54,6 +54,7 @@ class InfobaseStep : protected flt::Messages {
   }
   void CheckFile(int error, const std::string& path) const {
     if (!error) return;
+    if (error == platform::kSharingViolation) FailWith(9226, TFERR_FILE, {path});
     FltLogMessage(790, {path, FileErrorText(error)});
     Fail(TFERR_FILE);
   }
