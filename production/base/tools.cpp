@@ -1,6 +1,7 @@
 #include "production/base/tools.h"
 
 #include "filters/kit/files.h"
+#include "filters/kit/options.h"
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
 #include "production/base/paths.h"
@@ -71,6 +72,12 @@ std::optional<std::string> GetFilterNameByDesc(const std::string& name, const ch
 std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* value) {
   const std::optional<std::string> own = TypeKey(type).Sub(key).Read(value);
   return own ? own : TypeKey(type).Sub(BaseOf(key)).Read(value);
+}
+
+int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
+                       const char* name) {
+  const std::optional<Key> tool = OpenTool(key, type);
+  return flt::FltOptGetInt(flt::OpenOptions(tool ? &*tool : nullptr, options).get(), name, 0);
 }
 
 std::string GetFilterEditorByName(const std::string& key, const char* type) {

@@ -38,7 +38,11 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
 
   if (step.output == STEPIO_INFOBASE && (step.type != kOptimize || file.path.empty())) {
     plan.writes_infobase = true;
-    if (step.type != kOptimize) planned.output = {project.GetInfobase()};
+    if (step.type != kOptimize) {
+      planned.output = {project.GetInfobase()};
+      plan.ignores_master = !project.build_info.master.empty() &&
+                            ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
+    }
   } else if (step.output == STEPIO_INTERMEDIATE && build) {
     planned.output = {project.GetIntermediate(), build->GetOptionString(kConvertToFilter)};
     AddOutput(plan, planned.output);

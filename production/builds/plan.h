@@ -40,6 +40,7 @@ struct Plan {
   std::string log;
   std::string validator_directory;  // empty: no step needs it emptied
   bool writes_infobase = false;
+  bool ignores_master = false;             // it makes a new infobase, and not from the project's master
   std::vector<std::string> other_outputs;  // all but the project's infobase and the log
   std::optional<Failure> failure;          // why it must not start
 };

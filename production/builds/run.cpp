@@ -218,6 +218,10 @@ void Run::RunSteps() {
   // The validator chooses its own level. What is said about loading it does not belong above its title.
   if (has_report) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
 
+  if (plan_.ignores_master) {
+    const std::string warning = MessageText(3107, {project_.GetMaster()});
+    TavFlt_LogMessageA(ToolSession(), nullptr, warning.c_str(), 0, 0);
+  }
   for (const PlannedStep& step : plan_.steps) {
     if (status_.result != 0) break;
     status_.step = step.name;

@@ -147,6 +147,27 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   EXPECT_EQ(Get("b.txt"), "red wine");
 }
 
+TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
+  Build(kInitialBuild);
+  std::filesystem::rename("Sales.tav", "master.tav");
+  project_.build_info.master = "master.tav";
+  EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
+  EXPECT_THAT(Get("Sales.log"),
+              HasSubstr("Warning Atelier:3001 The new infobase is not built from the master"));
+  CBuild build = *builds_.GetBuild(kInitialBuild);
+  build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
+  EXPECT_EQ(Execute(build).warnings, 0u);
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
+}
+
+TEST_F(Runs, AnInfobaseThatIsOpenIsNotBuiltAgain) {
+  Build(kInitialBuild);
+  tagTAV* open = nullptr;
+  ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Sales.tav", nullptr, &open), 0);
+  EXPECT_THAT(Build(kInitialBuild).closing_line, HasSubstr("/Sales.tav' is open.  Close it in all readers"));
+  Tav_CloseInfobase(open);
+}
+
 TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
   EXPECT_EQ(Build("Final Build").closing_line, "--- 'Final Build' finished with failures: 1 ---");
