@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -22,6 +23,9 @@ namespace platform {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr std::string_view kNameStart = "~new", kNamePattern = "~newXXXXXX";
+constexpr char kOldEnding[] = "~old";
 
 // Whether an entry of the folder can only be changed, and not replaced by another one.
 bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
@@ -56,6 +60,29 @@ int TakePlace(const std::string& from, const std::string& to) {
   return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
 }
 
+// A killed program has left it, and nobody has written there for a day; a younger one may belong to a program
+// on another machine. What holds old files was taking their places, and they may have no other name.
+bool IsAbandoned(const fs::path& folder) {
+  std::error_code error;
+  const fs::file_status status = fs::symlink_status(folder, error);
+  const std::string name = folder.filename();
+  if (name.size() != kNamePattern.size() || !name.starts_with(kNameStart) || !fs::is_directory(status) ||
+      status.permissions() != fs::perms::owner_all)  // somebody's own
+    return false;
+  const auto isOld = [&, dayAgo = fs::file_time_type::clock::now() - std::chrono::hours(24)](
+                         const auto& path) { return fs::last_write_time(path, error) < dayAgo && !error; };
+  for (fs::recursive_directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
+    if (!isOld(entry->path()) || entry->path().native().ends_with(kOldEnding)) return false;
+  return !error && isOld(folder);
+}
+
+void RemoveAbandoned(const std::string& parent) {
+  std::error_code error, ignored;
+  for (fs::directory_iterator entry(parent, error), end; entry != end; entry.increment(error)) {
+    if (IsAbandoned(entry->path())) fs::remove_all(entry->path(), ignored);
+  }
+}
+
 }  // namespace
 
 int Draft::Place(const std::string& path, std::string* place) {
@@ -73,7 +100,8 @@ int Draft::Place(const std::string& path, std::string* place) {
   if (folder == folders_.end()) {
     std::string draft = parent;
     if (!KeepsItsFiles(parent, exists ? &old : nullptr)) {
-      draft += "/~newXXXXXX";
+      RemoveAbandoned(parent);
+      draft.append("/").append(kNamePattern);
       if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
     }
     folder = folders_.insert(folders_.end(), {parent, draft});
@@ -129,7 +157,7 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
       undo.push_back([=] { rmdir(folder.c_str()); });
     }
     const bool isNew = access(to.c_str(), F_OK) != 0;
-    const std::string old = from + "~old";
+    const std::string old = from + kOldEnding;
     const bool isKept =  // some file systems have no links
         !isNew && (link(to.c_str(), old.c_str()) == 0 || fs::copy_file(to, old, ignored));
     if ((error = TakePlace(from, to))) break;

@@ -65,6 +65,26 @@ TEST_F(DraftTest, AllFilesTakeTheirPlacesOrNone) {
   EXPECT_EQ(fs::status("notes").permissions(), fs::perms(0640));
 }
 
+TEST_F(DraftTest, WhatAKilledProgramHasLeftGoesAfterADayButNoOldFile) {
+  const auto leave = [](const std::string& folder, const char* file, int hours) {
+    fs::create_directory(folder);
+    fs::permissions(folder, folder == "~newspaper" ? fs::perms(0755) : fs::perms::owner_all);
+    Put(folder + "/" + file, "x");
+    for (const std::string& path : {folder + "/" + file, folder})
+      fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(hours));
+  };
+  leave("~newAbCd12", "book", 48);
+  leave("~newAbCd13", "book", 12);
+  leave("~newAbCd14", "book~old", 48);
+  leave("~newspaper", "book", 48);
+  Draft draft;
+  Write(draft, "book");
+  EXPECT_EQ(draft.Commit(), 0);
+  EXPECT_EQ(Everything(),
+            "book=new ~newAbCd13 ~newAbCd13/book=x ~newAbCd14 ~newAbCd14/book~old=x ~newspaper "
+            "~newspaper/book=x ");
+}
+
 TEST_F(DraftTest, WhatIsKeptTakesNothingsPlace) {
   Put("book", "old");
   Put("rest", "old");

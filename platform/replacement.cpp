@@ -3,14 +3,28 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <ctime>
+#include <filesystem>
 
 #include "platform/error_text.h"
 #include "platform/path.h"
 #include "platform/random.h"
 
 namespace platform {
+namespace {
+
+constexpr std::string_view kNameStart = "~new", kNameEnd = ".tmp";  // with a random number between them
+
+bool IsNameOfNew(std::string_view name) {
+  const size_t end = name.find_first_not_of("0123456789", std::min(kNameStart.size(), name.size()));
+  return name.starts_with(kNameStart) && end > kNameStart.size() && end != name.npos &&
+         name.substr(end) == kNameEnd;
+}
+
+}  // namespace
 
 int TestAlone(const std::string& path) {
   CFile file;
@@ -33,8 +47,10 @@ int Replacement::Begin(const std::string& target) {
   while (true) {
     uint64_t random;
     if (!RandomBytes(&random, sizeof random)) return kAccessDenied;
-    const std::string path =
-        target_.substr(0, target_.rfind('/')) + "/~new" + std::to_string(random) + ".tmp";
+    const std::string path = target_.substr(0, target_.rfind('/') + 1)
+                                 .append(kNameStart)
+                                 .append(std::to_string(random))
+                                 .append(kNameEnd);
     int error = file_.TryOpen(kOpenWrite | kOpenCreateNew | kOpenSequential, path);
     if (error == kFileExists) continue;
     if (error) return error;
@@ -76,6 +92,21 @@ void Replacement::Discard() {
   file_.Close();
   if (!path_.empty()) unlink(path_.c_str());
   path_.clear();
+}
+
+void Replacement::RemoveAbandoned(const std::string& target) {
+  constexpr time_t kDay = 24 * 60 * 60;
+  std::string full;
+  if (!GetFullPath(target, &full)) return;
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(GetDir(full), error), end; entry != end;
+       entry.increment(error)) {
+    const std::string path = entry->path();
+    struct stat status;
+    if (IsNameOfNew(GetFileName(path)) && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+        status.st_mtime < time(nullptr) - kDay)
+      DeleteFile(path);
+  }
 }
 
 }  // namespace platform

@@ -35,6 +35,10 @@ class Replacement {
   int Commit(CFile& held);
   void Discard();
 
+  // Deletes the new files that killed programs have left in the target's folder: those that nobody has
+  // written to for a day. A younger one may belong to a program on another machine.
+  static void RemoveAbandoned(const std::string& target);
+
  private:
   int TakeThePlace(CFile& old);
 

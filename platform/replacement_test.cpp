@@ -73,6 +73,24 @@ TEST_F(FilesTest, AHeldTargetIsWrittenByNobodyUntilItIsReplaced) {
   EXPECT_EQ(CFile().TryOpen(kOpenWrite | kOpenShared, "book"), 0);
 }
 
+TEST_F(FilesTest, WhatAKilledProgramHasLeftBesideATargetGoesAfterADay) {
+  constexpr auto kDay = std::chrono::hours(24);
+  const auto put = [](const char* name, auto age) {
+    std::ofstream(name) << "x";
+    fs::last_write_time(name, fs::file_time_type::clock::now() - age);
+  };
+  put("~new17.tmp", 2 * kDay);
+  put("~new18.tmp", kDay / 2);
+  for (const char* somebodys : {"~new.tmp", "~newer.tmp", "~new1.tmp.tmp", "new17.tmp", "book"})
+    put(somebodys, 2 * kDay);
+  put("~new19.tmp", 2 * kDay);
+  CFile open;
+  ASSERT_EQ(open.TryOpen(kOpenWrite, "~new19.tmp"), 0);
+  Replacement::RemoveAbandoned("book");
+  EXPECT_FALSE(fs::exists("~new17.tmp"));
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 7);
+}
+
 TEST_F(FilesTest, ATemporaryFolderIsPrivateAndGoesWithItsOwner) {
   std::string path;
   {

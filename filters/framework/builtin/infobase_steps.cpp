@@ -118,6 +118,7 @@ class CreateStep : InfobaseStep {
     if (optimizes) options.compression = kNoCompression;
     // An old edition stays until the new one is complete: the disk may get full, or the user stop it.
     const bool replaces = CheckUnused(output);
+    platform::Replacement::RemoveAbandoned(output);
     platform::Replacement draft, copy;
     if (optimizes || replaces) BeginBeside(draft, output);
     if (optimizes && replaces) BeginBeside(copy, output);
