@@ -60,6 +60,10 @@ TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+  ASSERT_TRUE(TavView_DoQuery(View(), "[s]red", true, 0));
+  Idle();
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "[s]red");
+  EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
   Mdi_Activate(first);
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");

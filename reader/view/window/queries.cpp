@@ -71,12 +71,17 @@ uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
 }
 
 void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
+// As links of reports have it. Users don't write it, and it means nothing in another infobase.
+bool IsServerText(std::string_view query) {
+  return platform::EqualNoCase(query.substr(0, 3), "[s]");
+}
+
   for (char& c : query.text) {
     if (c >= '\t' && c <= '\r') c = ' ';
   }
   view->lastQuery = {query, label};
   ExtMgr_FireQuery(view->window);
-  if (!ShownQuery(query.text).empty()) QueryTool_Append(query);
+  if (!ShownQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
 }
 
 bool ShowsHitRecords(uint32_t mode) {
