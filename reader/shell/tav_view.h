@@ -67,7 +67,7 @@ inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory,
 bool TavView_ClearQuery(ZWND view, bool addHistory);
 bool TavView_ViewRecords(ZWND view, int32_t mode);
 
-// Their names.
+// Their names, as menus show them.
 std::vector<std::string> TavView_GetQueryTemplates(ZWND view);
 bool TavView_DoQueryTemplate(ZWND view, int32_t index);
 

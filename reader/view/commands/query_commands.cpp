@@ -161,7 +161,7 @@ UPDATE_PROC(TavView_DoQueryTemplateUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   const size_t index = command->uCommandID - kCmdFirstNumberedTemplate;
   if (!view || index >= view->queryTemplates.size()) return 0;
-  ui->SetText(ui, Menu_Escape(view->queryTemplates[index].name).c_str());
+  ui->SetText(ui, Menu_Escape(TavView_GetQueryTemplates(view->window)[index]).c_str());
   return 1;
 }
 

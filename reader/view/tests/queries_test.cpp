@@ -277,8 +277,8 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
        .query = "#E1 or pears",
        .help = "leeks"});
   tagTAVOBJECT* object = nullptr;
-  Must(
-      Tav_CreateObjectA(book, templates::kTemplateClass, "Form", TAVOBJECT_WRITE, nullptr, nullptr, &object));
+  Must(Tav_CreateObjectA(book, templates::kTemplateClass, "Form.tem", TAVOBJECT_WRITE, nullptr, nullptr,
+                         &object));
   Must(Tav_WriteObject(object, form.data(), static_cast<uint32_t>(form.size())));
   Must(Tav_CloseObject(object));
   tagTAVID part;
@@ -288,6 +288,7 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   Command("Save");
   Restart();
   EXPECT_TRUE(IsEnabled("Query Template 1") && !IsEnabled("Query Template 2") && IsEnabled("Infobase"));
+  EXPECT_THAT(TavView_GetQueryTemplates(View()), ElementsAre("Form"));
 
   platform::ConversationServer helpReader;
   helpReader.Listen(uikit::kHelpService, uikit::kHelpTopic);

@@ -4,6 +4,7 @@
 
 #include "controls/hit_list.h"
 #include "controls/templates/template_file.h"
+#include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
@@ -70,12 +71,12 @@ uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
   return isOnlyTheBest ? kOnlyTheBest : kQueryLabel;
 }
 
-void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
 // As links of reports have it. Users don't write it, and it means nothing in another infobase.
 bool IsServerText(std::string_view query) {
   return platform::EqualNoCase(query.substr(0, 3), "[s]");
 }
 
+void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   for (char& c : query.text) {
     if (c >= '\t' && c <= '\r') c = ' ';
   }
@@ -111,6 +112,13 @@ void ShowNoHits(const tagTAVVIEW* view) {
   if (!ShowsHitRecords(mode) && !ShowsHitParts(mode)) return;
   Document_SetViewRecords(view->document, DOCUMENT_VIEW_ALL);
   Document_SetSelection(view->document, 0, 0, 0, 0);
+}
+
+// An imported template is called like its file.
+std::string TitleOf(const std::string& queryTemplate) {
+  const size_t dot = std::min(queryTemplate.rfind('.'), queryTemplate.size());
+  return dot > 0 && platform::EqualNoCase(queryTemplate.substr(dot), ".tem") ? queryTemplate.substr(0, dot)
+                                                                             : queryTemplate;
 }
 
 tagTAVVIEW* FindOpenView(ZWND window) {
@@ -244,7 +252,7 @@ bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
 std::vector<std::string> TavView_GetQueryTemplates(ZWND window) {
   std::vector<std::string> names;
   if (!TavView_GetTav(window)) return names;
-  for (const auto& one : TavView_GetRecord(window)->queryTemplates) names.push_back(one.name);
+  for (const auto& one : TavView_GetRecord(window)->queryTemplates) names.push_back(TitleOf(one.name));
   return names;
 }
 
