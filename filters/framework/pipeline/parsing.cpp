@@ -140,6 +140,8 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
     if (link && session.sideBySide)
       session.sideBySide->BeginSource(flt::FltOptGetInt(link->reader.options.get(), "MergeLevels", 0) != 0);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
+    if (result == 0 && session.sideBySide && session.sideBySide->LacksHeadings() && session.chain.IsEmpty())
+      flt::Messages(session.tool).FltLogMessage(40, {Shown(PathOf(list, *node))});
     if (result == TFERR_CANCELLED) return result;
     if (session.output.splitFailure) return session.output.splitFailure;
     parsedAny |= result == 0;

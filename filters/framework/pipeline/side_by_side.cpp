@@ -17,6 +17,7 @@ void SideBySide::BeginSource(bool isDocument) {
              .mergesLevels = isDocument && !levels_.empty(),
              .document = isDocument ? ++documents_ : 0};
   levelsBefore_ = levels_.size();
+  hasRecords_ = hasHeadings_ = false;
 }
 
 int32_t SideBySide::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
@@ -71,6 +72,8 @@ int32_t SideBySide::NameLevel(const flt::Code& code) {
 }
 
 int32_t SideBySide::ApplyLevel(const flt::Code& code) {
+  hasRecords_ = true;
+  hasHeadings_ = hasHeadings_ || !IsNormal(code.Name());
   const std::string* const place = FindPlace(code.Name());
   if (!place) return next_(code);
   const int32_t answer = next_(code.code, place->c_str(), code.number);

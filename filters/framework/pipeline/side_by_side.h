@@ -28,6 +28,8 @@ class SideBySide {
 
   // Documents have the option "MergeLevels".
   void BeginSource(bool isDocument);
+  // The source has text, and nothing of it shows in the contents.
+  bool LacksHeadings() const { return hasRecords_ && !hasHeadings_; }
   flt::CodeSink Sink() { return {Write, this}; }
 
  private:
@@ -58,6 +60,7 @@ class SideBySide {
   std::vector<std::string> levels_;         // of the output, from the highest down
   size_t levelsBefore_ = 0;                 // the source
   bool isFirst_ = true;
+  bool hasRecords_ = false, hasHeadings_ = false;  // the source, with what it includes
   size_t documents_ = 0;
   std::set<std::string> destinations_;  // of the documents before the source
   Source source_;

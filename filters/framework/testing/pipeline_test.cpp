@@ -83,6 +83,16 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));
 }
 
+TEST_F(PipelineTest, TheLogNamesSourcesThatTheContentsLack) {
+  Put("letter", "RECORD_NEW 'x' APPLY_LEVEL('Normal Level') ");
+  Put("styles", "DEFINE_LEVEL_STYLE('Part', {}) ");
+  Put("book", "RECORD_NEW('Part') RECORD_NEW 'x' ");
+  Put("whole", "INCLUDE_FILE('Codes', 'book') RECORD_NEW ");
+  EXPECT_EQ(Step("Convert", nullptr, {{"letter"}, {"styles"}, {"book"}, {"whole"}}, {{"out"}}), 0);
+  std::erase_if(log_, [](const auto& line) { return line.second.find("no headings") == std::string::npos; });
+  EXPECT_THAT(log_, ElementsAre(testing::Pair(FLTLOG_NOTICE, HasSubstr("'letter' has no headings"))));
+}
+
 TEST_F(PipelineTest, ADocumentsLinksStayInItThoughAnotherHasTheSameNames) {
   constexpr char kDocument[] = "{Options:MergeLevels=1}";
   Put("a", "JUMP_LINK({destination='End'}) JUMPDEST('End') JUMPDEST('id#x') ");
