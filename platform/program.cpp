@@ -273,7 +273,7 @@ ProgramResult StartProgram(const ProgramCall& call) {
 }
 
 ProgramCall CallToOpen(const std::string& fileOrAddress) {
-  constexpr int kUntilItGivesUp = 1000;
+  constexpr int kUntilItGivesUp = 30000;
   ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
   call.watched = kUntilItGivesUp;
   // Else it may end with a browser for terminals, which nobody sees.

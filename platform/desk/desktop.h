@@ -31,7 +31,7 @@ DESK_EXPORT void Desk_SetIcon(const Picture& icon);
 DESK_EXPORT void Desk_Beep();
 
 // Lets the desktop open a file or an address, without waiting for it. The result is that of the start alone:
-// when no program takes it, `refused` is called from the loop, within a second.
+// when no program takes it, `refused` is called from the loop, half a minute later at most.
 DESK_EXPORT platform::ProgramResult Desk_Open(const std::string& fileOrAddress,
                                               std::function<void()> refused);
 

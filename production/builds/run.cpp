@@ -10,7 +10,6 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
-#include "production/base/viewers.h"
 #include "uikit/base/locale_resources.h"
 
 namespace production {
@@ -122,10 +121,6 @@ void Run::Stop() {
 int64_t Run::GetElapsed() const {
   const bool is_running = status_.outcome == RunStatus::kRunning && status_.start != 0;
   return std::max<int64_t>((is_running ? std::time(nullptr) : status_.end) - status_.start, 0);
-}
-
-void Run::ViewOutput() const {
-  step_ ? step_->ViewOutput(project_.GetInfobase()) : ViewInfobase(project_.GetInfobase());
 }
 
 void Run::Fail(Failure failure) {

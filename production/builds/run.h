@@ -56,7 +56,6 @@ class Run {
   const Plan& GetPlan() const { return plan_; }
   const RunStatus& GetStatus() const { return status_; }
   int64_t GetElapsed() const;
-  void ViewOutput() const;
 
  private:
   void MakePlan();

@@ -2,8 +2,6 @@
 
 #include <charconv>
 
-#include "production/base/viewers.h"
-
 namespace production {
 namespace {
 
@@ -44,14 +42,6 @@ int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
   name = found->name;
   is_bound = ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output);
   return is_bound ? 0 : 2030;
-}
-
-void CStep::ViewOutput(const std::string& infobase) const {
-  if (type == kConvert || type == kExtract) {
-    AT_WinExec(GetFilterEditorByName(output_filter, FLTTYPE_TO), output_path);
-  } else {
-    ViewInfobase(output_path.empty() ? infobase : output_path);
-  }
 }
 
 }  // namespace production

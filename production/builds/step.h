@@ -29,8 +29,6 @@ bool CheckStepList(const Tools& tools, STEPTYPE type);
 struct CStep {
   // Binds it to a tool of that type. 0, or 2030 to 2032; the last two have been told to the user.
   int32_t Init(const std::string& tool_key, STEPTYPE step_type);
-  // Shows what it has made when it ran alone.
-  void ViewOutput(const std::string& infobase) const;
 
   STEPTYPE type = kCreate;
   std::string key, name, options;

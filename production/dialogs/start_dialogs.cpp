@@ -5,8 +5,8 @@
 #include "common/options.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
-#include "production/base/viewers.h"
 #include "production/dialogs/common.h"
+#include "production/dialogs/viewers.h"
 #include "uikit/base/file_names.h"
 #include "workbench/documents/document.h"
 

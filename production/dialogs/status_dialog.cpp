@@ -11,9 +11,9 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
-#include "production/base/viewers.h"
 #include "production/dialogs/command_question.h"
 #include "production/dialogs/common.h"
+#include "production/dialogs/viewers.h"
 
 namespace production {
 namespace {
@@ -68,7 +68,7 @@ class CCompleteDlg : public Dialog {
     std::error_code missing;
     const uint64_t size = std::filesystem::file_size(output, missing);
 
-    QPushButton* view = Button(1338, 62207, [&run] { run.ViewOutput(); });
+    QPushButton* view = Button(1338, 62207, [&run] { ViewOutput(run); });
     view->setEnabled(!missing);
     QPushButton* view_log = Button(1336, 62323, [&run] { ViewMessageLog(run.GetPlan().log); });
     view_log->setEnabled(run.GetStatus().has_log);
@@ -146,7 +146,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
   bool OffersView() const { return state_ == kFinished && !run_.GetPlan().output.empty(); }
 
   void OnOK() override {
-    if (state_ == kIdle || state_ == kFinished) OffersView() ? run_.ViewOutput() : BuildProject();
+    if (state_ == kIdle || state_ == kFinished) OffersView() ? ViewOutput(run_) : BuildProject();
   }
 
   void OnCancel() override {

@@ -3,9 +3,7 @@
 #include <thread>
 
 #include "fixture.h"
-#include "platform/test_programs.h"
 #include "production/base/paths.h"
-#include "production/base/viewers.h"
 #include "production/projects/commands.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
@@ -381,23 +379,6 @@ TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
   const auto agree = [](CAtelierDoc& document) { AgreeToPlaces(document.GetProject()); };
   EXPECT_THAT(asked("/N ../rc.tav", agree), IsEmpty());
   EXPECT_THAT(asked("/N ../rc.tav", nothing), IsEmpty());
-}
-
-TEST_F(Project, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
-  platform::ProgramRecorder programs;
-  Put("a.txt", "roses");
-  Put("a.desktop", "x");
-  Put("script.txt", "#!/bin/sh\n");
-  std::filesystem::create_symlink("a.desktop", "link.txt");
-  const std::string here = folder_ + '/';
-  user_.agrees = false;
-  for (const std::string& file : {here + "a.txt", here + "a.desktop", here + "script.txt", here + "link.txt",
-                                  std::string("file:///a.txt"), std::string("http://a.example")})
-    AT_WinExec({}, file);
-  EXPECT_THAT(programs.TakeCalls(), ElementsAre("xdg-open|" + here + "a.txt", "xdg-open|http://a.example"));
-  user_.agrees = true;
-  EXPECT_TRUE(AT_WinExec({}, here + "script.txt"));
-  EXPECT_THAT(programs.TakeCalls(), ElementsAre("xdg-open|" + here + "script.txt"));
 }
 
 TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {

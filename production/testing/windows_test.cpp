@@ -1,17 +1,20 @@
 #include <QApplication>
 #include <QHeaderView>
+#include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProcess>
 #include <QTabWidget>
 #include <QTimer>
 
 #include "fixture.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/sheet.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
 #include "platform/test_programs.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
+#include "production/dialogs/viewers.h"
 #include "production/dialogs/window_user.h"
 #include "production/windows/commands.h"
 #include "production/windows/main_frame.h"
@@ -288,6 +291,53 @@ TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
   ExpectSuccess();
   Press(VK_F7);
   EXPECT_TRUE(PathExists("taken.tav"));
+}
+
+TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
+  Put("a.desktop", "x");
+  Put("script.txt", "#!/bin/sh\n");
+  std::filesystem::create_symlink("a.desktop", "link.txt");
+  const std::string here = folder_ + '/';
+  for (const std::string& file :
+       {here + "a.desktop", here + "script.txt", here + "link.txt", std::string("file:///a.txt")}) {
+    OnMessage("No");
+    EXPECT_FALSE(AT_WinExec({}, file));
+  }
+  for (const std::string& file : {here + "a.tmf", std::string("http://a.example")})
+    EXPECT_TRUE(AT_WinExec({}, file));
+  OnMessage("Yes");
+  EXPECT_TRUE(AT_WinExec({}, here + "script.txt"));
+  EXPECT_THAT(programs_.TakeCalls(), ElementsAre("xdg-open|" + here + "a.tmf", "xdg-open|http://a.example",
+                                                 "xdg-open|" + here + "script.txt"));
+}
+
+TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
+  Put("xdg-open",
+      "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 3\n");
+  std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
+  Put("wait", "");
+  NewProject();
+  List().selectAll();
+
+  std::string told;
+  const auto is_told = [&] {
+    return std::ranges::all_of(std::array{"a.tmf'", "b.tmf'", "c.tmf'"},
+                               [&](const char* name) { return told.find(name) != told.npos; });
+  };
+  std::function<void(ZWND)> read = [&](ZWND box) {
+    told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
+    std::filesystem::remove("wait");
+    Loop_Pump(200);  // no second message comes on top
+    if (!is_told()) OnDialog(kMessageBox, read);
+    Press(VK_RETURN);
+  };
+  OnDialog(kMessageBox, read);
+  const std::string path = getenv("PATH");
+  setenv("PATH", (folder_ + ':' + path).c_str(), true);
+  unsetenv(platform::kProgramRecordVariable);
+  Command(kEditFiles);
+  setenv("PATH", path.c_str(), true);
+  EXPECT_TRUE(WaitUntil(is_told)) << told;
 }
 
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {

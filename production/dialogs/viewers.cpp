@@ -1,8 +1,9 @@
-#include "production/base/viewers.h"
+#include "production/dialogs/viewers.h"
 
 #include "common/ascii.h"
 #include "controls/file_kind/file_kind.h"
 #include "filters/kit/files.h"
+#include "platform/desk/desktop.h"
 #include "platform/module.h"
 #include "platform/path.h"
 #include "platform/program.h"
@@ -14,8 +15,17 @@ namespace production {
 namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
-  if (result.kind == platform::ProgramResult::kExited) return Refuse(kError, 2074, {file});
   return result.kind == platform::ProgramResult::kRunning || Refuse(kError, 2070, {file, result.error});
+}
+
+// Of many files that nothing opens, those that turn up while a message is shown share the next one.
+void TellUnopened(const std::string& file) {
+  static auto& files = *new std::string;
+  static bool is_telling = false;
+  files += (files.empty() ? "" : "', '") + file;
+  if (std::exchange(is_telling, true)) return;
+  while (!files.empty()) ATMessage(kError, 2074, {std::exchange(files, {})});
+  is_telling = false;
 }
 
 // The desktop starts a program as it opens a page, and a project may list anything as its source.
@@ -31,16 +41,24 @@ bool CouldRun(const std::string& file) {
 }  // namespace
 
 bool AT_WinExec(const std::string& program, const std::string& file) {
-  if (program.empty() && CouldRun(file) && !ATMessage(kQuestion, 2075, {file})) return false;
-  return Report(platform::StartProgram(program.empty() ? platform::CallToOpen(file)
-                                                       : platform::ProgramCall{{program, file}}),
-                file);
+  if (!program.empty()) return Report(platform::StartProgram({{program, file}}), file);
+  if (CouldRun(file) && !ATMessage(kQuestion, 2075, {file})) return false;
+  return Report(desk::Desk_Open(file, [file] { TellUnopened(file); }), file);
 }
 
 void ViewInfobase(const std::string& path) {
   std::string folder = Preferences::Read().reader_folder;
   if (folder.empty()) folder = platform::GetDir(platform::ProgramPath());
   Report(platform::StartProgram({{JoinPath(folder, kReaderProgram), "-I", path}}), path);
+}
+
+void ViewOutput(const Run& run) {
+  const CStep* step = run.GetStep();
+  if (step && (step->type == kConvert || step->type == kExtract)) {
+    AT_WinExec(GetFilterEditorByName(step->output_filter, FLTTYPE_TO), step->output_path);
+  } else {
+    ViewInfobase(step && !step->output_path.empty() ? step->output_path : run.GetProject().GetInfobase());
+  }
 }
 
 }  // namespace production
