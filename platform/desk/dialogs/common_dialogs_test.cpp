@@ -144,6 +144,21 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   }
 }
 
+TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
+  std::filesystem::create_directory("annexes");
+  for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
+  FileDialog request{.folder = folder_, .several = true};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
+    files->setFocus();
+    Press('A', kWithCtrl);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
+}
+
 TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {
   ZCOLOR color = Rgb(1, 2, 3);
   OnDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });

@@ -50,6 +50,7 @@ class FileWindow : public QFileDialog {
     SetUpPlace();
     SetUpButtons();
     SetUpSizes();
+    if (fileMode() == ExistingFiles) KeepFoldersOutOfFiles();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
     // Who chooses a file must not lose one, or a folder with all that is in it, by a key.
     for (QShortcut* shortcut : findChildren<QShortcut*>())
@@ -183,6 +184,21 @@ class FileWindow : public QFileDialog {
       for (int column = 0; column < std::ssize(kColumns); ++column)
         files->setColumnWidth(column, kColumns[column] * character);
     }
+  }
+
+  // Whoever selects all that is in a folder would be led into the first one inside it.
+  void KeepFoldersOutOfFiles() {
+    const auto* files = findChild<QTreeView*>("treeView");
+    if (!files) return;
+    QItemSelectionModel* selection = files->selectionModel();
+    connect(selection, &QItemSelectionModel::selectionChanged, this, [selection] {
+      const QModelIndexList rows = selection->selectedRows();
+      QItemSelection folders;
+      for (const QModelIndex& row : rows)
+        if (row.model()->hasChildren(row)) folders.select(row, row);
+      if (!folders.isEmpty() && folders.size() < rows.size())
+        selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    });
   }
 
   void AddExtra() {
