@@ -61,6 +61,7 @@ void OpenParts::Note(const flt::Code& code, int32_t answer) {
     if (std::ranges::none_of(parts_, isOff)) Begin(TF_ENABLE);
     return;
   }
+  isRemapped_ |= code.code == TF_REMAP_RECORD_NEW && code.number != 0;
   if (!parts_.empty()) End(code);
   const TFCODE end = GetEnd(code.code);
   // A note or popup that is refused gets its text all the same, and the end of that.
@@ -97,6 +98,13 @@ void OpenParts::EndAfter(uint64_t count) {
                                         part.end == TF_END_RESOURCE ? part.begin : TF_NONE);
     if (answer < 0 && part.end != TF_ENABLE) next_.Head()(TF_ENABLE);
   }
+}
+
+void OpenParts::BeginSource(uintptr_t recordCode) {
+  const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();  // what the chain sends does not come by here
+  if (std::exchange(hasSource_, true) && mayBeRemapped)
+    next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
+  isRemapped_ = false;
 }
 
 }  // namespace framework

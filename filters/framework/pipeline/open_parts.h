@@ -20,6 +20,9 @@ class OpenParts {
   // Ends what is still open of all that began after the first `count`. A writer that an error has stopped
   // goes on.
   void EndAfter(uint64_t count);
+  // Before each source: where a chain filter has let TF_RECORD_NEW stand for something else in the one
+  // before, it stands for this again.
+  void BeginSource(uintptr_t recordCode);
 
  private:
   struct Part {
@@ -37,6 +40,7 @@ class OpenParts {
   const Chain& next_;
   std::vector<Part> parts_;  // the innermost last
   uint64_t begun_ = 0;
+  bool hasSource_ = false, isRemapped_ = false;
 };
 
 }  // namespace framework

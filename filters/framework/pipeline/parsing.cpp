@@ -98,6 +98,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
+  if (isSource) session.openParts.BeginSource(flt::FltOptGetUlNum(session.toOptions, "RecNewRemap", 0));
   const uint64_t partsBefore = session.openParts.CountBegun();
   const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file, parsed); });
   if (result && result != TFERR_CANCELLED) session.openParts.EndAfter(partsBefore);

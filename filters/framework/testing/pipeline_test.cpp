@@ -263,6 +263,17 @@ TEST_F(PipelineTest, TheRemapperTurnsStylesIntoOtherThings) {
   for (const auto& one : cases)
     EXPECT_EQ(Convert(one.codes, nullptr, ("{ChainFlt\\Remapper:" + one.options + "}").c_str()),
               one.remapped);
+
+  Put("a", "PARA_STYLE('Rule') RECORD_NEW");
+  Put("b", "RECORD_NEW 'b'");
+  const char* remapper = "{ChainFlt\\Remapper:[Paragraph Styles]Rule=<HR>}";
+  for (const bool isForAll : {false, true}) {
+    const File a{"a", "Codes", isForAll ? nullptr : remapper},
+        out{"out", "Codes", isForAll ? remapper : nullptr};
+    EXPECT_EQ(Step("Convert", nullptr, {a, {"b"}}, {out}), 0);
+    EXPECT_EQ(Get("out"),
+              "REMAP_RECORD_NEW(-, END_PARA) PARA_STYLE('Rule') RECORD_NEW REMAP_RECORD_NEW RECORD_NEW 'b'");
+  }
 }
 
 }  // namespace
