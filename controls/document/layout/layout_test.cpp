@@ -142,6 +142,7 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
   };
   for (const auto& [markup, columns, rows] : cases) {
     RecordLayout layout = Lay(markup, 400);
+    layout.Height();
     EXPECT_EQ(layout.LineOf(0).table->column_edges, columns) << markup;
     EXPECT_EQ(layout.LineOf(0).table->row_edges, rows) << markup;
   }
@@ -150,6 +151,19 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
   RecordLayout aligned = Lay("{table padding=0 before=0}{cell height=750 align=1}{c}{cell align=2}");
   EXPECT_EQ(aligned.LineOf(0).top, 34);
   EXPECT_EQ(aligned.LineOf(1).top, 17);
+}
+
+TEST_F(LayoutTest, TablesAreLaidOutAsFarAsNeeded) {
+  const char* const table =
+      "{table gap=0 padding=0 before=0 after=300}{cell header=1}a{r}{cell rows=2}b{c}c{r}d{r}e{r}f{/table}g";
+  RecordLayout layout = Lay(table), whole = Lay(table);
+  const int64_t height = whole.Height();
+  EXPECT_EQ(layout.HeightUpTo(10), 16);
+  EXPECT_EQ(layout.HeightUpTo(20), 48);
+  EXPECT_EQ(layout.LaidOutLength(), 8u);
+  EXPECT_EQ(layout.LineOf(10).top, 64);
+  EXPECT_EQ(layout.LaidOutLength(), 12u);
+  EXPECT_EQ(layout.Height(), height);
 }
 
 TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {

@@ -54,8 +54,9 @@ void RecordLayout::SetText(Record record) {
   // Where a passage ends depends on the block behind it too.
   const uint32_t changed_from = before.StartOf(head), same_from = before.StartOf(before.size() - tail);
   std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(same_from, LaidOutLength()); });
-  for (; !slots_.empty() && slots_.back().end >= changed_from; slots_.pop_back()) {
-    if (slots_.back().start <= changed_from && changed_from < slots_.back().end) former_ = slots_.back();
+  for (; !slots_.empty() && slots_.back().WholeEnd() >= changed_from; slots_.pop_back()) {
+    if (slots_.back().start <= changed_from && changed_from < slots_.back().WholeEnd())
+      former_ = slots_.back();
     if (slots_.back().start >= same_from) kept_.push_back(std::move(slots_.back()));
   }
   if (record.level != record_.level) former_ = {};
@@ -80,36 +81,52 @@ bool RecordLayout::IsFollowedByParagraph(size_t block) const {
   return block + 1 < record_.blocks.size() && record_.blocks[block + 1].paragraph;
 }
 
-const Slot& RecordLayout::LayOutNext() {
+Slot RecordLayout::NextSlot() {
   const uint32_t start = LaidOutLength();
   while (!kept_.empty() && kept_.back().start < start) kept_.pop_back();
-  Slot slot{.start = start};
-  const Slot former = former_.start == start ? std::exchange(former_, {}) : Slot{};
+  Slot slot{.start = start, .end = start};
   if (!kept_.empty() && kept_.back().start == start) {
     slot = std::move(kept_.back());
     kept_.pop_back();
+    former_ = {};
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
-    slot.table = std::make_shared<const TableLayout>(
-        LayOutTable(typesetter_, record_.level, table, text_width_, former.table.get()));
-    slot.end = record_.blocks.EndOf(block);
+    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, text_width_));
   } else {
     Sequence<ParagraphPtr> joined;
     joined.Append(record_.blocks[block].paragraph);
     while (IsFollowedByParagraph(block) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
       joined.Append(record_.blocks[++block].paragraph);
+    const Passage* const former = former_.start == start ? former_.passage.get() : nullptr;
     slot.passage = std::make_shared<const Passage>(
-        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}, former.passage.get()));
+        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}, former));
     slot.end = record_.blocks.EndOf(block);
   }
   slot.top = slots_.empty() ? 0 : slots_.back().bottom;
-  slot.bottom = slot.top;
-  if (!IsBareEnd(slot)) slot.bottom += slot.table ? slot.table->height : slot.passage->Height();
-  return slots_.emplace_back(std::move(slot));
+  slot.bottom = slot.top + (IsBareEnd(slot) ? 0 : slot.Height());
+  return slot;
+}
+
+void RecordLayout::LayOutMore() {
+  if (slots_.empty() || slots_.back().IsComplete()) slots_.push_back(NextSlot());
+  Slot& slot = slots_.back();
+  if (!slot.IsComplete()) {
+    const TableLayout* const former = former_.start == slot.start ? former_.table.get() : nullptr;
+    LayOutRow(typesetter_, record_.level, *slot.table, former);
+    slot.end = slot.start + slot.table->LaidOutLength();
+    slot.bottom = slot.top + slot.Height();
+  }
+  if (slot.IsComplete() && former_.start <= slot.start) former_ = {};
+}
+
+const Slot& RecordLayout::LayOutNext() {
+  do LayOutMore();
+  while (!slots_.back().IsComplete());
+  return slots_.back();
 }
 
 int64_t RecordLayout::HeightUpTo(int64_t y) {
-  while (slots_.empty() || (slots_.back().bottom < y && !IsComplete())) LayOutNext();
+  while (slots_.empty() || (slots_.back().bottom < y && !IsComplete())) LayOutMore();
   return slots_.back().bottom;
 }
 
@@ -131,7 +148,7 @@ std::span<const Slot> RecordLayout::SlotsIn(int64_t top, int64_t bottom) {
 
 LineBox RecordLayout::LineOf(uint32_t offset) {
   offset = std::min(offset, record_.Length() - 1);
-  while (LaidOutLength() <= offset) LayOutNext();
+  while (LaidOutLength() <= offset) LayOutMore();
   const Slot& slot = Holding(slots_, offset, &Slot::start);
   LineBox box = InPassage(slot);
   if (slot.table) {

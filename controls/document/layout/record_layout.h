@@ -11,14 +11,19 @@
 
 namespace document {
 
-// A table, or the blocks of one passage.
+// A table as far as it is laid out, or the blocks of one passage.
 struct Slot {
   uint32_t start = 0;
   uint32_t end = 0;
   int64_t top = 0;
   int64_t bottom = 0;
   std::shared_ptr<const Passage> passage;
-  std::shared_ptr<const TableLayout> table;
+  std::shared_ptr<TableLayout> table;
+
+  bool IsComplete() const { return !table || table->IsComplete(); }
+  int64_t Height() const { return table ? table->height : passage->Height(); }
+  // With the rows that are still to come.
+  uint32_t WholeEnd() const { return table ? start + table->table->Length() : end; }
 };
 
 // A line and where it stands, with headers at their own places. It lasts until the layout is dropped.
@@ -54,7 +59,9 @@ class RecordLayout {
 
   bool IsComplete() const { return LaidOutLength() == record_.Length(); }
   uint32_t LaidOutLength() const { return slots_.empty() ? 0 : slots_.back().end; }
-  // One more slot of a record that is not complete. It lasts until more is laid out.
+  // One more paragraph or row of a record that is not complete.
+  void LayOutMore();
+  // The same for a whole slot. It lasts until more is laid out.
   const Slot& LayOutNext();
   // Its height when that is less than `y`, else something that is not.
   int64_t HeightUpTo(int64_t y);
@@ -73,6 +80,7 @@ class RecordLayout {
   bool IsHidden(const Place& place) const;
 
  private:
+  Slot NextSlot();
   bool IsBareEnd(const Slot& slot) const;
   bool IsFollowedByParagraph(size_t block) const;
 

@@ -110,7 +110,7 @@ int64_t TextWidthOf(const TableLayout& layout, const Cell& cell) {
 std::vector<CellPassage> KeptCell(const TableLayout& former, size_t index, const Cell& cell, uint32_t start,
                                   int64_t width) {
   const Sequence<Cell>& cells = former.table->Cells();
-  if (index >= cells.size() || TextWidthOf(former, cells[index]) != width ||
+  if (index >= former.cells.size() || TextWidthOf(former, cells[index]) != width ||
       !std::ranges::equal(cells[index].paragraphs, cell.paragraphs)) {
     return {};
   }
@@ -155,37 +155,48 @@ Shift TableLayout::FrozenShift(const Box& view) const {
   return shift;
 }
 
-TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
-                        int64_t text_width, const TableLayout* former) {
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, int64_t text_width) {
   const tagTAVTABLE& format = table->Format();
-  const Sequence<Cell>& cells = table->Cells();
   TableLayout layout{table, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
   layout.column_edges = ColumnEdges(typesetter, *table, text_width, layout.gap);
+  layout.row_edges = {typesetter.Extent(format.spaceBefore)};
+  return layout;
+}
 
-  std::vector<int64_t> heights(table->Rows());
-  for (size_t index = 0; index < cells.size(); ++index) {
+void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
+               const TableLayout* former) {
+  const Table& table = *layout.table;
+  const Sequence<Cell>& cells = table.Cells();
+  const size_t first = layout.cells.size();
+  const uint32_t first_row = cells[first].row;
+
+  std::vector<int64_t> heights(std::max(table.HeaderRows(), first_row + 1) - first_row);
+  for (size_t index = first; index < cells.size() && cells[index].row < first_row + heights.size(); ++index) {
     const Cell& cell = cells[index];
     const int64_t width = TextWidthOf(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
     if (former) passages = KeptCell(*former, index, cell, cells.StartOf(index), width);
     if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
     const int64_t needed =
-        std::max(HeightOf(layout.cells.back()) + 2 * layout.padding, typesetter.Extent(cell.local.height));
-    for (uint32_t row = 0; row < cell.rows; ++row)
-      heights[cell.row + row] =
-          std::max(heights[cell.row + row], needed / cell.rows + (row < needed % cell.rows));
+        std::max(HeightOf(passages) + 2 * layout.padding, typesetter.Extent(cell.local.height));
+    heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - first_row));
+    for (uint32_t row = 0; row < cell.rows; ++row) {
+      int64_t& height = heights[cell.row - first_row + row];
+      height = std::max(height, needed / cell.rows + (row < needed % cell.rows));
+    }
   }
-  layout.row_edges = EdgesOf(typesetter.Extent(format.spaceBefore), heights);
-  layout.height = layout.row_edges.back() + typesetter.Extent(format.spaceAfter);
+  for (const int64_t height : heights) layout.row_edges.push_back(layout.row_edges.back() + height);
+  // The border of a row that is still to come reaches into the last one.
+  layout.height = layout.row_edges.back() +
+                  (layout.IsComplete() ? typesetter.Extent(table.Format().spaceAfter) : -layout.padding);
 
-  for (size_t index = 0; index < cells.size(); ++index) {
+  for (size_t index = first; index < layout.cells.size(); ++index) {
     const Box box = layout.BoxOf(cells[index]);
     const uint32_t alignment = cells[index].local.alignment;
     const int64_t spare = box.Height() - 2 * layout.padding - HeightOf(layout.cells[index]);
     const int64_t lowered = alignment == kCellBottom ? spare : alignment == kCellCentered ? spare / 2 : 0;
     for (CellPassage& passage : layout.cells[index]) passage.top += box.top + layout.padding + lowered;
   }
-  return layout;
 }
 
 }  // namespace document

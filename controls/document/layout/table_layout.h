@@ -35,16 +35,19 @@ struct CellPassage {
   Passage passage;
 };
 
-// Places count from the left of the text area and from the top of the block.
+// Rows are laid out from the top down, as far as somebody has asked. Places count from the left of the text
+// area and from the top of the block.
 struct TableLayout {
   TablePtr table;
   int64_t gap = 0;  // left and right of each cell's text
   int64_t padding = 0;
-  std::vector<int64_t> column_edges;  // one more than there are columns
-  std::vector<int64_t> row_edges;
+  std::vector<int64_t> column_edges;            // one more than there are columns
+  std::vector<int64_t> row_edges;               // one more than there are rows so far
   int64_t height = 0;                           // with the spaces before and after
-  std::vector<std::vector<CellPassage>> cells;  // as the table has them
+  std::vector<std::vector<CellPassage>> cells;  // as the table has them, so far
 
+  bool IsComplete() const { return cells.size() == table->Cells().size(); }
+  uint32_t LaidOutLength() const { return table->Cells().StartOf(cells.size()); }
   Box BoxOf(const Cell& cell) const {
     return {column_edges[cell.column], row_edges[cell.row], column_edges[cell.EndColumn()],
             row_edges[cell.EndRow()]};
@@ -65,8 +68,12 @@ struct TableLayout {
   }
 };
 
-// Cells that `former` has too, at the same number and as wide, keep their lines.
-TableLayout LayOutTable(Typesetter& typesetter, const tagTAVID& level, const TablePtr& table,
-                        int64_t text_width, const TableLayout* former = nullptr);
+// Without any row yet.
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, int64_t text_width);
+
+// The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has
+// too, at the same number and as wide, keep their lines.
+void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
+               const TableLayout* former = nullptr);
 
 }  // namespace document

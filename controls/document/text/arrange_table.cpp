@@ -39,6 +39,7 @@ class Grid {
  public:
   Grid(GridSize size, std::vector<LooseCell> cells)
       : size_(size), owners_(size_t{size.rows} * size.columns, kFree) {
+    cells_.reserve(cells.size());
     for (LooseCell& loose : cells) {
       loose.cell.rows = std::min(loose.cell.rows, size.rows - loose.cell.row);
       Add(std::move(loose.cell));

@@ -12,6 +12,12 @@ namespace document {
 template <class Piece>
 class Sequence {
  public:
+  Sequence() = default;
+  explicit Sequence(std::vector<Piece> pieces) : pieces_(std::move(pieces)) {
+    ends_.reserve(pieces_.size());
+    for (const Piece& piece : pieces_) ends_.push_back(Length() + LengthOf(piece));
+  }
+
   void Append(Piece piece) {
     ends_.push_back(Length() + LengthOf(piece));
     pieces_.push_back(std::move(piece));

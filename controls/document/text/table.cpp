@@ -4,16 +4,16 @@
 
 namespace document {
 
-Table::Table(const tagTAVTABLE& format, std::vector<Cell> cells) : format_(format) {
-  for (const Cell& cell : cells) {
+Table::Table(const tagTAVTABLE& format, std::vector<Cell> cells) : format_(format), cells_(std::move(cells)) {
+  for (const Cell& cell : cells_) {
     rows_ = std::max(rows_, cell.EndRow());
     columns_ = std::max(columns_, cell.EndColumn());
   }
   owners_.resize(size_t{rows_} * columns_);
-  for (Cell& cell : cells) {
+  for (uint32_t index = 0; index < cells_.size(); ++index) {
+    const Cell& cell = cells_[index];
     for (size_t row = cell.row; row < cell.EndRow(); ++row)
-      std::fill_n(&owners_[row * columns_ + cell.column], cell.columns, static_cast<uint32_t>(cells_.size()));
-    cells_.Append(std::move(cell));
+      std::fill_n(&owners_[row * columns_ + cell.column], cell.columns, index);
   }
   CountHeaders();
 }

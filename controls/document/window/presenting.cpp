@@ -122,7 +122,7 @@ void DocumentWindow::LayOutSlice() {
   Operate([this] {
     const auto end = std::chrono::steady_clock::now() + kIdleSlice;
     RecordLayout* const layout = Unfinished(view_);
-    while (layout && !layout->IsComplete() && std::chrono::steady_clock::now() < end) layout->LayOutNext();
+    while (layout && !layout->IsComplete() && std::chrono::steady_clock::now() < end) layout->LayOutMore();
   });
   if (Exists()) SetOwnScrollBars();
 }
