@@ -83,6 +83,15 @@ class Splitter {
   Skipping skipping_ = kNothing;
 };
 
+tagTAVTABLE EvenColumns(uint32_t count) {
+  constexpr int32_t kWhole = 10'000;
+  auto format = flt::NewRecord<tagTAVTABLE>();
+  format.mask = TAVTABLE_COLUMNS;
+  format.columnCount = std::min<uint32_t>(count, TAVTABLE_MAX_COLUMNS);
+  std::fill_n(format.columnWidths, format.columnCount, -kWhole / static_cast<int32_t>(format.columnCount));
+  return format;
+}
+
 }  // namespace
 
 // An option cannot begin with a blank, so "s" and "b" stand for one.
@@ -94,17 +103,52 @@ Delimiter::Delimiter(const tagFLTOPTREAD* options)
   least = value.size();
 }
 
+std::vector<FromTableText::Size> FromTableText::MeasureTables(uikit::IZRStream& stream) {
+  struct Counter {
+    std::vector<Size> tables{1};
+    uint32_t cells = 1;  // in the row
+  } counter;
+  const auto nextCell = [](void* context, TFCODE code, const void*, uintptr_t) {
+    auto& [tables, cells] = *static_cast<Counter*>(context);
+    if (code == TF_COLBRK) tables.back().columns = std::max(tables.back().columns, ++cells);
+    return 0;
+  };
+  const auto nextLine = [&](uint32_t lineEnds) {
+    counter.cells = 1;
+    if (lineEnds == 1)
+      ++counter.tables.back().rows;
+    else
+      counter.tables.emplace_back();
+  };
+  const flt::CodeSink sink{nextCell, &counter};
+  tagFLTPOSINFO position;
+  Splitter splitter(delimiter_, sink, TF_COLBRK, nextLine, position);
+  TextInput input(*this, stream);
+  for (Letters letters; !(letters = input.Next()).bytes.empty();) splitter.Take(letters);
+  if (stream.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
+  return std::move(counter.tables);
+}
+
 int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   position_ = {.kind = FLTPOS_LINE, .line = 1};
+  const std::vector<Size> sizes = MeasureTables(stream);
+  size_t tables = 0;
+  uint32_t rows = 1;  // of this one
   TextInput input(*this, stream);
   const auto beginTable = [&] {
     WriteRecordNew(nullptr);
     SendStatus(input.GetPercent());
-    Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
+    // The file may have grown since.
+    const Size size = tables < sizes.size() ? sizes[tables] : Size{};
+    const tagTAVTABLE format = EvenColumns(size.columns);
+    Send(TF_BEGIN_TABLE, size.rows > kMostRows ? &format : nullptr, FLTTABLE_AUTOMATIC);
+    rows = 1;
   };
   const auto nextLine = [&](uint32_t lineEnds) {
-    Send(lineEnds == 1 ? TF_ROWBRK : TF_END_TABLE);
-    if (lineEnds > 1) beginTable();
+    if (lineEnds == 1 && ++rows <= kMostRows) return void(Send(TF_ROWBRK));
+    Send(TF_END_TABLE);
+    if (lineEnds > 1) ++tables;
+    beginTable();
   };
   beginTable();
   Splitter splitter(delimiter_, Next(), TF_COLBRK, nextLine, position_);
@@ -116,6 +160,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
     }
     splitter.Take(letters);
   }
+  input.LogMissing();
   splitter.EndCell();
   Send(TF_END_TABLE);
   return 0;

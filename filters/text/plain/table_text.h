@@ -14,15 +14,25 @@ struct Delimiter {
   bool joinsSeveral = false;
 };
 
+// A long table becomes several records, each with a table of the same columns, so that each opens and changes
+// at once.
 class FromTableText final : public flt::CFromFilter {
  public:
   static constexpr uint32_t kMode = FLTMODE_STREAM;
+  static constexpr uint32_t kMostRows = 1000;
   explicit FromTableText(const flt::FilterStart& start) : CFromFilter(start), delimiter_(start.options) {}
 
   int32_t ParseStream(uikit::IZRStream& stream) override;
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
 
  private:
+  struct Size {
+    uint32_t rows = 1;
+    uint32_t columns = 1;
+  };
+  // Of each table in the file.
+  std::vector<Size> MeasureTables(uikit::IZRStream& stream);
+
   const Delimiter delimiter_;
   tagFLTPOSINFO position_;
 };

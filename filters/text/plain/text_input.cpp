@@ -57,8 +57,11 @@ Letters TextInput::Next() {
     if (unconverted_.empty()) unconverted_ = bytes_;
     Convert();
   }
-  if (converted_.empty() && missing_) reader_.FltLogMessage(kMissingCharacters, {std::exchange(missing_, 0)});
   return {characterSet_, converted_};
+}
+
+void TextInput::LogMissing() const {
+  if (missing_) reader_.FltLogMessage(kMissingCharacters, {missing_});
 }
 
 // Up to a letter that needs another font.

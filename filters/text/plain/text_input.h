@@ -18,9 +18,10 @@ class TextInput {
   // A file that is UTF-8 throughout is converted, unless the options say what its bytes mean.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
-  // Without bytes at the end, when it has told how many characters were lost. Throws TFERR_FILE when the
-  // stream ends early.
+  // Without bytes at the end. Throws TFERR_FILE when the stream ends early.
   Letters Next();
+  // Tells how many characters were lost.
+  void LogMissing() const;
   uint32_t GetPercent() const { return static_cast<uint32_t>(read_ * 100 / (size_ + 1)); }
 
  private:

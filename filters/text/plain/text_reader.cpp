@@ -39,6 +39,7 @@ int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
       Take(character, std::exchange(before, character));
     }
   }
+  input.LogMissing();
   Flush();
   sender_.EndFont();
   SendStatus(100);

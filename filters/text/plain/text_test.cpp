@@ -63,6 +63,22 @@ TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
   EXPECT_EQ(Read<FromTableText>("a\tb"), kBegin + "'a' COLBRK => -903");
 }
 
+TEST_F(TextTest, ALongTableBecomesSeveralWithTheSameColumns) {
+  std::string lines, rows = "'a' END_TABLE ";
+  for (uint32_t i = 0; i < FromTableText::kMostRows; ++i)
+    lines += "a\n", rows = (i ? "'a' ROWBRK " : "") + rows;
+  const auto read = [&](const std::string& more) {
+    std::string codes = Read<FromTableText>(lines + more, "{Options:Delimiter=,}");
+    const size_t at = codes.find(rows);
+    return at == codes.npos ? codes.substr(0, 200) : codes.replace(at, rows.size(), "1000 ROWS ");
+  };
+  const std::string kBegin = "RECORD_NEW BEGIN_TABLE(-, 0x1000) ",
+                    kBeginPart = "RECORD_NEW BEGIN_TABLE({columns=[-5000 -5000]}, 0x1000) ";
+  EXPECT_EQ(read("\nb"), kBegin + "1000 ROWS " + kBegin + "'b' END_TABLE");
+  EXPECT_EQ(read("b,c\n\nd"),
+            kBeginPart + "1000 ROWS " + kBeginPart + "'b' COLBRK 'c' END_TABLE " + kBegin + "'d' END_TABLE");
+}
+
 TEST_F(TextTest, ExportsParagraphsAndReadableTables) {
   EXPECT_EQ(
       Write<ToASCII>("RECORD_NEW '5' HARD_SPACE 'mg' END_PARA 'b' TAB END_LINE PAGE_BREAK RECORD_NEW 'c'"),
