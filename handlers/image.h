@@ -36,6 +36,8 @@ struct Image {
   int32_t height = 0;
   bool opaque = false;                     // true: known to have no transparency
   std::shared_ptr<const uint32_t> pixels;  // as in a `platform::Raster`
+  // The file in which they all stand upright, when it is one.
+  std::shared_ptr<const std::string> jpeg;
 };
 
 }  // namespace handlers

@@ -26,6 +26,7 @@ class Decoder {
   }
 
   QSize StoredSize() const { return reader_.size(); }
+  bool IsUpright() const { return reader_.transformation() == QImageIOHandler::TransformationNone; }
   bool IsTurned() const { return reader_.transformation() & QImageIOHandler::TransformationRotate90; }
   // The size is that of the upright picture.
   void LimitTo(QSize size) {
@@ -150,6 +151,8 @@ bool Read(std::string_view type, std::string_view bytes, ZSIZE enough, PICTINFO*
   if (!MeasureWith(decoder, type, bytes, info)) return false;
   if (type == "JPG") decoder.LimitTo({enough.width, enough.height});
   info->picture = FromQImage(decoder.Read());
+  if (type == "JPG" && !enough.width && decoder.IsUpright())
+    info->picture.jpeg = std::make_shared<const std::string>(bytes);
   return info->picture.pixels != nullptr;
 }
 

@@ -10,6 +10,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/metafile.h"
+#include "platform/desk/printing.h"
 #include "platform/desk/toolkit.h"
 
 namespace handlers {
@@ -78,6 +79,7 @@ struct Drawable {
   void Draw(ZDC surface, const View::Place& place) const {
     const desk::SavedState saved(surface);
     if (place.clip) desk::Draw_Clip(surface, *place.clip);
+    if (jpeg && desk::Print_Jpeg(surface, RectOf(surface, place), *jpeg)) return;
     if (picture)
       desk::Draw_Picture(surface, picture, RectOf(surface, place));
     else
@@ -86,6 +88,7 @@ struct Drawable {
 
   std::string metafile;
   desk::Picture picture;
+  std::shared_ptr<const std::string> jpeg;  // for paper
 };
 
 class CachedView : public View {
@@ -100,7 +103,7 @@ class CachedView : public View {
 
   bool Print(ZDC surface, const Place& place, const Loader& load) override {
     const std::optional<Image> image = load({});
-    if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image))}.Draw(surface, place);
+    if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image)), image->jpeg}.Draw(surface, place);
     return image.has_value();
   }
 

@@ -11,6 +11,7 @@
 #include "platform/cursor.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/drawing.h"
+#include "platform/desk/printing.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/metafile_header.h"
 #include "uikit/base/handler_library.h"
@@ -201,6 +202,28 @@ TEST_F(Handlers, AWordPerfectFigureIsDrawn) {
   ASSERT_EQ(Import("Picture", "half.wpg"), "");
   EXPECT_EQ(Size("Picture"), "600x300");
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
+}
+
+TEST_F(Handlers, APhotographKeepsItsCompressionOnPaper) {
+  Shell("convert -size 400x200 plasma: photo.jpg");
+  const std::string photo = Contents("photo.jpg");
+  // A camera's note that the picture lies on its side.
+  const std::string note =
+      "\xFF\xE1\0\x22"
+      "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0"s;
+  std::ofstream("turned.jpg") << photo.substr(0, 2) << note << photo.substr(2);
+  const ZDC job = desk::Print_Begin({.file = "a.pdf"}, "");
+  desk::Print_StartPage(job);
+  for (const char* file : {"photo.jpg", "turned.jpg"}) {
+    Import("Picture", file);
+    tagOBJECT* const object = Load("Picture");
+    CALL("Picture", Obj_SetSize)(object, 1200, 600);
+    EXPECT_EQ(CALL("Picture", Obj_Paint)(object, job, 0, 0, nullptr, job), 0);
+  }
+  ASSERT_TRUE(desk::Print_Finish(job));
+  EXPECT_EQ(Shell("pdfimages -list a.pdf | awk 'NR > 2 {print $4, $5, $9}'"),
+            "400 200 jpeg\n200 400 image\n");
+  Shell("pdfimages -all a.pdf a && cmp photo.jpg a-000.jpg");
 }
 
 TEST_F(Handlers, OnlyATiffHasItsStatedResolutionAndTurnedPicturesStandUpright) {

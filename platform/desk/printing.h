@@ -53,6 +53,8 @@ DESK_EXPORT PageMeasures Print_Measures(ZDC surface);
 // Clip and transform stay as they are.
 DESK_EXPORT bool Print_StartPage(ZDC surface);
 DESK_EXPORT bool Print_EndPage(ZDC surface);
+// A JPEG file as it is, which keeps the document small. False when that is impossible: then draw its pixels.
+DESK_EXPORT bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file);
 // False when the file cannot be written or the printer refuses. A job without pages gives nothing and is no
 // failure.
 DESK_EXPORT bool Print_Finish(ZDC surface);

@@ -55,6 +55,30 @@ TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
   EXPECT_EQ(renderings, 1);
 }
 
+TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
+  const auto make = [](const char* name, QImage::Format format) {
+    QImage image(300, 200, format);
+    image.fill(Qt::darkGray);
+    image.save(name, "JPEG");
+    std::ostringstream bytes;
+    bytes << std::ifstream(name).rdbuf();
+    return bytes.str();
+  };
+  const std::string color = make("color", QImage::Format_RGB32),
+                    gray = make("gray", QImage::Format_Grayscale8);
+  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  Print_StartPage(job);
+  for (const std::string& file : {color, gray, color}) EXPECT_TRUE(Print_Jpeg(job, {0, 0, 3000, 2000}, file));
+  EXPECT_FALSE(Print_Jpeg(job, {0, 0, 3000, 2000}, color.substr(0, 100)));
+  ASSERT_TRUE(Print_Finish(job));
+
+  EXPECT_EQ(
+      OutputOf("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
+      "");
+  EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() + gray.size() + 3000);
+  EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // it tells of any damage
+}
+
 TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
   UseRealFonts();
   const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");

@@ -11,6 +11,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/drawing/surface.h"
+#include "platform/desk/exchange/pdf_jpegs.h"
 #include "platform/desk/toolkit.h"
 #include "platform/error_text.h"
 #include "platform/replacement.h"
@@ -98,6 +99,7 @@ struct Job : Document, Surface {
   QString printer_name;
   platform::Replacement file;
   int pages = 0;
+  PdfJpegs jpegs{bytes};
 };
 
 bool FileResult(int error) {
@@ -186,11 +188,17 @@ bool Print_EndPage(ZDC surface) {
   return (surface && (surface->is_printer || surface->lines)) || Fail(std::strerror(ENODEV));
 }
 
+bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file) {
+  auto* const job = dynamic_cast<Job*>(surface);
+  return job && job->jpegs.Draw(job->painter, job->Snapped(ToQt(rect)), file);
+}
+
 bool Print_Finish(ZDC surface) {
   const std::unique_ptr<Job> job(dynamic_cast<Job*>(surface));
   if (!job) return Fail(std::strerror(ENODEV));
   if (job->pages == 0) return true;
   if (!job->EndPainting()) return Fail(std::strerror(ENOMEM));
+  job->jpegs.Append();
   return job->setup.file.empty() ? Spool(*job) : WriteFile(*job);
 }
 

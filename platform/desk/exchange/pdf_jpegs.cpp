@@ -1,0 +1,74 @@
+#include "platform/desk/exchange/pdf_jpegs.h"
+
+#include <optional>
+
+namespace desk {
+namespace {
+
+struct Frame {
+  int width = 0;
+  int height = 0;
+  const char* colors = nullptr;
+};
+
+// A file is FF D8, then segments of FF, a kind, u16 length and data. Numbers are big-endian. The frame has u8
+// bits of a colour, u16 height, u16 width, u8 count of colours.
+std::optional<Frame> ReadFrame(std::string_view file) {
+  enum Kind { kBaseline = 0xC0, kProgressive = 0xC2, kScan = 0xDA, kFilling = 0xFF };
+  const auto byte = [&](size_t at) { return at < file.size() ? static_cast<uint8_t>(file[at]) : 0; };
+  const auto number = [&](size_t at) { return byte(at) << 8 | byte(at + 1); };
+  if (number(0) != 0xFFD8) return std::nullopt;
+  for (size_t at = 2; byte(at) == 0xFF && byte(at + 1) != kScan;) {
+    const int kind = byte(at + 1);
+    if (kind >= kBaseline && kind <= kProgressive) {
+      const int count = byte(at + 9);
+      const Frame frame{number(at + 7), number(at + 5), count == 1 ? "/DeviceGray" : "/DeviceRGB"};
+      const bool is_plain = byte(at + 4) == 8 && (count == 1 || count == 3);
+      return is_plain && frame.width && frame.height ? std::optional(frame) : std::nullopt;
+    }
+    at += kind == kFilling ? 1 : 2 + number(at + 2);
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file) {
+  auto known = files_.find(file);
+  if (known == files_.end()) {
+    if (!ReadFrame(file)) return false;
+    known = files_.emplace(file, StandIn{QImage(1, 1, QImage::Format_RGB32)}).first;
+    known->second.pixel.fill(Qt::white);
+  }
+  // The toolkit writes an image's object when it is drawn for the first time: "7 0 obj".
+  const qsizetype end = document_.data().size();
+  painter.drawImage(rect, known->second.pixel);
+  if (!known->second.object) known->second.object = document_.data().mid(end, 10).split(' ')[0].toUInt();
+  return true;
+}
+
+void PdfJpegs::Append() {
+  if (files_.empty()) return;
+  const QByteArray end = document_.data().mid(document_.data().lastIndexOf("trailer"));
+  const QByteArray entries = end.left(end.indexOf(">>"));
+  const QByteArray former = end.mid(end.indexOf("startxref") + 9).simplified().split(' ')[0];
+  const auto text = [](auto number) { return QByteArray::number(number); };
+
+  document_.seek(document_.size());
+  QByteArray places = "xref\n";
+  for (const auto& [file, stand_in] : files_) {
+    if (!stand_in.object) continue;
+    places += text(stand_in.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
+    const Frame frame = *ReadFrame(file);
+    document_.write(text(stand_in.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
+                    text(frame.width) + "\n/Height " + text(frame.height) +
+                    "\n/BitsPerComponent 8\n/ColorSpace " + frame.colors + "\n/Length " + text(file.size()) +
+                    "\n/Filter /DCTDecode\n>>\nstream\n");
+    document_.write(file.data(), std::ssize(file));
+    document_.write("\nendstream\nendobj\n");
+  }
+  const QByteArray start = text(document_.size());
+  document_.write(places + entries + "/Prev " + former + "\n>>\nstartxref\n" + start + "\n%%EOF\n");
+}
+
+}  // namespace desk
