@@ -162,6 +162,18 @@ TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
 }
 
+TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
+  From_TMF31 reader(Start());
+  Put("law.def", "<PA:A>");
+  Put("first", "<DI:\"law.def\"><RD>"), Put("second", "<DI:\"law.def\"><DI:\"./law.def\"><RD>");
+  EXPECT_EQ(reader.Parse("first"), 0);
+  EXPECT_EQ(printer_.Take(), "DEFINE_PARA_STYLE('A', {char={} para={}}) RECORD_NEW");
+  EXPECT_EQ(TakeMessages(), "");
+  EXPECT_EQ(reader.Parse("second"), 0);
+  EXPECT_EQ(printer_.Take(), "RECORD_NEW");
+  EXPECT_EQ(TakeMessages(), "3106");
+}
+
 TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
   std::filesystem::create_directory("book");
   inputName_ = "book/input";

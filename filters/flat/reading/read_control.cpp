@@ -52,10 +52,17 @@ void From_TMF31::Include(Word code) {
     return;
   }
   const std::string path = FindFile(name);
-  const auto isIt = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
-  if (std::ranges::any_of(files_, isIt, &Source::GetPath) ||
-      (isDefinitions && std::ranges::any_of(definitionFiles_, isIt)))
-    return Report(kIncludedAlready, in_.source->Tell(), {name});
+  const auto isIt = [&](const Source* file) { return platform::ArePathsEquivalent(path, file->GetPath()); };
+  if (std::ranges::any_of(files_, isIt)) return Report(kIncludedAlready, in_.source->Tell(), {name});
+  std::string fullPath = path;
+  if (isDefinitions) {
+    platform::GetFullPath(path, &fullPath);
+    if (const auto known = definitionFiles_.find(fullPath); known != definitionFiles_.end()) {
+      if (std::exchange(known->second, parsed_) == parsed_)
+        Report(kIncludedAlready, in_.source->Tell(), {name});
+      return;
+    }
+  }
 
   if (++included_ > kMostIncludes) {
     Report(kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
@@ -65,7 +72,7 @@ void From_TMF31::Include(Word code) {
   NoteFile(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : level_->open) == TFERR_NOT_FOUND)
     return Report(kCannotInclude, in_.source->Tell(), {name});
-  if (isDefinitions) definitionFiles_.push_back(path);
+  if (isDefinitions) definitionFiles_[fullPath] = parsed_;
   LogSource(Locate(in_.source->Tell()));
 }
 

@@ -156,6 +156,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
   openIndexField_.reset();
   isLinkRefused_ = false;
   included_ = 0;
+  ++parsed_;
   if (!platform::GetFullPath(path, &folder_)) folder_ = path;
   folder_.erase(folder_.rfind('/') + 1);
   takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "filters/flat/reading/format_codes.h"
@@ -152,7 +153,9 @@ class From_TMF31 final : public flt::CFromFilter {
 
   Parameters in_;
   std::vector<Source*> files_;  // the top one first
-  std::vector<std::string> definitionFiles_;
+  // By their full names, with the last source that has named them.
+  std::unordered_map<std::string, size_t> definitionFiles_;
+  size_t parsed_ = 0;                // sources, with the one that is being read
   size_t included_ = 0;              // files, counted as often as they were read
   std::string folder_;               // of the top file, with a separator at its end
   std::set<std::string> elsewhere_;  // the files taken in that do not lie there or below
