@@ -155,6 +155,23 @@ TEST_F(WriterTest, ObjectsStayInTheirFolderAndApart) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_F(WriterTest, ObjectsOfOneNameLieInTheFirstFoldersThatHaveRoom) {
+  std::mt19937 random(1);
+  ObjectFiles objects("objects");
+  for (int i = 0; i < 200; ++i) {
+    const std::string name = std::vector{"a", "A", "b", "2", "3", "9", "30"}[random() % 7];
+    std::string place = "Data/" + name;
+    const auto isTaken = [](const fs::path& path) {
+      return fs::exists(path) || fs::is_regular_file(path.parent_path());
+    };
+    for (int number = 2; isTaken(platform::ToLower(place)); ++number)
+      place = "Data/" + std::to_string(number) + '/' + name;
+    fs::create_directories(fs::path(platform::ToLower(place)).parent_path());
+    Put(platform::ToLower(place), "");
+    ASSERT_EQ(objects.Add("Data", name, ""), "objects/" + place);
+  }
+}
+
 TEST_F(WriterTest, DefinitionsOfOwnHandStayAndAreNamed) {
   Put("out.def", "mine");
   EXPECT_THAT(Write<ToTMF>("RECORD_NEW"), HasSubstr("<DI:\"out.DEF\">"));

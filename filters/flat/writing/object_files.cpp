@@ -37,11 +37,12 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
 }
 
 std::string ObjectFiles::FindPlace(const std::string& classFolder, const std::string& name) {
-  if (const std::string key = platform::ToLower(classFolder + name);
-      !numberedFolders_.contains(key) && files_.insert(key).second)
-    return classFolder + name;
-  for (uint32_t number = 2;; ++number) {
-    const std::string folder = classFolder + std::to_string(number);
+  const std::string key = platform::ToLower(classFolder + name);
+  if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
+  // What was taken stays taken.
+  uint32_t& number = lastNumbers_.try_emplace(key, 1).first->second;
+  while (true) {
+    const std::string folder = classFolder + std::to_string(++number);
     if (files_.contains(platform::ToLower(folder)) ||
         !files_.insert(platform::ToLower(folder + '/' + name)).second)
       continue;

@@ -2,6 +2,7 @@
 // inside it, and none takes the place of another.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -22,6 +23,7 @@ class ObjectFiles {
   std::string folder_;
   uint32_t count_ = 0;
   std::set<std::string> files_, numberedFolders_;  // below the folder, in small letters
+  std::map<std::string, uint32_t> lastNumbers_;    // of the folders tried for files of this name
 };
 
 constexpr char kPropertyClass[] = "Property";
