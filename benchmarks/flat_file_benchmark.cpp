@@ -1,6 +1,7 @@
 // The Bible as a flat file with formats and links: reading it beside xmlwf on the same content as XML,
 // writing it beside reading, and building from it beside writing the same records through the client
-// interface.
+// interface. Ten times as many sources with definitions of their own, and objects of one file name, should
+// take ten times as long.
 #include <filesystem>
 
 #include "filters/kit/entry_points.h"
@@ -80,6 +81,50 @@ void WriteRecords(tagTAVSESSION* session, const std::vector<Verse>& verses) {
   Tav_CloseInfobase(infobase);
 }
 
+void RunStep(tagTOOLSESSION* tool, const char* step, const std::vector<tagFLTFILENODE>& sources,
+             const tagFLTFILENODE& target) {
+  std::vector<tagFLTFILENODE> chain = sources;
+  for (size_t i = 1; i < chain.size(); ++i) chain[i - 1].next = &chain[i];
+  const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = chain.data()}, output{.first = &target};
+  Check(TavFlt_DoStepA(tool, step, nullptr, 0, nullptr, &input, &output));
+}
+
+void Scale(const char* what, size_t count, const std::function<void(size_t)>& work) {
+  const double tenth = Best([&] { work(count / 10); }, 2), whole = Best([&] { work(count); }, 2);
+  printf("%zu %s: %.0f ms, %.1f times a tenth\n", count, what, whole, whole / tenth);
+}
+
+void CompareSizes(tagTOOLSESSION* tool) {
+  constexpr size_t kSources = 8000, kObjects = 20000;
+  std::vector<std::string> names;
+  for (size_t i = 0; i < kSources; ++i) {
+    names.push_back("s" + std::to_string(i) + ".tmf");
+    const std::string definitions = flt::GiveNewExtension(names[i], "DEF");
+    std::ofstream(names[i]) << "<DI:\"" << definitions << "\"><RD>text";
+    std::ofstream(definitions) << "<PA:A; BD+>";
+  }
+  Scale("sources with definitions", kSources, [&](size_t count) {
+    std::vector<tagFLTFILENODE> sources;
+    for (size_t i = 0; i < count; ++i) sources.push_back({.file = names[i].c_str(), .tool = "BrixaFlatFile"});
+    RunStep(tool, "Create", sources, {.file = "sources.tav"});
+  });
+
+  std::ofstream("Form.txt") << "text";
+  for (const size_t count : {kObjects / 10, kObjects}) {
+    std::ofstream("objects.tmf") << "<DI:\"objects" << count << ".DEF\"><RD>text";
+    std::ofstream objects("objects" + std::to_string(count) + ".DEF");
+    for (size_t i = 0; i < count; ++i) objects << "<OD:DL:\"" << i << "\",txt,\"Form.txt\">";
+    objects.close();
+    RunStep(tool, "Create", {{.file = "objects.tmf", .tool = "BrixaFlatFile"}},
+            {.file = ("objects" + std::to_string(count) + ".tav").c_str()});
+  }
+  Scale("exported objects of one file name", kObjects, [&](size_t count) {
+    std::filesystem::remove_all("exported.OB");
+    RunStep(tool, "Extract", {{.file = ("objects" + std::to_string(count) + ".tav").c_str()}},
+            {.file = "exported.tmf", .tool = "BrixaFlatFile"});
+  });
+}
+
 }  // namespace
 
 int main() {
@@ -136,4 +181,5 @@ int main() {
   printf("reading  %6.0f ms, %.2f of xmlwf\n", reading, reading / peer);
   printf("writing  %6.0f ms, %.2f of reading\n", writing, writing / reading);
   printf("building %6.0f ms, %.2f of the client interface\n", building, building / direct);
+  CompareSizes(tool);
 }
