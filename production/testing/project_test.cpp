@@ -2,6 +2,7 @@
 #include <random>
 #include <thread>
 
+#include "filters/kit/option_string.h"
 #include "fixture.h"
 #include "production/base/paths.h"
 #include "production/projects/commands.h"

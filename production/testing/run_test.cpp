@@ -88,8 +88,13 @@ TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
     return names;
   };
   Put("form.pdf", "form");
-  Put("a.tmf", "<OD:DL:Form,pdf,\"form.pdf\"><RD>red <DL:Form>form<EL>");
+  Put("a.def", "<OD:DL:Form,pdf,\"form.pdf\">");
+  Put("a.tmf", "<DI:\"a.def\"><RD><DL:,Form>form<EL>");
   CBuild build = *builds_.GetBuild("Conversion Build");
+  ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
+  std::filesystem::rename("Sales.tav", "old.tav");
+  Put("a.tmf", "<RD>red");
+  document_.InsertFiles({"old.tav"}, "Infobase");
   EXPECT_EQ(Execute(build).result, 0);
   EXPECT_THAT(files(), testing::IsSupersetOf({"Sales.tmf", "Sales.DEF", "Sales.OB/Data/form.pdf"}));
   build.SetFlag(kDeleteIntermediate, true);
