@@ -91,6 +91,13 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
     if (answer == ISMYFILE_NO && match(one) == Match::kStrong && HasSilentTransforms(tool, one.name, file))
       one.state = ISMYFILE_YES;
   }
+  // A slow way round is only for what nobody knows by its content.
+  if (accepted() > 0) {
+    for (Candidate& one : candidates) {
+      if (one.state == ISMYFILE_UNDECIDED && ReadToolValue(tool, FLTTYPE_FROM, one.name, "LastResort") == "1")
+        one.state = ISMYFILE_NO;
+    }
+  }
   for (Candidate& one : candidates) {
     if (one.state != ISMYFILE_UNDECIDED) continue;
     const Match found = match(one);

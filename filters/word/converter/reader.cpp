@@ -19,9 +19,10 @@ namespace {
 constexpr char kVariant[] = "RTF::W2K", kTimeOut[] = "W2kConversionTimeout";
 constexpr int64_t kRichTextFormat = 6;  // among those in which Word saves
 
+// The slow way is for what no other filter recognizes by its content.
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "W2K", "", "Word XP/2000/2003 Filter", "*.DOC",
-     "{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
+     "{:LastResort=1}{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
      "W2kConversionTimeout=0;TXR=RTF::W2K;WSAF=6;KeepTempFilesDirectory=;"
      "UseDocumentBasedFileNamingForTempFiles=0;MergeLevels=1}"}};
 
@@ -33,19 +34,18 @@ constexpr Boxes kBoxes{.stylesOnly = 10178,
                        .revisions = 10183};
 constexpr int kTimeOutField = 10186;
 
-// The import filter that reads the file without a word processor; empty when there is none.
+// The import filter that reads the file without a word processor; empty when there is none. Variants are for
+// special cases.
 std::string FindOtherFilter(tagTOOLSESSION* tool, const std::string& file) {
   char** filters = nullptr;
   uint32_t count = 0;
   if (TavFlt_CreateToolListA(tool, FLTTYPE_FROM, "URL", FLTLIST_SORTED, &filters, nullptr, nullptr, &count) !=
       0)
     return {};
-  const auto isOwn = [](const char* name) {
-    std::string base = name;
-    flt::IsMainFilter(name, &base);
-    return base == kTools[0].name;
+  const auto isNoOther = [](const char* name) {
+    return !flt::IsMainFilter(name) || std::string_view(name) == kTools[0].name;
   };
-  *std::remove_if(filters, filters + count, isOwn) = nullptr;
+  *std::remove_if(filters, filters + count, isNoOther) = nullptr;
   TavFlt_AutoDetectByEliminationA(tool, file.c_str(), filters);
   const std::string found = *filters ? *filters : "";
   TavFlt_DestroyToolListA(filters, nullptr, nullptr);
@@ -135,10 +135,9 @@ int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
   return result;
 }
 
-// A filter that can't work is not offered, nor is this slow one where another reads the file.
-ISMYFILE IsMyFile(const flt::FileCall& call) {
-  const bool isNeeded = !FindOffice().empty() && FindOtherFilter(call.tool, call.file).empty();
-  return isNeeded ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
+// A filter that can't work is not offered.
+ISMYFILE IsMyFile(const flt::FileCall&) {
+  return FindOffice().empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {
