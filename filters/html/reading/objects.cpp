@@ -34,7 +34,7 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
     known.item = retrieval_.GetPicture(address);
     if (!known.item) missing.insert(entry->first);
   }
-  if (!known.item || GetPictureExtension(known.item->head).empty()) return std::nullopt;
+  if (!known.item) return std::nullopt;
   if (!areas) {
     if (!known.plain) known.plain = DefinePicture(*known.item, MakeId());
     return *known.plain;

@@ -40,7 +40,11 @@ std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure)
 
 std::optional<Item> Retrieval::GetPicture(const Url& address) {
   status_.StatusUpdate(FormatPrintf(messages_.String(3147), {address.Text()}));
-  return Get(address, kPictureIsMissing);
+  std::optional<Item> item = Get(address, kPictureIsMissing);
+  if (!item || !GetPictureExtension(item->head).empty()) return item;
+  RemoveFile(*item);
+  messages_.FltLogMessage(kPictureIsMissing, {address.Text() + " (" + messages_.String(3182) + ')'});
+  return std::nullopt;
 }
 
 std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {

@@ -169,10 +169,11 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   EXPECT_EQ(ImportPage(page),
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
             "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c][]'");
-  EXPECT_THAT(TakeComplaints(), testing::Contains(AllOf(HasSubstr("Warning"),
-                                                        HasSubstr("/missing.gif (there is no such file)"))));
+  const std::vector<std::string> complaints = TakeComplaints();
+  for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
+    EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));
   ImportPage(page);
-  EXPECT_THAT(TakeComplaints(), Each(testing::Not(HasSubstr("missing.gif"))));  // it has been said
+  EXPECT_THAT(TakeComplaints(), Each(testing::Not(HasSubstr("A picture"))));  // it has been said
   EXPECT_EQ(ImportPage("<img src=dot.gif alt=a>", "InlineImages=0"), "AT('#A') '[a]'");
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
