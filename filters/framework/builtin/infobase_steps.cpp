@@ -1,4 +1,6 @@
 // The steps that make, check and rewrite an infobase.
+#include <filesystem>
+
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/tools/failures.h"
@@ -261,18 +263,24 @@ class OptimizeStep : InfobaseStep {
     InfobasePtr infobase = Open(path);
     platform::Replacement copy;
     BeginBeside(copy, path);
-    Copy(infobase.get(), copy.GetPath());
+    const bool isChanged = Copy(infobase.get(), copy.GetPath());
     infobase.reset();
+    if (!isChanged && std::filesystem::file_size(copy.GetPath()) >= guard.GetSize()) {
+      FltLogMessage(9243);
+      return;
+    }
     CheckFile(copy.Commit(guard), path);
   }
 
-  void Copy(tagTAV* infobase, const std::string& output) {
+  // Whether the copy differs in what the user has asked for.
+  bool Copy(tagTAV* infobase, const std::string& output) {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
     Stage copying = Begin({Tool()}, 641);
     CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying,
               failure_);
+    return options.flags != 0;
   }
 
   void ReadCompression(tagTAVOPTIMIZEOPTIONSA* options) const {

@@ -5,6 +5,9 @@
 namespace framework {
 namespace {
 
+// A copy that takes the infobase's place even if it is larger.
+constexpr char kRewriting[] = "{Options:Compression=1}";
+
 class StepsTest : public FrameworkTest {
  protected:
   int32_t Create(const char* options = nullptr, const char* name = "a.tav") {
@@ -132,6 +135,36 @@ TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
   EXPECT_EQ(OptionsOf("a.tav", "first").size, 0u);
 }
 
+TEST_F(StepsTest, OptimizingInPlaceKeepsAFileThatWouldNotBecomeSmaller) {
+  ASSERT_EQ(Create(), 0);
+  const std::string before = Get("a.tav");
+  log_.clear();
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_EQ(Get("a.tav"), before);
+  EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was"))));
+  EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
+
+  log_.clear();
+  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), 0);
+  EXPECT_NE(Get("a.tav"), before);
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}, {{"b.tav"}}), 0);
+  EXPECT_THAT(log_, testing::Not(Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr("left as it was")))));
+
+  tagTAV* infobase;
+  tagTAVID id;
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
+  for (int group = 0; group < 3000; ++group)
+    ASSERT_EQ(Tav_AddGroupA(infobase, ("Group " + std::to_string(group)).c_str(), nullptr, &id), 0);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  for (int group = 0; group < 3000; ++group)
+    ASSERT_EQ(Tav_RemoveGroupA(infobase, ("Group " + std::to_string(group)).c_str()), 0);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
+  const size_t grown = Get("a.tav").size();
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), 0);
+  EXPECT_LT(Get("a.tav").size(), grown);
+}
+
 TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
   tagTAVSESSION* other;
   ASSERT_EQ(Tav_CreateSession(&other), 0);
@@ -148,7 +181,7 @@ TEST_F(StepsTest, WhatIsSavedWhileOptimizingInPlaceIsNotLost) {
     Tav_CloseInfobase(infobase);
     return false;
   };
-  Step("Optimize", nullptr, {{"a.tav"}});
+  Step("Optimize", kRewriting, {{"a.tav"}});
   ASSERT_EQ(Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase), 0);
   for (const std::string& name : saved) EXPECT_EQ(Tav_GetGroupIDA(infobase, name.c_str(), &id), 0) << name;
   EXPECT_EQ(Tav_AddGroupA(infobase, "Later", nullptr, &id), 0);
@@ -176,7 +209,7 @@ TEST_F(StepsTest, WhatOthersSaveBetweenOptimizationsIsNotLost) {
     return saved;
   }});
   other.Begin(0);
-  while (steady_clock::now() < end) Step("Optimize", nullptr, {{"a.tav"}});
+  while (steady_clock::now() < end) Step("Optimize", kRewriting, {{"a.tav"}});
   const int saved = other.Finish();
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
   int lost = 0;
@@ -192,11 +225,11 @@ TEST_F(StepsTest, OptimizingInPlaceLeavesAnInfobaseThatIsInUseAlone) {
   ASSERT_EQ(Tav_CreateSession(&other), 0);
   tagTAV* infobase = nullptr;
   stops_ = [&](uint32_t) { return !infobase && Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase) != 0; };
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE) << "open before";
+  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "opened meanwhile";
+  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_FILE) << "open before";
   Tav_DestroySession(other);
   stops_ = [](uint32_t) { return true; };
-  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_CANCELLED);
+  EXPECT_EQ(Step("Optimize", kRewriting, {{"a.tav"}}), TFERR_CANCELLED);
   EXPECT_EQ(Problems().size(), 3u);
   EXPECT_EQ(Get("a.tav"), before);
   EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
