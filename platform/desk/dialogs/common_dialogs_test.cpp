@@ -147,12 +147,13 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
 TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
-  FileDialog request{.folder = folder_, .several = true};
+  FileDialog request{.folder = folder_, .several = true, .ok_text = "Add"};
   OnDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
     files->setFocus();
     Press('A', kWithCtrl);
+    EXPECT_EQ(Dlg_Text(dialog, kIdOk), "Add");
     ClickItem(dialog, kIdOk);
   });
   EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));

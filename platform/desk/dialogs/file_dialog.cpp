@@ -191,13 +191,15 @@ class FileWindow : public QFileDialog {
     const auto* files = findChild<QTreeView*>("treeView");
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
-    connect(selection, &QItemSelectionModel::selectionChanged, this, [selection] {
+    connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
       const QModelIndexList rows = selection->selectedRows();
       QItemSelection folders;
       for (const QModelIndex& row : rows)
         if (row.model()->hasChildren(row)) folders.select(row, row);
-      if (!folders.isEmpty() && folders.size() < rows.size())
-        selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+      if (folders.isEmpty() || folders.size() == rows.size()) return;
+      selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+      // Else the button still offers to open a folder.
+      if (auto* name = findChild<QLineEdit*>("fileNameEdit")) Q_EMIT name->textChanged(name->text());
     });
   }
 
