@@ -193,7 +193,8 @@ void UseTemplate(const std::string& path, const char*) {
 
 struct Nobody : production::User {
   bool Tell(production::MessageKind, const std::string&) override { return true; }
-  production::TypeChoice ChooseFileType(const std::string&, const std::vector<production::Tool>&) override {
+  production::TypeChoice ChooseFileType(const std::string&, const std::vector<production::Tool>&,
+                                        bool) override {
     return {};
   }
 };

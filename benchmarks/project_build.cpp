@@ -22,7 +22,7 @@ class Terminal final : public User, public RunWatcher {
     if (kind != kQuestion) std::fprintf(stderr, "%s\n", text.c_str());
     return true;
   }
-  TypeChoice ChooseFileType(const std::string& path, const Tools&) override {
+  TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
     Tell(kWarning, MessageText(2105, {path}));
     return {TypeChoice::kCancel};
   }

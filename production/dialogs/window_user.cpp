@@ -9,12 +9,19 @@ class CFileType : public Dialog {
  public:
   enum : int { kSkip = 1202, kApplyToAll };
 
-  CFileType(const std::string& path, const Tools& candidates) : Dialog(nullptr, 159, Text(62310), 3009) {
+  CFileType(const std::string& path, const Tools& candidates, bool is_recognized)
+      : Dialog(nullptr, 159, Text(62310), 3009) {
     FillTools(list_, candidates);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
-    SetContent(Column({Form({{Static(0, 62145), ShowingPath(1040, path)}}), Label(0, 62311), list_}),
-               {OkButton(), Button(kApplyToAll, 62312, [this] { done(kApplyToAll); }),
-                Button(kSkip, 62313, [this] { done(kSkip); }), CancelButton(), HelpButton()});
+    QLabel* hint = Paragraph(1041, 62314);
+    hint->setVisible(!is_recognized);
+    QPushButton* skip = Button(kSkip, 62313, [this] { done(kSkip); });
+    SetContent(Column({Form({{Static(0, 62145), ShowingPath(1040, path)}}), hint, Label(0, 62311), list_}),
+               {OkButton(), Button(kApplyToAll, 62312, [this] { done(kApplyToAll); }), skip, CancelButton(),
+                HelpButton()});
+    if (is_recognized) return;
+    skip->setDefault(true);
+    skip->setFocus();
   }
 
   size_t GetChoice() const { return list_->currentRow(); }
@@ -36,8 +43,8 @@ bool WindowUser::Tell(MessageKind kind, const std::string& text) {
   return kind != kQuestion || answer == desk::kIdYes;
 }
 
-TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates) {
-  CFileType dialog(path, candidates);
+TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates, bool is_recognized) {
+  CFileType dialog(path, candidates, is_recognized);
   switch (dialog.Run()) {
     case kOk:
       return {TypeChoice::kThisFile, dialog.GetChoice()};

@@ -8,7 +8,8 @@ namespace production {
 class WindowUser final : public User {
  public:
   bool Tell(MessageKind kind, const std::string& text) override;
-  TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates) override;
+  TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
+                            bool is_recognized) override;
 };
 
 }  // namespace production

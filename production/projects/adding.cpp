@@ -14,14 +14,15 @@ bool LooksLikeUrl(std::string_view path) {
          std::ranges::all_of(path.substr(0, end), platform::IsLetter);
 }
 
-// None when the framework fails.
-std::optional<Tools> FindCandidates(const std::string& path, Tools& filters) {
+// Those that take the file, or else all. None when the framework fails.
+std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, bool* is_recognized) {
   std::vector<char*> keys;
   for (Tool& filter : filters) keys.push_back(filter.key.data());
   keys.push_back(nullptr);
   if (TavFlt_AutoDetectByEliminationA(ToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
   Tools left;
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
+  *is_recognized = !left.empty();
   if (left.empty()) return filters;
   // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text
   // files.
@@ -44,21 +45,23 @@ const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
 
 int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* filter) {
   if (!CheckFilterList(adding.file_filters, FLTTYPE_FROM)) return kStopAdding;
-  const std::optional<Tools> candidates = FindCandidates(path, adding.file_filters);
+  bool is_recognized = false;
+  const std::optional<Tools> candidates = FindCandidates(path, adding.file_filters, &is_recognized);
   if (!candidates) {
     ATMessage(kWarning, 2105, {path});
     return kSkipped;
   }
-  const auto chosen = std::ranges::find_if(
-      *candidates, [&](const Tool& tool) { return adding.remembered.contains(tool.key); });
+  std::set<std::string>& remembered = adding.remembered[is_recognized];
+  const auto chosen =
+      std::ranges::find_if(*candidates, [&](const Tool& tool) { return remembered.contains(tool.key); });
   *filter = (chosen == candidates->end() ? candidates->front() : *chosen).key;
   if (candidates->size() == 1 || chosen != candidates->end()) return 0;
 
-  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates);
+  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates, is_recognized);
   if (choice.kind == TypeChoice::kSkip) return kSkipped;
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
   *filter = (*candidates)[choice.candidate].key;
-  if (choice.kind == TypeChoice::kAllFiles) adding.remembered.insert(*filter);
+  if (choice.kind == TypeChoice::kAllFiles) remembered.insert(*filter);
   return 0;
 }
 

@@ -23,7 +23,8 @@ struct ADDFILES {
   const std::optional<SourceType>& Resolve(const std::string& filter);
 
   Tools file_filters = ListFileFilters();
-  std::set<std::string> remembered;  // the keys that the user chose for all files
+  // The keys that the user chose for all files: of those that no filter recognizes, and of the others.
+  std::set<std::string> remembered[2];
   std::map<std::string, std::optional<SourceType>> resolved;
 };
 

@@ -40,7 +40,7 @@ struct ScriptedUser final : User {
     told.push_back(text);
     return agrees;
   }
-  TypeChoice ChooseFileType(const std::string& path, const Tools&) override {
+  TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
     asked_types.push_back(path);
     if (choices.empty()) return {TypeChoice::kThisFile};
     const TypeChoice choice = choices.front();

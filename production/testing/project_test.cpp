@@ -12,6 +12,8 @@
 namespace production {
 namespace {
 
+using testing::EndsWith;
+
 class Project : public ProductionTest {
  protected:
   tagATPROJECT Read(std::string_view text, int32_t expected = 0) {
@@ -207,16 +209,19 @@ TEST_F(Project, AnOldProjectIsImported) {
 TEST_F(Project, TypesAreDetectedOrAskedFor) {
   for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) Put(name, "words");
   Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
+  Put("zipped", std::string_view("PK\3\4\0\0", 6));
   CAtelierDoc document(builds_);
   document.SetTitle("t");
-  user_.choices = {{TypeChoice::kSkip}, {TypeChoice::kAllFiles, 1}, {TypeChoice::kCancel}};
-  document.InsertFiles({"f.tmf", "a.x", "line\nbreak", "b.x", "c.x"});
+  user_.choices = {
+      {TypeChoice::kSkip}, {TypeChoice::kAllFiles, 1}, {TypeChoice::kSkip}, {TypeChoice::kCancel}};
+  document.InsertFiles({"f.tmf", "a.x", "line\nbreak", "b.x", "zipped", "c.x"});
   document.InsertFiles({"d.x", "f.tmf"});
   const auto& sources = document.GetProject().sources;
   ASSERT_THAT(PathsOf(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
   EXPECT_EQ(sources[0].filter, kFlatFileFilter);
   EXPECT_EQ(sources[1].filter, sources[2].filter);
-  EXPECT_EQ(user_.asked_types.size(), 3u);
+  EXPECT_THAT(user_.asked_types,
+              ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
   EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
 }
 
