@@ -1,6 +1,24 @@
 #include "engine/storage/sets/record_set.h"
 
 namespace storage {
+namespace {
+
+// Maps are shared with copies of their set. The place is not the only member.
+std::shared_ptr<PlaceMap> Without(const PlaceMap& map, uint32_t place) {
+  auto changed = std::make_shared<PlaceMap>();
+  uint32_t last = 0;
+  for (uint32_t from = 0; from < PlaceMap::kPlaces; from += PlaceMap::kWord) {
+    uint64_t bits = map.GetBits(from);
+    if (place - from < PlaceMap::kWord) bits &= ~(uint64_t{1} << (place - from));
+    if (!bits) continue;
+    changed->MarkBits(from, bits);
+    last = from + static_cast<uint32_t>(std::bit_width(bits)) - 1;
+  }
+  changed->Count(last);
+  return changed;
+}
+
+}  // namespace
 
 Place::Place(std::span<const uint32_t> parts) {
   if (parts.empty()) return;
@@ -96,15 +114,22 @@ void Set::CombineAround(const Place& place, Set (*combine)(const Set&, const Set
       std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; }) -
       groups_.begin();
   const size_t begin = std::max<size_t>(before, 1) - 1, end = std::min(before + 2, groups_.size());
-  Set part, one, whole;
+  Set part, one, behind;
   part.AppendGroups(*this, begin, end);
+  behind.AppendGroups(*this, end, groups_.size());
   SetWriter(one).Append(place);
   part = combine(part, one);
-  whole.runs_.reserve(runs_.size() + 1);
-  whole.AppendGroups(*this, 0, begin);
-  whole.AppendGroups(part, 0, part.groups_.size());
-  whole.AppendGroups(*this, end, groups_.size());
-  *this = std::move(whole);
+
+  const auto gone = std::ranges::subrange(groups_.begin() + static_cast<ptrdiff_t>(begin), groups_.end());
+  count_ = gone.front().first;
+  runs_.resize(gone.front().run);
+  if (const auto deep = std::ranges::find_if(gone, &Group::rest); deep != gone.end())
+    rests_.resize(deep->rest);
+  if (const auto dense = std::ranges::find_if(gone, &Group::map); dense != gone.end())
+    maps_.resize(dense->map - 1);
+  groups_.resize(begin);
+  AppendGroups(part, 0, part.groups_.size());
+  AppendGroups(behind, 0, behind.groups_.size());
 }
 
 bool Set::AddToMap(const Place& place) {
@@ -136,7 +161,21 @@ bool Set::Add(const CTumbler& position) {
 
 bool Set::Remove(const CTumbler& position) {
   if (!Contains(position)) return false;
-  CombineAround(Place(position), Difference);
+  const Place place(position);
+  const auto next =
+      std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; });
+  const bool isInMap = next != groups_.begin() && std::prev(next)->map;
+  const uint32_t places = isInMap ? PlaceOf(*std::prev(next)).CountBefore(place, kGroupSpan) : kGroupSpan;
+  // Its last run may go on behind the map.
+  if (places == kGroupSpan || MapOf(*std::prev(next)).FindGap(places) == kGroupSpan ||
+      (next != groups_.end() && PlaceOf(*next) == place)) {
+    CombineAround(place, Difference);
+    return true;
+  }
+  std::shared_ptr<PlaceMap>& map = maps_[std::prev(next)->map - 1];
+  map = Without(*map, places);
+  for (Group& group : std::ranges::subrange(next, groups_.end())) --group.first;
+  --count_;
   return true;
 }
 

@@ -163,6 +163,27 @@ TEST(RecordSet, RunsHaveAnyLength) {
   EXPECT_EQ(set.FindTumbler({70001}), (Found{1, 70000}));
 }
 
+// As when a long text that stands between others is deleted and comes back.
+TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
+  constexpr uint32_t kGap = 64, kMembers = 3000;
+  const CTumbler before{5}, after{6};
+  Set set{before};
+  SetWriter out(set);
+  for (uint32_t i = 1; i <= kMembers; ++i) out.Append(CTumbler{5, i * kGap});
+  out.Append(after);
+  const Set whole = set;
+  for (uint32_t i = kMembers; i > 0; --i) {
+    ASSERT_TRUE(set.Remove({5, i * kGap}));
+    ASSERT_EQ(set.FindTumbler(after), (Found{0, i}));
+  }
+  EXPECT_EQ(set, (Set{before, after}));
+  for (uint32_t i = 1; i <= kMembers; ++i) {
+    ASSERT_TRUE(set.Add({5, i * kGap}));
+    ASSERT_EQ(set.FindTumbler(after), (Found{0, i + 1}));
+  }
+  EXPECT_EQ(set, whole);
+}
+
 TEST(RecordSet, IsStoredAsStated) {
   Set thousand;
   SetWriter(thousand).Append(Place(CTumbler{1}), 1000);
