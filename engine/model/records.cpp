@@ -37,8 +37,16 @@ std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
   return record && record->id == id ? std::move(record) : std::nullopt;
 }
 
+// Since the last save. For others the record is still there, and its lock keeps them off.
+bool IsDeletedHere(CInfobase& infobase, const STAVID& id) {
+  const auto key = CBRecord::WithId(id);
+  return storage::Exists(infobase.GetFileTransaction(), key) &&
+         !storage::Exists(infobase.GetWorkingTransaction(), key);
+}
+
 // Two users may want to bring back the same record. False when another one has begun to.
 bool ClaimId(CInfobase& infobase, const STAVID& id) {
+  if (IsDeletedHere(infobase, id)) return true;
   std::string name = "record";
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh})
     name += ':' + std::to_string(word);
@@ -88,7 +96,14 @@ CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
     if (!record) Refuse(1, 4121, id);
     if (record->position == claimed) return std::move(*record);
     claimed = record->position;
-    ClaimItems(infobase, storage::CBLockRecord::Of(*record));
+    {
+      storage::CALockFileScope locks(infobase.GetFileTransaction());
+      const auto lock = storage::CBLockRecord::Of(*record);
+      if (locks.IsLockedByMe(lock)) return std::move(*record);  // so nobody has changed it meanwhile
+      locks.Lock(lock);
+      locks.Commit();
+    }
+    if (!infobase.IsNew()) infobase.GetView().FlushCache(true);
   }
 }
 
@@ -127,6 +142,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
 }
 
 STAVID OpenRecords::TakeID(const STAVID& wanted) {
+  if (!IsNone(wanted) && IsDeletedHere(infobase_, wanted)) return wanted;
   storage::CPageFileView& view = infobase_.GetView();
   STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;
   // All records of a new infobase have come through here.

@@ -132,8 +132,11 @@ int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, 
 int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* recordVersion, uint32_t* version,
                              char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
-    infobase.CheckStampdate();  // what others have saved is just what the caller asks about
-    const uint32_t found = engine::RecordGet(infobase, id ? *id : STAVID{}).version;
-    if (recordVersion) *recordVersion = found;
+    const storage::CBRecord record = engine::RecordGet(infobase, id ? *id : STAVID{});
+    // What others have saved is just what the caller asks about, unless he has changed the record himself.
+    const bool isOwnChange =
+        record.source == &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction();
+    if (!isOwnChange) infobase.CheckStampdate();
+    if (recordVersion) *recordVersion = record.version;
   });
 }

@@ -64,6 +64,7 @@ LoggedItemLock CALockFileScope::MakeLogged(LockItem lock) const {
 
 template <class LockItem>
 uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
+  if (file_->IsHeld(MakeLogged(lock))) return user_;
   Open();
   LockItem held;
   const EntryStatus status = PhysicalRetrieve(file_->GetTransaction(), ItemKey<LockItem>{lock}, &held);
@@ -73,21 +74,20 @@ uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
 template <class LockItem>
 void CALockFileScope::Lock(LockItem lock) {
   if (!file_) return;
-  LoggedItemLock logged = MakeLogged(lock);
-  if (file_->IsHeld(logged)) return;
   while (const uint16_t holder = FindHolder(lock)) {
     if (holder == user_) return;
     if (!IsGone(holder)) continue;
     PhysicalRemove(file_->GetTransaction(), lock);
     Keep();  // whoever gets his slot must not find it again, also when this scope is given up
   }
-  taken_.push_back(std::move(logged));
+  taken_.push_back(MakeLogged(std::move(lock)));
 }
 
 template <class LockItem>
 bool CALockFileScope::Unlock(const LockItem& lock) {
   if (!file_) return true;
   if (user_ == 0 || FindHolder(lock) != user_) return false;
+  Open();
   PhysicalRemove(file_->GetTransaction(), lock);
   file_->ForgetHeld(MakeLogged(lock));
   return true;
