@@ -23,6 +23,7 @@ class SecuritySet final : public InfobasePart {
     infobase_.GetSetCache().Flush();  // those that depend on what may be seen
   }
 
+  bool IsThere() const { return query_ != nullptr; }
   std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
     if (!query_) return set;
     // Records and index have changed whenever the cached sets were dropped.
@@ -47,6 +48,10 @@ class SecuritySet final : public InfobasePart {
 
 void SetSecuritySet(CInfobase& infobase, const std::string& text) {
   infobase.Get<SecuritySet>().SetQuery(text);
+}
+
+bool HasSecuritySet(CInfobase& infobase) {
+  return infobase.Get<SecuritySet>().IsThere();
 }
 
 std::shared_ptr<const CBasicSet> ApplySecuritySet(CInfobase& infobase, std::shared_ptr<const CBasicSet> set) {

@@ -11,6 +11,7 @@ namespace engine {
 // Only an empty text lifts the restriction. What is no query throws code 1, message 4200.
 void SetSecuritySet(CInfobase& infobase, const std::string& text);
 
+bool HasSecuritySet(CInfobase& infobase);  // otherwise nothing is hidden
 // The part of the set that may be seen; the set itself when nothing is hidden.
 std::shared_ptr<const storage::CBasicSet> ApplySecuritySet(CInfobase& infobase,
                                                            std::shared_ptr<const storage::CBasicSet> set);

@@ -43,6 +43,11 @@ AnySetPtr WithoutPositions(const AnySetPtr& set, const CTumbler& record) {
   return std::make_shared<const CSmartSet>(forget(*hits));
 }
 
+AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
+  return std::make_shared<const Set>(
+      records.Empty() ? std::move(records) : Intersection(records, *GetEffectiveUniverseSet(searched)));
+}
+
 }  // namespace
 
 // A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
@@ -240,14 +245,10 @@ void CBinder::Show(CPage& page, PageSets sets) {
 // ---- Reconciling
 
 AnySetPtr CBinder::GetReconcileNeeded() const {
-  return std::make_shared<const Set>(
-      Intersection(storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()),
-                   *GetEffectiveUniverseSet(searched)));
+  return WhatIsVisible(searched, storage::GetLogicalReconcileNeededSet(infobase.GetWorkingTransaction()));
 }
 AnySetPtr CBinder::GetReconciled() const {
-  return std::make_shared<const Set>(
-      Intersection(storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()),
-                   *GetEffectiveUniverseSet(searched)));
+  return WhatIsVisible(searched, storage::GetLogicalReconciledSet(infobase.GetWorkingTransaction()));
 }
 
 // ---- Selected branches
@@ -320,9 +321,13 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
     }
     sets.partitions = change.Without(sets.partitions);
     page->CommitSets(std::move(sets));
-    for (const auto& [marked, set] :
-         {std::pair(&page->GetTagged(), &CPage::SetTagged), std::pair(&page->GetLocked(), &CPage::SetLocked)})
-      if (marked->Contains(position)) ((*page).*set)(Difference(*marked, Set{position}));
+    for (const auto& [marked, set] : {std::pair(&page->GetTagged(), &CPage::SetTagged),
+                                      std::pair(&page->GetLocked(), &CPage::SetLocked)}) {
+      if (!marked->Contains(position)) continue;
+      Set kept = *marked;
+      kept.Remove(position);
+      ((*page).*set)(std::move(kept));
+    }
   }
   change.Tell();
 }

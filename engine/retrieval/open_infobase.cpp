@@ -227,6 +227,8 @@ SetPtr OpenInfobase::GetGoneSet() {
 }
 
 SetPtr OpenInfobase::GetSecuritySet() {
+  // Each change of a record forgets all sets, and the next one that is read asks for this.
+  if (!engine::HasSecuritySet(infobase_)) return nullptr;
   const SetPtr all = GetUniverseSet();
   if (!isVisibleKnown_) {
     const AnySetPtr visible = engine::ApplySecuritySet(infobase_, all);
