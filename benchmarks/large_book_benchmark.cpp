@@ -1,0 +1,153 @@
+// Changes a whole book at once in the document window, and prints what that costs in relation to writing the
+// same records through the client interface. Each line stands for a book and one of ten times its size: work
+// in proportion makes the second ten times as long.
+//
+//   large_book_benchmark [records of the larger book]
+#include <QApplication>
+#include <filesystem>
+
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/document_editing.h"
+#include "painted_time.h"
+#include "platform/desk/desktop.h"
+#include "platform/desk/window.h"
+#include "texts.h"
+
+namespace {
+
+using namespace desk;
+using document::Must;
+using document::SampleInfobase;
+using Texts = std::vector<std::string>;
+
+constexpr char kInfobase[] = "large_book_benchmark.tav";
+constexpr uint32_t kRecords = 30000, kRecordsOfChapter = 25;
+constexpr double kMostOfWriting = 1.5, kMostGrowth = 12;
+
+void Done(int32_t code) {
+  if (code != 0) Fail(ZrCtrl_GetErrorA());
+}
+
+struct Row {
+  std::string name;
+  double time;
+  double writing;  // the same number of records
+};
+using Rows = std::vector<Row>;
+
+double Time(const std::function<void()>& work) {
+  double time = 1e12;
+  Measure(time, 1, work);
+  return time;
+}
+
+// The book as its users open it, in a window that shows all of it.
+class Book {
+ public:
+  explicit Book(const Texts& texts) : texts_(texts) {
+    std::filesystem::remove(kInfobase);
+    document::Names names;
+    {
+      SampleInfobase made(kInfobase);
+      made.AddLevel("Chapter", "bold=1");
+      made.Fill(texts);
+      names = made.names;
+    }
+    sample_.emplace(kInfobase, SampleInfobase::Existing());
+    sample_->names = names;
+    tagTAVPAGE* contents = nullptr;
+    Must(Tav_AddPageA(sample_->binder, "[include:[toc,1][branchinfo][heading]]", &contents));
+    window_ = Wnd_Create(
+        {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = {0, 0, 900, 700}});
+    Document_SetUndoLevels(window_, 100);
+    Done(Document_SetBinderPage(window_, sample_->page));
+    QApplication::processEvents();
+  }
+  ~Book() { Wnd_Destroy(window_); }
+
+  // All its texts once more, behind the first record, as an import into it does.
+  void Write() {
+    tagTAVID after = sample_->IdAt(0);
+    for (const std::string& text : texts_) {
+      tagTAVRECORD* record = nullptr;
+      Must(Tav_CreatePageRecord(sample_->page, &after, nullptr, &record, nullptr));
+      sample_->Write(record, text);
+      Must(Tav_CloseRecord(record, &after));
+    }
+  }
+  void Save() { Must(Tav_CommitA(sample_->infobase, nullptr, nullptr)); }
+
+  double Change(int32_t (*change)(ZWND)) {
+    Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, 0, 0);
+    return Time([&] { Done(change(window_)); });
+  }
+
+ private:
+  const Texts& texts_;
+  std::optional<SampleInfobase> sample_;
+  ZWND window_;
+};
+
+int32_t Delete(ZWND window) {
+  return Document_Delete(window, 1, 1);
+}
+int32_t MakeBold(ZWND window) {
+  const tagTAVCHARA bold = document::CharFormatOf("bold=1");
+  return Document_SetCharFormat(window, &bold);
+}
+
+Rows Run(const Texts& texts) {
+  Rows rows;
+  double writing = 0;
+  const auto add = [&](const char* name, double time) { rows.push_back({name, time, writing}); };
+  writing = Time([book = std::make_shared<Book>(texts)] { book->Write(); });
+  {
+    Book fresh(texts);
+    add("deleting everything", fresh.Change(Delete));
+    add("  its Undo", fresh.Change(Document_Undo));
+    add("  deleting it again", fresh.Change(Delete));
+    add("  its Undo", fresh.Change(Document_Undo));
+    add("making everything bold", fresh.Change(MakeBold));
+    add("  its Undo", fresh.Change(Document_Undo));
+    add("copying everything", fresh.Change(Document_Copy));
+  }
+  Book twice(texts);
+  twice.Write();
+  twice.Save();
+  writing *= 2;
+  add("making a text bold that was imported twice", twice.Change(MakeBold));
+  add("  its Undo", twice.Change(Document_Undo));
+  add("deleting a text that was imported twice", twice.Change(Delete));
+  add("  its Undo", twice.Change(Document_Undo));
+  add("  deleting it again", twice.Change(Delete));
+  return rows;
+}
+
+Texts Take(const Texts& verses, uint32_t count) {
+  Texts texts;
+  for (uint32_t at = 0; at < count; ++at)
+    texts.push_back((at % kRecordsOfChapter ? "" : "{level Chapter}") + verses[at % verses.size()]);
+  return texts;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Desk_Start();
+  Done(ZrCtrl_Initialize(0));
+  const uint32_t records = count > 1 ? static_cast<uint32_t>(std::stoul(arguments[1])) : kRecords;
+  TakeBook();
+  Texts verses;
+  ForEachText([&](const std::string& verse) {
+    if (!verse.empty()) verses.push_back(verse);
+  });
+  const Rows small = Run(Take(verses, records / 10)), large = Run(Take(verses, records));
+  printf("%-42s %12s %12s %7s %5s %8s %5s\n", "", "a tenth", "all", "growth", "goal", "writing", "goal");
+  for (size_t at = 0; at < large.size(); ++at) {
+    const auto& [name, time, writing] = large[at];
+    printf("%-42s %9.0f ms %9.0f ms %7.1f %5.0f %8.2f %5.1f\n", name.c_str(), small[at].time, time,
+           time / small[at].time, kMostGrowth, time / writing, kMostOfWriting);
+  }
+  ZrCtrl_Terminate();
+  std::filesystem::remove(kInfobase);
+}
