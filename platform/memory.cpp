@@ -1,5 +1,6 @@
 #include "platform/memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -56,6 +57,11 @@ void UseLargePages(const void* memory, size_t size) {
   const auto first = reinterpret_cast<uintptr_t>(memory);
   const uintptr_t begin = (first + kLargePage - 1) & -kLargePage, end = first + size;
   if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+}
+
+void ReturnFreeMemory() {
+  constexpr size_t kMuch = 64 << 20;
+  if (mallinfo2().fordblks > kMuch) malloc_trim(0);
 }
 
 }  // namespace platform

@@ -13,4 +13,8 @@ uint64_t PhysicalMemory();
 // than decoding it.
 void UseLargePages(const void* memory, size_t size);
 
+// Gives freed memory back to the system when there is much of it: after work that has taken far more than
+// what stays. Freed blocks between used ones would be kept else.
+void ReturnFreeMemory();
+
 }  // namespace platform

@@ -48,5 +48,25 @@ TEST(System, SaysWhoAndWhenAndHowMuch) {
   EXPECT_NE(a, b);
 }
 
+#ifndef __SANITIZE_ADDRESS__
+TEST(Memory, FreeBlocksBetweenUsedOnesGoBackToTheSystem) {
+  const auto resident = [] {
+    uint64_t all = 0, pages = 0;
+    std::ifstream("/proc/self/statm") >> all >> pages;
+    return pages * 4096;
+  };
+  constexpr size_t kBlocks = 20000, kSize = 10000;
+  std::vector<std::string> freed(kBlocks), kept(kBlocks);
+  for (size_t i = 0; i < kBlocks; ++i) {
+    freed[i].assign(kSize, 'x');
+    kept[i].assign(100, 'x');
+  }
+  const uint64_t before = resident();
+  freed.clear();
+  ReturnFreeMemory();
+  EXPECT_LT(resident() + kBlocks * kSize / 4, before);
+}
+#endif
+
 }  // namespace
 }  // namespace platform

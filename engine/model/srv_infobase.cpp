@@ -4,6 +4,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/options.h"
 #include "platform/file.h"
+#include "platform/memory.h"
 
 using common::CException;
 using engine::CInfobase;
@@ -79,7 +80,9 @@ int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* e
 }
 
 void Srv_CloseInfobase(tagSRVTAV* tav) {
-  if (tav) SessionEntry(nullptr, [&] { tav->session->Close(tav); });
+  if (!tav) return;
+  SessionEntry(nullptr, [&] { tav->session->Close(tav); });
+  platform::ReturnFreeMemory();
 }
 
 int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
@@ -88,7 +91,10 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 
 int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,
                      char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
+  const int32_t result =
+      ReadEntry(tav, version, error, [&](CInfobase& infobase) { infobase.Save(progress, user); });
+  platform::ReturnFreeMemory();
+  return result;
 }
 
 int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
