@@ -3,6 +3,7 @@
 #include "filters/kit/files.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
+#include "platform/replacement.h"
 #include "production/base/paths.h"
 
 namespace production {
@@ -10,7 +11,7 @@ namespace {
 
 using platform::ArePathsEquivalent;
 
-constexpr int32_t kUnknownKind = 2034, kInfobaseIsSource = 2066, kFileIsNeeded = 2067;
+constexpr int32_t kUnknownKind = 2034, kInfobaseIsSource = 2066, kFileIsNeeded = 2067, kOutputIsOpen = 2076;
 
 void AddOutput(Plan& plan, const PlannedFile& file) {
   if (file.path.empty()) return;
@@ -102,9 +103,21 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   return std::nullopt;
 }
 
+// Before hours of work, and not after them.
+std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
+  std::vector<std::string> outputs = plan.other_outputs;
+  if (plan.writes_infobase) outputs.push_back(project.GetInfobase());
+  for (const std::string& output : outputs) {
+    if (platform::TestAlone(output) == platform::kSharingViolation)
+      return Failure{kOutputIsOpen, MessageText(kOutputIsOpen, {output})};
+  }
+  return std::nullopt;
+}
+
 Plan Finish(Plan plan, const tagATPROJECT& project) {
   plan.log = ATProject_GetLogFile(project);
   if (!plan.failure) plan.failure = FindClash(plan, project);
+  if (!plan.failure) plan.failure = FindOpenOutput(plan, project);
   return plan;
 }
 

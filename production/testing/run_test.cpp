@@ -165,12 +165,19 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
 }
 
-TEST_F(Runs, AnInfobaseThatIsOpenIsNotBuiltAgain) {
+TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
   Build(kInitialBuild);
-  tagTAV* open = nullptr;
-  ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Sales.tav", nullptr, &open), 0);
-  EXPECT_THAT(Build(kInitialBuild).closing_line, HasSubstr("/Sales.tav' is open.  Close it in all readers"));
-  Tav_CloseInfobase(open);
+  std::filesystem::copy("Sales.tav", "report.tav");
+  const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
+  for (const char* name : {"Sales.tav", "report.tav"}) {
+    tagTAV* open = nullptr;
+    ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, name, nullptr, &open), 0);
+    const RunStatus& status = *name == 'S' ? Build("Conversion Build") : Execute(validate);
+    EXPECT_THAT(status.closing_line,
+                HasSubstr(std::string(name) + "' is open!  Please close it in all readers"));
+    Tav_CloseInfobase(open);
+  }
+  EXPECT_FALSE(PathExists("Sales.tmf"));
 }
 
 TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {

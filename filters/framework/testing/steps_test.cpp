@@ -113,6 +113,17 @@ TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
   EXPECT_EQ(Get("earlier").substr(0, 100), "kept");
 }
 
+TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
+  ASSERT_EQ(Create(), 0);
+  tagTAV* infobase;
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
+  EXPECT_EQ(Create(), TFERR_FILE);
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a.tav"}}), TFERR_FILE);
+  Tav_CloseInfobase(infobase);
+  const auto says = HasSubstr("The infobase 'a.tav' is open.  Close it in all readers");
+  EXPECT_THAT(Problems(), ElementsAre(says, says));
+}
+
 TEST_F(StepsTest, SaysInWordsWhatItDoes) {
   ASSERT_EQ(Create(), 0);
   shown_.clear();
