@@ -90,6 +90,7 @@ std::span<const Mark> MarksAtEnd(const Record& record) {
 
 Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
   Fragment fragment;
+  fragment.reserve(records.size());
   for (const Record& record : records) {
     const bool is_last = &record == &records.back();
     Chain chain;
