@@ -1,6 +1,7 @@
 #include "uikit/progress/progress.h"
 
 #include <QWidget>
+#include <QWindow>
 #include <utility>
 
 #include "platform/desk/desktop.h"
@@ -16,13 +17,23 @@ namespace {
 using namespace desk;
 
 constexpr int kStatusText = 133, kProgressBar = 134;
-constexpr std::chrono::milliseconds kBetweenEvents(30);
+constexpr std::chrono::milliseconds kBetweenEvents(30), kMostUntilShown(300);
 
 int g_alive = 0;
 
 Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form) {
   auto progress = std::make_unique<tagPROGRESSBAR>();
   return progress->Start(owner, statusBar, text, title, form) ? std::move(progress) : nullptr;
+}
+
+// A new window, and what it uncovers, can paint only once the screen asks; the work may not report for
+// seconds. Null when the user has cancelled meanwhile.
+void AwaitScreen(const ZWND& dialog) {
+  const auto end = std::chrono::steady_clock::now() + kMostUntilShown;
+  while (dialog && !Wnd_As<QWidget>(dialog)->windowHandle()->isExposed() &&
+         std::chrono::steady_clock::now() < end)
+    Loop_PumpOnly(dialog, 5);
+  if (dialog) Loop_PumpOnly(dialog);
 }
 
 }  // namespace
@@ -68,7 +79,8 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
   Wnd_Show(dialog_);
   Wnd_Raise(dialog_);
-  Wnd_Update(dialog_);
+  if (!statusBar) AwaitScreen(dialog_);
+  if (dialog_) Wnd_Update(dialog_);
   nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return true;
 }
