@@ -257,6 +257,12 @@ TEST_F(WriterTest, LimitsFailTheExport) {
       ContainsRegex(R"( CHAR_STYLE\('254'\) [^)]*\) 'g' END_CHAR_STYLE\('254'\) [^)]*italic=1[^)]*\) 'h')"));
 }
 
+TEST_F(WriterTest, ALongTextComesBackWhole) {
+  std::string codes = "RECORD_NEW '0'";
+  for (int i = 1; i < 30'000; ++i) codes += " RECORD_NEW '" + std::to_string(i) + "'";
+  ExpectOfBoth(codes, codes);
+}
+
 TEST_F(WriterTest, AFullDiskStaysTheAnswer) {
   const std::string large = "'" + std::string(200'000, 'g') + "' RECORD_NEW ";
   ExpectOfBoth(large + "'h'", AllOf(EndsWith("gg' RECORD_NEW 'h'"), testing::SizeIs(testing::Gt(200'000u))));

@@ -14,10 +14,11 @@ void WorkFile::Write(std::string_view bytes) {
   buffer_ += bytes;
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
   if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern)) return output_.FailWith(kPattern, error);
-  if (!file_.WriteAt(stored_, buffer_.data(), buffer_.size()))
+  const size_t whole = buffer_.size() / kBlockSize * kBlockSize;  // the rest would be encrypted twice
+  if (!file_.WriteAt(stored_, buffer_.data(), whole))
     return output_.FailWith(file_.GetPath(), file_.SystemError());
-  stored_ += buffer_.size();
-  buffer_.clear();
+  stored_ += whole;
+  buffer_.erase(0, whole);
 }
 
 void WorkFile::CopyToOutput() {
