@@ -24,6 +24,13 @@ bool IsNameOfNew(std::string_view name) {
          name.substr(end) == kNameEnd;
 }
 
+// Never another file's.
+bool TakeFreeName(const std::string& from, const std::string& to) {
+  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
+  const bool hasLinks = errno == EEXIST;  // not all file systems have
+  return !hasLinks && access(to.c_str(), F_OK) != 0 && rename(from.c_str(), to.c_str()) == 0;
+}
+
 }  // namespace
 
 int TestAlone(const std::string& path) {
@@ -68,8 +75,23 @@ int Replacement::Commit() {
 int Replacement::Commit(CFile& held) {
   const int error = path_.empty() ? kFileNotFound : TakeThePlace(held);
   held.Close();
-  Discard();
+  file_.Close();
   return error;
+}
+
+std::string Replacement::Keep(const std::string& ending) {
+  constexpr int kMostNumbers = 100;
+  const PathComponents parts = FindPathComponents(target_);
+  const std::string extension(parts.extension),
+      stem = target_.substr(0, target_.size() - extension.size()) + " (" + ending;
+  std::string kept;
+  for (int number = 1; number <= kMostNumbers; ++number) {
+    kept = stem + (number > 1 ? ' ' + std::to_string(number) : "") + ')' + extension;
+    if (TakeFreeName(path_, kept)) break;
+    kept = path_;
+  }
+  path_.clear();
+  return kept;
 }
 
 int Replacement::TakeThePlace(CFile& old) {

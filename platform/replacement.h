@@ -28,11 +28,14 @@ class Replacement {
   const std::string& GetPath() const { return path_; }
 
   // Puts the file on the disk and in the target's place, with the old one's permissions. Not while somebody
-  // has the old one open through CFile (kSharingViolation). After a failure the new file is gone.
+  // has the old one open through CFile (kSharingViolation).
   int Commit();
   // The same for a caller who keeps others from writing the old file: `held` is open for writing, does so
   // until the place is taken, and is closed.
   int Commit(CFile& held);
+  // After a failed Commit the new file goes with this object, unless it is kept beside its target: as
+  // "book (ending).tav", or with a number behind the ending. Gives its path.
+  std::string Keep(const std::string& ending);
   void Discard();
 
   // Deletes the new files that killed programs have left in the target's folder: those that nobody has

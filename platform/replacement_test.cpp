@@ -39,12 +39,28 @@ TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
     EXPECT_EQ(refused.Commit(), kSharingViolation);
   }
   EXPECT_EQ(Content("book"), "old");
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
   Replacement replacement;
   begin(replacement);
   EXPECT_EQ(replacement.Commit(), 0);
   EXPECT_EQ(Content("book"), "new");
   EXPECT_EQ(fs::status("book").permissions(), fs::perms(0640));
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
+}
+
+TEST_F(FilesTest, ANewFileWhosePlaceIsTakenCanBeKept) {
+  for (const char* file : {"book.tav", "book (new).tav"}) std::ofstream(file) << "old";
+  for (const char* kept : {"/book (new 2).tav", "/book (new 3).tav"}) {
+    Replacement refused;
+    ASSERT_EQ(refused.Begin("book.tav"), 0);
+    ASSERT_TRUE(refused.GetFile().WriteAt(0, "new", 3));
+    CFile reader;
+    ASSERT_EQ(reader.TryOpen(kOpenShared, "book.tav"), 0);
+    ASSERT_EQ(refused.Commit(), kSharingViolation);
+    EXPECT_EQ(refused.Keep("new"), folder_ + kept);
+  }
+  EXPECT_EQ(Content("book (new).tav") + Content("book (new 2).tav"), "oldnew");
+  EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 4);
 }
 
 TEST_F(FilesTest, AHeldTargetIsWrittenByNobodyUntilItIsReplaced) {

@@ -137,11 +137,18 @@ class CreateStep : InfobaseStep {
     CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, 9228);
     infobase.reset();
     if (optimizes) Compress(draft.GetPath(), replaces ? copy.GetPath() : output);
-    if (replaces) CheckFile((optimizes ? copy : draft).Commit(), output);
+    if (replaces) TakePlace(optimizes ? copy : draft, output);
     return 0;
   }
 
  private:
+  // Somebody may have opened the old edition since the build began, which can be hours ago.
+  void TakePlace(platform::Replacement& made, const std::string& output) const {
+    const int error = made.Commit();
+    if (error == platform::kSharingViolation) FailWith(9230, TFERR_FILE, {output, made.Keep(String(9232))});
+    CheckFile(error, output);
+  }
+
   tagTAVCREATEOPTIONSA ReadOptions() {
     auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
     if (IsSet("IndexHeadings")) options.flags |= TAVCREATE_HEADINGS;

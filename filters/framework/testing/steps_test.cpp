@@ -124,6 +124,25 @@ TEST_F(StepsTest, AnInfobaseThatSomebodyReadsStaysAndTheLogSaysWhatToDo) {
   EXPECT_THAT(Problems(), ElementsAre(says, says));
 }
 
+TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
+  ASSERT_EQ(Create(), 0);
+  tagTAVSESSION* other;
+  ASSERT_EQ(Tav_CreateSession(&other), 0);
+  tagTAV* infobase = nullptr;
+  stops_ = [&](uint32_t) {
+    if (!infobase) Tav_OpenInfobaseA(other, "a.tav", nullptr, &infobase);
+    return false;
+  };
+  for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) {
+    EXPECT_EQ(Create(options), TFERR_FILE);
+    Tav_CloseInfobase(std::exchange(infobase, nullptr));
+  }
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'")));
+  Tav_DestroySession(other);
+  EXPECT_THAT(Files(), ElementsAre("a (new 2).tav", "a (new).tav", "a.tav", "in"));
+  EXPECT_EQ(OptionsOf("a (new).tav").compression, 2u);
+}
+
 TEST_F(StepsTest, SaysInWordsWhatItDoes) {
   ASSERT_EQ(Create(), 0);
   shown_.clear();
