@@ -389,6 +389,9 @@ class User : public ViewTest {
                                     << ShownText();
       // Joining paragraphs moves a note to their start, and equal links that touch become one.
       if (typed.isNote || typed.isPopup) typed.before = long_run::kNoMark;
+      // What others have moved shows in both places until the window is refreshed.
+      for (std::string* const neighbour : {&typed.before, &typed.behind})
+        if (Count(*neighbour) != 1) *neighbour = long_run::kNoMark;
       Tell("types " + typed.mark + ' ' + typed.before + ' ' + typed.behind);
       changes_[typed.mark] = true;
     }
