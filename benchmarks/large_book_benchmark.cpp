@@ -4,11 +4,11 @@
 //
 //   large_book_benchmark [records of the larger book]
 #include <QApplication>
+#include <ctime>
 #include <filesystem>
 
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document_editing.h"
-#include "painted_time.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
 #include "texts.h"
@@ -35,10 +35,12 @@ struct Row {
 };
 using Rows = std::vector<Row>;
 
+// Milliseconds of the processor up to the painted screen: other programs do not count.
 double Time(const std::function<void()>& work) {
-  double time = 1e12;
-  Measure(time, 1, work);
-  return time;
+  const std::clock_t start = std::clock();
+  work();
+  QApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
+  return 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
 // The book as its users open it, in a window that shows all of it.
