@@ -190,6 +190,12 @@ TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
   EXPECT_EQ(layout.LineOf(0).passage, first);
   EXPECT_EQ(layout.LineOf(5).passage, last);
+
+  RecordLayout behind_table = Lay("{table}a{c}b{/table}c");
+  const Passage* const cell = behind_table.LineOf(2).passage;
+  behind_table.SetText(behind_table.Text().Transformed(
+      [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
+  EXPECT_EQ(behind_table.LineOf(2).passage, cell);
 }
 
 }  // namespace

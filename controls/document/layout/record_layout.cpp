@@ -54,7 +54,10 @@ void RecordLayout::SetText(Record record) {
   // Where a passage ends depends on the block behind it too.
   const uint32_t changed_from = before.StartOf(head), same_from = before.StartOf(before.size() - tail);
   std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(same_from, LaidOutLength()); });
-  for (; !slots_.empty() && slots_.back().WholeEnd() >= changed_from; slots_.pop_back()) {
+  const auto has_changed = [&](const Slot& slot) {
+    return slot.WholeEnd() > changed_from || (slot.passage && slot.end == changed_from);
+  };
+  for (; !slots_.empty() && has_changed(slots_.back()); slots_.pop_back()) {
     if (slots_.back().start <= changed_from && changed_from < slots_.back().WholeEnd())
       former_ = slots_.back();
     if (slots_.back().start >= same_from) kept_.push_back(std::move(slots_.back()));
