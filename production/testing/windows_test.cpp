@@ -159,10 +159,10 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Shown(), "cb*");
   Press('E', kWithCtrl);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
-  click_type(0);
+  click_type(1);
   Press(VK_ESCAPE);
-  Type("b");
-  EXPECT_EQ(Shown(), "cb*");
+  Type("c");
+  EXPECT_EQ(Shown(), "c*b");
 }
 
 TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
