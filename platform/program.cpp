@@ -226,10 +226,9 @@ StartedProgram::StartedProgram(const ProgramCall& call) : result_{ProgramResult:
     news.error = launch.Spawn(&news.process);
     int status = 0;
     bool isTold = write(channel[1], &news, sizeof news) == sizeof news;
-    for (int waited = 0; !news.error && waited < call.watched; waited += kPollMilliseconds) {
-      if (waitpid(news.process, &status, WNOHANG) != 0) break;
-      poll(nullptr, 0, kPollMilliseconds);
-    }
+    pollfd listener{channel[1], 0, 0};  // reports when the other end has been closed
+    for (int waited = 0; !news.error && waited < call.watched; waited += kPollMilliseconds)
+      if (waitpid(news.process, &status, WNOHANG) != 0 || poll(&listener, 1, kPollMilliseconds) > 0) break;
     if (call.watched) isTold &= write(channel[1], &status, sizeof status) == sizeof status;
     _exit(!isTold);
   }

@@ -1,6 +1,7 @@
 #include "platform/program.h"
 
 #include <gmock/gmock.h>
+#include <sys/wait.h>
 
 #include <thread>
 
@@ -76,6 +77,19 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   ProgramRecorder recorder;
   EXPECT_EQ(StartProgram(CallToOpen("-a file")).kind, ProgramResult::kRunning);
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
+}
+
+TEST_F(ProgramTest, NobodyWatchesForWhoeverHasGone) {
+  std::ofstream("wait") << "";
+  ProgramCall lasting{{"sh", "-c", "while [ -e wait ]; do sleep 0.01; done"}};
+  lasting.watched = 100000;
+  while (waitpid(-1, nullptr, WNOHANG) > 0) {
+  }
+  { const StartedProgram program(lasting); }
+  EXPECT_TRUE(Eventually([] {
+    siginfo_t watcher{};
+    return waitid(P_ALL, 0, &watcher, WEXITED | WNOHANG | WNOWAIT) == 0 && watcher.si_pid != 0;
+  }));
 }
 
 TEST(CommandLine, IsCutAtBlanksOutsideQuotes) {
