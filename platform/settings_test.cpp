@@ -51,6 +51,17 @@ TEST_F(SettingsTest, ProcessesWritingAtOnceLoseNothing) {
   }
 }
 
+TEST_F(SettingsTest, AFileThatIsALinkStaysOne) {
+  const std::string link = folder_ + "/below/it/user.txt";
+  std::filesystem::create_directories(folder_ + "/below/it");
+  std::filesystem::create_symlink("../../mine", link);
+  for (const char* text : {"1", "2"}) {
+    ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, text}}));
+    EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"a"}), text);
+    EXPECT_TRUE(std::filesystem::is_symlink(link) && std::filesystem::is_regular_file(folder_ + "/mine"));
+  }
+}
+
 TEST_F(SettingsTest, AStoreThatCantBeWrittenStaysReadable) {
   ASSERT_TRUE(ChangeSettings(SettingsRoot::kUser, {{{"a"}, "1"}}));
   std::filesystem::create_directories(folder_ + "/below/it/user.txt.new/full");

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 
 #include "platform/file.h"
 
@@ -24,6 +25,19 @@ bool SameFile(const struct stat& a, const struct stat& b) {
   };
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
          same(a.st_mtim, b.st_mtim) && same(a.st_ctim, b.st_ctim);
+}
+
+// Where the file itself stands, or will stand: people keep their settings elsewhere and put a link here.
+std::string BehindLinks(const std::string& path) {
+  constexpr int kMostLinks = 40;
+  std::filesystem::path file = path;
+  std::error_code error;
+  for (int i = 0; i < kMostLinks; ++i) {
+    const std::filesystem::path target = std::filesystem::read_symlink(file, error);
+    if (error) break;
+    file = file.parent_path() / target;
+  }
+  return file;
 }
 
 bool Replace(const std::string& path, const std::string& text, mode_t mode) {
@@ -77,14 +91,15 @@ bool SharedText::Load() {
 }
 
 bool SharedText::Change(mode_t mode, const std::function<std::string(const std::string&)>& change) {
+  const std::string file = BehindLinks(path_);
   // Whoever holds this file's lock is the only one to write. It is never replaced itself.
-  Descriptor guard{open((path_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
+  Descriptor guard{open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)};
   if (guard.number < 0) return false;
   while (flock(guard.number, LOCK_EX) != 0) {
     if (errno != EINTR) return false;
   }
   read_ = false;
-  return Load() && Replace(path_, change(text_), mode);
+  return Load() && Replace(file, change(text_), mode);
 }
 
 }  // namespace platform
