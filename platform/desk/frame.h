@@ -45,6 +45,8 @@ constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title,
                                  const ZRECT& place, bool maximized, void* parameter);
 DESK_EXPORT void Mdi_DestroyChild(ZWND child);
+// The file that it shows, by which the list of windows tells it from others of the same title.
+DESK_EXPORT void Mdi_SetFile(ZWND child, std::string_view path);
 // Null when there is none. It stays the active one while another program has the focus.
 DESK_EXPORT ZWND Mdi_ActiveChild(ZWND frame);
 DESK_EXPORT void Mdi_Activate(ZWND child);

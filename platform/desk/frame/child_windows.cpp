@@ -1,4 +1,5 @@
 #include <QCloseEvent>
+#include <QFile>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QScrollBar>
@@ -234,6 +235,11 @@ void Mdi_DestroyChild(ZWND child) {
   if (frame && frame->ActiveChild() == child) frame->SetActiveChild(nullptr);
   Wnd_Destroy(child);
   if (auto* child_frame = Wnd_As<ChildFrame>(outside)) child_frame->Remove();
+}
+
+void Mdi_SetFile(ZWND child, std::string_view path) {
+  if (ChildFrame* child_frame = FrameOfChild(child))
+    child_frame->setWindowFilePath(QFile::decodeName(std::string(path).c_str()));
 }
 
 ZWND Mdi_ActiveChild(ZWND frame) {

@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <QAction>
+#include <QApplication>
+#include <QWidget>
+
 #include "platform/desk/menu.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/module.h"
@@ -128,6 +132,28 @@ TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
   Press(VK_F1);
   EXPECT_EQ(Heard(), "closed help 1006 ");
   EXPECT_EQ(Wnd_GetFocus(), a);
+}
+
+TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
+  const auto listed = [&] {
+    Press('W', kWithAlt);
+    std::vector<std::string> texts;
+    for (const QAction* action : QApplication::activePopupWidget()->actions()) {
+      if (action->text().startsWith('&') && action->text()[1].isDigit())
+        texts.push_back(action->text().mid(3).toStdString());
+    }
+    Press(VK_ESCAPE);
+    return texts;
+  };
+  const ZWND one = Child("Law"), other = Child("Law"), bible = Child("Bible");
+  Mdi_SetFile(one, "/books/law.tav");
+  Mdi_SetFile(other, "/books/law 2.tav");
+  Mdi_SetFile(bible, "/books/bible.tav");
+  EXPECT_THAT(listed(), ElementsAre("Law (law.tav)", "Law (law 2.tav)", "Bible"));
+  Mdi_SetFile(other, "/old/law.tav");
+  EXPECT_THAT(listed(), ElementsAre("Law (/books/law.tav)", "Law (/old/law.tav)", "Bible"));
+  Mdi_SetFile(other, "/books/law.tav");
+  EXPECT_THAT(listed(), ElementsAre("Law", "Law", "Bible"));
 }
 
 TEST_F(Frame, AContextMenuAnswersItsChoice) {

@@ -1,6 +1,7 @@
 #include "platform/desk/frame/frame_window.h"
 
 #include <QCloseEvent>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QMdiSubWindow>
@@ -37,6 +38,18 @@ class ClientArea : public QMdiArea {
 
   void paintEvent(QPaintEvent* event) override { PaintGround(viewport(), event->rect()); }
 };
+
+// Where others have the same title, with the name of its file, or the whole path when that is the same too.
+QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
+  const QString title = shown->windowTitle(), path = shown->windowFilePath();
+  const QString name = QFileInfo(path).fileName();
+  QString file;
+  for (const QMdiSubWindow* other : all) {
+    if (other->windowTitle() != title || other->windowFilePath() == path) continue;
+    if (file != path) file = QFileInfo(other->windowFilePath()).fileName() == name ? path : name;
+  }
+  return file.isEmpty() ? title : title + " (" + file + ')';
+}
 
 }  // namespace
 
@@ -116,11 +129,12 @@ Menu FrameWindow::PreparedMenu() const {
 void FrameWindow::ListWindows(QMenu* menu) {
   constexpr int kMostWithMnemonic = 9, kWidest = 480;
   int number = 0;
-  for (const QMdiSubWindow* child_frame : client_->subWindowList()) {
+  const QList<QMdiSubWindow*> all = client_->subWindowList();
+  for (const QMdiSubWindow* child_frame : all) {
     const ZWND child = ChildOf(child_frame);
     if (!child) continue;
     if (++number == 1) menu->addSeparator();
-    QString title = menu->fontMetrics().elidedText(child_frame->windowTitle(), Qt::ElideMiddle, kWidest);
+    QString title = menu->fontMetrics().elidedText(ListedTitle(child_frame, all), Qt::ElideMiddle, kWidest);
     QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) +
                                       ' ' + title.replace("&", "&&"));
     action->setCheckable(child == active_child_);

@@ -3,12 +3,14 @@
 #include <cstring>
 
 #include "common/bytes.h"
+#include "common/locator.h"
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
 #include "controls/reference.h"
 #include "controls/ruler.h"
 #include "platform/desk/common_dialogs.h"
+#include "platform/desk/frame.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
@@ -242,6 +244,7 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   }
   if (!view->writeable) (caption += ' ') += FastString(10360);
   Wnd_SetText(view->window, caption);
+  Mdi_SetFile(view->window, common::SplitUIL(GetLocator(infobase)).path);
 }
 
 void TavView_LoadInfobaseFont(tagTAVVIEW* view) {
