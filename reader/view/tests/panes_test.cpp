@@ -125,6 +125,8 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_NEAR(Wnd_GetRect(Text()).left, text.left, 1);
   EXPECT_NEAR(Wnd_GetRect(Text()).top, text.top, 1);
   EXPECT_EQ(Document_GetZoom(Text()), 500);
+  Document_SetZoom(Text(), 130);  // as Ctrl and the wheel do
+  EXPECT_EQ(TavView_GetZoom(View()), 130);
   EXPECT_TRUE(Document_GetShowCodes(Text()) && Wnd_IsVisible(Record().ruler));
   EXPECT_TRUE(TavView_IsScrollBarVisible(View(), Text(), false));
   EXPECT_EQ(HitList_GetKwic(Record().hitList), 0);
