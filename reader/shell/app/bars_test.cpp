@@ -127,7 +127,7 @@ TEST_F(Bars, MenusAreEditedKeptAndReset) {
       Tree_Select(page, kTree, item ? Tree_Children(page, kTree, top).at(*item) : top);
       Wnd_Send(page, WM_COMMAND, MakeCommand(kTree, kSelectionChanged));
     };
-    Choose(page, kMenus, "Document");
+    EXPECT_EQ(List_Text(page, kMenus, List_Selection(page, kMenus)), "Document") << "the one that shows";
     Choose(page, 101, "Cascade");
     select(1, {});
     EXPECT_FALSE(Dlg_IsEnabled(page, kInsert));

@@ -21,7 +21,7 @@ class MenusPage : public CustomizePage {
 
   void OnInitDialog() override {
     for (const tagMENUINFO& info : menus_) List_Add(Window(), kMenus, info.name);
-    List_Select(Window(), kMenus, 0);
+    List_Select(Window(), kMenus, ShownMenu());
     FillTree(0);
     CustomizePage::OnInitDialog();
   }
@@ -51,6 +51,11 @@ class MenusPage : public CustomizePage {
     if (button == kRename) OnRename();
     if (button == kQuickHelp) EditQuickHelp(Entries()[Selected()].command);
     if (button == kReset) OnReset();
+  }
+
+  int ShownMenu() const {
+    const auto shown = std::ranges::find(menus_, Frame_ActiveMenu(), &tagMENUINFO::menu);
+    return shown == menus_.end() ? 0 : static_cast<int>(shown - menus_.begin());
   }
 
   tagPZRMENU& Menu() const { return *menus_[std::max(0, List_Selection(Window(), kMenus))].menu; }

@@ -125,10 +125,14 @@ void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen) {
 
 namespace shell {
 
+const tagPZRMENU* Frame_ActiveMenu() {
+  const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(ActiveInfobaseView(), FM_GETMENU));
+  return menu ? menu : &TheFrame().settings.menu;
+}
+
 void Frame_UpdateMenu() {
   tagFRAME& frame = TheFrame();
-  const auto* menu = reinterpret_cast<const tagPZRMENU*>(Wnd_Send(ActiveInfobaseView(), FM_GETMENU));
-  if (!menu) menu = &frame.settings.menu;
+  const tagPZRMENU* menu = Frame_ActiveMenu();
   if (frame.shownMenu && frame.shownMenu->items == menu->items) return;
   frame.shownMenu = *menu;
   Menu_SetBar(frame.window, MenuMgr_CreateMenu(*menu), Hooks());

@@ -53,7 +53,9 @@ void Frame_Terminate(const uikit::KeyBatch* batch);
 // With its floating toolbars.
 void Frame_IgnoreInput(bool ignore);
 
-// Shows the menu bar of the active view, or else the frame's own.
+// Of the active view, or else the frame's own.
+const tagPZRMENU* Frame_ActiveMenu();
+// Shows it as the menu bar.
 void Frame_UpdateMenu();
 // The first of the recent files, query templates or verbs for each of them; any other command as it is.
 uint32_t Frame_FoldCommand(uint32_t id);
