@@ -49,8 +49,9 @@ struct tagPZRMENU {
 
 // From the reader's resource module; null when it lacks the menu.
 std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t number, bool popup);
-// Null when it is missing or damaged. Both need the commands to be registered.
-std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey);
-bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey);
+// Null when it is missing or damaged, and that of the resource module when the user has not changed it. Both
+// need the commands to be registered.
+std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t number);
+bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t number);
 
 }  // namespace reader

@@ -1,6 +1,7 @@
 #include "reader/shell/model/accelerators.h"
 
 #include "reader/shell/model/fields.h"
+#include "reader/shell/model/program_default.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -50,6 +51,16 @@ std::string ModifierNames(uint32_t modifiers) {
   return names;
 }
 
+std::vector<std::string> FormatKeys(const ZRACCEL& table) {
+  std::vector<std::string> values;
+  for (const KeyEntry& entry : table) {
+    if (const char* name = uikit::CmdMgr_GetCommandName(entry.command)) {
+      values.push_back(common::FormatPrintf("%d,%d,%s", {entry.flags, entry.key, name}));
+    }
+  }
+  return values;
+}
+
 }  // namespace
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t number) {
@@ -62,7 +73,8 @@ std::optional<ZRACCEL> AccelMgr_Load(uint32_t number) {
 
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey) {
   ZRACCEL table;
-  for (const std::string& value : ReadSeries(key.Sub(subkey), "Accel")) {
+  const std::vector<std::string> values = ReadSeries(key.Sub(subkey), "Accel");
+  for (const std::string& value : values) {
     std::string_view rest = value;
     const std::optional<int32_t> flags = TakeNumber(rest), code = TakeNumber(rest);
     const uint32_t command = uikit::CmdMgr_GetCommandID(rest);
@@ -70,18 +82,15 @@ std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view sub
     table.push_back(
         {static_cast<uint8_t>(*flags), static_cast<uint16_t>(*code), static_cast<uint16_t>(command)});
   }
-  return table.empty() ? std::nullopt : std::optional(table);
+  if (table.empty()) return std::nullopt;
+  return IsProgramDefault(key.Sub(subkey), values) ? AccelMgr_Load(kDefaultKeys) : std::move(table);
 }
 
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey) {
-  std::vector<std::string> values;
-  for (const KeyEntry& entry : table) {
-    if (const char* name = uikit::CmdMgr_GetCommandName(entry.command)) {
-      values.push_back(common::FormatPrintf("%d,%d,%s", {entry.flags, entry.key, name}));
-    }
-  }
+  const std::optional<ZRACCEL> given = AccelMgr_Load(kDefaultKeys);
   const std::optional<uikit::Key> stored = Renew(key, subkey);
-  return stored && WriteSeries(*stored, "Accel", values);
+  return given && stored && WriteSeries(*stored, "Accel", FormatKeys(table)) &&
+         WriteProgramDefault(*stored, FormatKeys(*given));
 }
 
 bool AccelMgr_IsAccelerator(const KeyEntry& entry, Keystroke stroke) {

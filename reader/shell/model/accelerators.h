@@ -17,7 +17,8 @@ using ZRACCEL = std::vector<desk::KeyEntry>;
 constexpr uint32_t kDefaultKeys = 101;
 
 std::optional<ZRACCEL> AccelMgr_Load(uint32_t number);
-// Entries of unknown commands are left out; none when nothing remains.
+// Entries of unknown commands are left out; none when nothing remains. The default keys when the user has not
+// changed them.
 std::optional<ZRACCEL> AccelMgr_Read(const uikit::Key& key, std::string_view subkey);
 bool AccelMgr_Write(const ZRACCEL& table, const uikit::Key& key, std::string_view subkey);
 

@@ -7,6 +7,7 @@
 #include "platform/code_page.h"
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
+#include "reader/shell/model/program_default.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -122,12 +123,40 @@ bool WritePreferences(const tagFRAMEPREF& preferences, const Key& key) {
   return written;
 }
 
-ToolBarSettings ReadToolBar(const Key& key) {
-  ToolBarSettings bar;
-  for (const std::string& name : ReadSeries(key, "Button")) {
+std::vector<uint32_t> ParseCommands(const std::vector<std::string>& names) {
+  std::vector<uint32_t> commands;
+  for (const std::string& name : names) {
     const uint32_t command = uikit::CmdMgr_GetCommandID(name);
-    if (command || platform::EqualNoCase(name, kSeparator)) bar.commands.push_back(command);
+    if (command || platform::EqualNoCase(name, kSeparator)) commands.push_back(command);
   }
+  return commands;
+}
+
+std::vector<std::string> FormatCommands(const std::vector<uint32_t>& commands) {
+  std::vector<std::string> names;
+  for (const uint32_t command : commands) {
+    if (command == 0) names.emplace_back(kSeparator);
+    if (const char* name = uikit::CmdMgr_GetCommandName(command)) names.push_back(name);
+  }
+  return names;
+}
+
+// None for a toolbar that the user has made.
+std::optional<std::vector<uint32_t>> DefaultCommands(const std::string& toolBar) {
+  for (const DefaultToolBar& given : kDefaultToolBars) {
+    if (toolBar != EnglishText(given.name)) continue;
+    std::vector<std::string> names;
+    for (std::string_view rest = given.commands; !rest.empty();) names.emplace_back(TakeField(rest));
+    return ParseCommands(names);
+  }
+  return std::nullopt;
+}
+
+ToolBarSettings ReadToolBar(const Key& key) {
+  ToolBarSettings bar{.name = key.Read("Name").value_or("").substr(0, kLongestToolBarName)};
+  const std::vector<std::string> names = ReadSeries(key, "Button");
+  const auto given = DefaultCommands(bar.name);
+  bar.commands = given && IsProgramDefault(key, names) ? *given : ParseCommands(names);
   const int64_t side = key.ReadNumber("DockID").value_or(kFloating);
   bar.side = side >= kLeft && side <= kBottom ? static_cast<DockSide>(side) : kFloating;
   bar.width = std::max(0, Bounded(key.ReadNumber("Width").value_or(0)));
@@ -135,18 +164,14 @@ ToolBarSettings ReadToolBar(const Key& key) {
   std::string_view rest = position;
   bar.position = {Bounded(TakeNumber(rest).value_or(0)), Bounded(TakeNumber(rest).value_or(0))};
   bar.visible = key.ReadNumber("Visible").value_or(0);
-  bar.name = key.Read("Name").value_or("").substr(0, kLongestToolBarName);
   return bar;
 }
 
 bool WriteToolBar(const ToolBarSettings& bar, const Key& key) {
-  std::vector<std::string> names;
-  for (const uint32_t command : bar.commands) {
-    if (command == 0) names.emplace_back(kSeparator);
-    if (const char* name = uikit::CmdMgr_GetCommandName(command)) names.push_back(name);
-  }
-  return WriteSeries(key, "Button", names) && key.WriteNumber("Width", bar.width) &&
-         key.WriteNumber("DockID", bar.side) &&
+  const auto given = DefaultCommands(bar.name);
+  return WriteSeries(key, "Button", FormatCommands(bar.commands)) &&
+         (!given || WriteProgramDefault(key, FormatCommands(*given))) &&
+         key.WriteNumber("Width", bar.width) && key.WriteNumber("DockID", bar.side) &&
          key.Write("Position", common::FormatPrintf("%d,%d", {bar.position.x, bar.position.y})) &&
          key.WriteNumber("Visible", bar.visible) && key.Write("Name", bar.name);
 }
@@ -224,14 +249,13 @@ std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
   ZRFRAMEMGR settings{.menu = *menu, .keys = *keys};
   settings.preferences.infobaseDirectory = DocumentsFolder();
   for (const DefaultToolBar& given : kDefaultToolBars) {
-    ToolBarSettings bar{.name = EnglishText(given.name),
-                        .side = given.side,
-                        .position = {0, given.y},
-                        .visible = given.shown == kAlways || (given.shown == kExceptInHelp && !isForHelp)};
-    for (std::string_view rest = given.commands; !rest.empty();) {
-      bar.commands.push_back(uikit::CmdMgr_GetCommandID(TakeField(rest)));
-    }
-    settings.toolBars.push_back(std::move(bar));
+    const std::string name = EnglishText(given.name);
+    settings.toolBars.push_back(
+        {.name = name,
+         .commands = *DefaultCommands(name),
+         .side = given.side,
+         .position = {0, given.y},
+         .visible = given.shown == kAlways || (given.shown == kExceptInHelp && !isForHelp)});
   }
   return settings;
 }
@@ -239,7 +263,7 @@ std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
 std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   const std::optional<Key> frame = key.Open("Frame");
   if (!frame) return Fail(10286);
-  const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Read(key, kMenuKey);
+  const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Read(key, kMenuKey, kFrameMenu);
   if (!menu) return Fail(10287);
   const std::optional<ZRACCEL> keys = AccelMgr_Read(key, kKeysKey);
   if (!keys) return Fail(10288);
@@ -286,7 +310,7 @@ bool Frame_Write(const ZRFRAMEMGR& settings, const Key& key, const Key& director
                  settings.recentFiles.Write(key, kRecentFilesKey);
   for (size_t i = 0; i < settings.toolBars.size(); ++i)
     written = written && WriteToolBar(settings.toolBars[i], ToolBarKey(key, i));
-  return written && MenuMgr_Write(settings.menu, key, kMenuKey) &&
+  return written && MenuMgr_Write(settings.menu, key, kMenuKey, kFrameMenu) &&
          AccelMgr_Write(settings.keys, key, kKeysKey);
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/test_folder.h"
 #include "reader/shell/commands.h"
+#include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
@@ -119,6 +120,42 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
   }
 }
 
+constexpr uikit::CommandRow kLaterRows[] = {{"Exit", kCmdExit, kCategoryFile},
+                                            {"Explore Infobases", kCmdExplore, kCategoryFile}};
+
+TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
+  const auto shows = [](const ZRFRAMEMGR& settings) {
+    return std::tuple(std::ranges::count(settings.menu.items, kCmdExit, &tagZRMENUITEM::command) > 0,
+                      !AccelMgr_GetCue(settings.keys, kCmdExit).empty(),
+                      std::ranges::count(settings.toolBars[2].commands, kCmdExplore) > 0);
+  };
+  ZRFRAMEMGR first = *Frame_Load();
+  first.toolBars[2].position.x = 30;
+  ZRFRAMEMGR changed = first;
+  changed.menu.items[0].text = "Books";
+  changed.keys.erase(changed.keys.begin());
+  changed.toolBars[2].commands.pop_back();
+  const Key other = key_.Sub("Other");
+  ASSERT_TRUE(Frame_Write(first, key_, DirectoriesKey()) && Frame_Write(changed, other, DirectoriesKey()));
+
+  uikit::CmdMgr_RegisterCommands(std::span(kLaterRows));
+  EXPECT_EQ(shows(*Frame_Read(key_)), std::tuple(true, true, true));
+  EXPECT_EQ(Frame_Read(key_)->toolBars[2].position.x, 30);
+  EXPECT_EQ(shows(*Frame_Read(other)), std::tuple(false, false, false));
+  EXPECT_EQ(Frame_Read(other)->menu.items[0].text, "Books");
+}
+
+TEST_F(FrameSettings, WhatWasStoredWithoutADigestIsKnownAsUnchangedToo) {
+  const Key stored = key_.Sub("Menu");
+  stored.Write("IsPopup", "1");
+  WriteSeries(stored, "Menu",
+              {"0,Cu&t,Cut", "0,&Kopieren,Copy", "0,&Paste,Paste", "1,[Separator],[Separator]",
+               "0,&Caption,Set Popup Caption", "3,[End of Menu Bar],[End of Menu Bar]"});
+  EXPECT_EQ(*MenuMgr_Read(key_, "Menu", kPopupMenu), *MenuMgr_Load(kPopupMenu, true));
+  stored.Write("Menu3", "0,&New...,New");
+  EXPECT_EQ(MenuMgr_Read(key_, "Menu", kPopupMenu)->items[3].command, kCmdNew);
+}
+
 TEST_F(FrameSettings, SurviveDamage) {
   const char* junk[] = {"",
                         ",",
@@ -160,11 +197,11 @@ TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
 
 TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
   Speak(1031);
-  ASSERT_TRUE(MenuMgr_Write(*MenuMgr_Load(kDocumentMenu, false), key_, "Menu"));
+  ASSERT_TRUE(MenuMgr_Write(*MenuMgr_Load(kDocumentMenu, false), key_, "Menu", kDocumentMenu));
   EXPECT_EQ(key_.Sub("Menu").Read("Menu0"), "2,&File,[Popup]");
-  const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu"));
+  const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu", kDocumentMenu));
   EXPECT_EQ(menu[0].text, "&Datei");
-  EXPECT_EQ(menu[0].items.size(), 2) << "New and Open, and no separators are left over";
+  EXPECT_EQ(menu[0].items.size(), 3) << "New, Open and Close, and no separators are left over";
   EXPECT_EQ(std::ranges::find(menu, true, &desk::MenuItem::lists_windows)->text, "&Fenster");
   EXPECT_EQ(TranslateToolBarName(Frame_Load()->toolBars[0].name), "Tabellen");
   EXPECT_EQ(AccelMgr_GetCue(desk::Keystroke{desk::VK_DELETE, desk::kWithShift | desk::kWithCtrl}),

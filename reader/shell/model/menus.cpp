@@ -8,6 +8,7 @@
 #include "platform/desk/resources.h"
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
+#include "reader/shell/model/program_default.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 
@@ -53,6 +54,21 @@ std::string FormatItem(const Item& item, bool isLast) {
     name = uikit::CmdMgr_GetCommandName(item.command);
   }
   return std::to_string(item.type) + ',' + text + ',' + name;
+}
+
+std::vector<std::string> FormatItems(const tagPZRMENU& menu) {
+  const std::vector<Item> items = shell::MenuMgr_CreateList(menu);
+  std::vector<std::string> values;
+  for (const Item& item : items) values.push_back(FormatItem(item, &item == &items.back()));
+  return values;
+}
+
+// Commands have their texts elsewhere, in the user's language.
+std::vector<std::string> WithoutCommandTexts(std::vector<std::string> values) {
+  for (std::string& value : values) {
+    if (value.starts_with("0,")) value.erase(1, value.rfind(',') - 1);
+  }
+  return values;
 }
 
 bool IsWindowMenu(std::string text) {
@@ -104,27 +120,30 @@ std::unique_ptr<tagPZRMENU> MenuMgr_Load(uint32_t number, bool popup) {
   return menu;
 }
 
-std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey) {
+std::unique_ptr<tagPZRMENU> MenuMgr_Read(const uikit::Key& key, std::string_view subkey, uint32_t number) {
   const uikit::Key stored = key.Sub(subkey);
   const std::optional<int64_t> popup = stored.ReadNumber("IsPopup");
   if (!popup) return nullptr;
   auto menu = std::make_unique<tagPZRMENU>(tagPZRMENU{*popup != 0});
   int depth = 1;
-  for (const std::string& value : shell::ReadSeries(stored, "Menu")) {
+  const std::vector<std::string> values = shell::ReadSeries(stored, "Menu");
+  for (const std::string& value : values) {
     const std::optional<Item> item = ParseItem(value);
     if (!item || depth == 0 || depth > kDeepestMenu) return nullptr;
     depth += (item->type == Item::kPopup) - (item->type == Item::kEnd);
     menu->items.push_back(*item);
   }
-  return depth == 0 ? std::move(menu) : nullptr;
+  if (depth != 0) return nullptr;
+  return shell::IsProgramDefault(stored, WithoutCommandTexts(values)) ? MenuMgr_Load(number, menu->popup)
+                                                                      : std::move(menu);
 }
 
-bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey) {
-  const std::vector<Item> items = shell::MenuMgr_CreateList(menu);
-  std::vector<std::string> values;
-  for (const Item& item : items) values.push_back(FormatItem(item, &item == &items.back()));
+bool MenuMgr_Write(const tagPZRMENU& menu, const uikit::Key& key, std::string_view subkey, uint32_t number) {
+  const std::unique_ptr<tagPZRMENU> given = MenuMgr_Load(number, menu.popup);
   const std::optional<uikit::Key> stored = shell::Renew(key, subkey);
-  return stored && stored->WriteNumber("IsPopup", menu.popup) && shell::WriteSeries(*stored, "Menu", values);
+  return given && stored && stored->WriteNumber("IsPopup", menu.popup) &&
+         shell::WriteSeries(*stored, "Menu", FormatItems(menu)) &&
+         shell::WriteProgramDefault(*stored, WithoutCommandTexts(FormatItems(*given)));
 }
 
 namespace shell {

@@ -145,13 +145,13 @@ bool TavView_RegisterCommands() {
 }
 
 bool TavView_Initialize(const uikit::Key* key) {
-  g_menu = key ? MenuMgr_Read(*key, "UI\\Menus\\Document") : nullptr;
+  g_menu = key ? MenuMgr_Read(*key, "UI\\Menus\\Document", kDocumentMenu) : nullptr;
   if (!g_menu) g_menu = MenuMgr_Load(kDocumentMenu, false);
   return Start("view");
 }
 
 void TavView_Terminate(const uikit::Key* key) {
-  if (key) MenuMgr_Write(*g_menu, *key, "UI\\Menus\\Document");
+  if (key) MenuMgr_Write(*g_menu, *key, "UI\\Menus\\Document", kDocumentMenu);
   Note("end view");
 }
 

@@ -63,7 +63,7 @@ bool TavView_Read(const uikit::Key& key) {
   if (!defaults) return false;
   Subsystem read{std::move(*defaults)};
   for (const MenuKind& kind : kMenus) {
-    if (!read.menus.emplace_back(MenuMgr_Read(key, kind.subkey))) return false;
+    if (!read.menus.emplace_back(MenuMgr_Read(key, kind.subkey, kind.number))) return false;
     read.menus.back()->popup = kind.popup;
   }
   TheSubsystem() = std::move(read);
@@ -92,8 +92,8 @@ void TavView_Write(const uikit::Key& key) {
   const ZRTAVVIEWMGR stored = ReadDefaults(key).value_or(now.firstDefaults);
   TavViewMgr_Write(TavViewMgr_Merge(now.defaults, now.firstDefaults, stored), key, kViewsKey);
   for (size_t i = 0; i < std::size(kMenus); ++i) {
-    if (*now.menus[i] != now.firstMenus[i] || !MenuMgr_Read(key, kMenus[i].subkey))
-      MenuMgr_Write(*now.menus[i], key, kMenus[i].subkey);
+    if (*now.menus[i] != now.firstMenus[i] || !MenuMgr_Read(key, kMenus[i].subkey, kMenus[i].number))
+      MenuMgr_Write(*now.menus[i], key, kMenus[i].subkey, kMenus[i].number);
   }
 }
 
