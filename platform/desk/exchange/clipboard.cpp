@@ -60,6 +60,8 @@ struct Clipboard {
   std::unique_ptr<OfferedData> open;
   int open_offers = 0;
   QPointer<OfferedData> committed;
+  QPointer<QClipboard> watched;
+  std::optional<QStringList> types;  // what its owner answered, until the clipboard changes
 };
 
 Clipboard& TheClipboard() {
@@ -88,6 +90,19 @@ const QMimeData& Contents() {
   static const auto* nothing = new QMimeData;
   const QMimeData* data = QApplication::clipboard()->mimeData();
   return data ? *data : *nothing;
+}
+
+// An owner that does not answer is waited for, for seconds. So he is asked once, and silence counts as none.
+const QStringList& OfferedTypes() {
+  Desk_Start();
+  Clipboard& clipboard = TheClipboard();
+  if (clipboard.watched != QApplication::clipboard()) {
+    clipboard.watched = QApplication::clipboard();
+    clipboard.types.reset();
+    QObject::connect(clipboard.watched, &QClipboard::dataChanged, [&clipboard] { clipboard.types.reset(); });
+  }
+  if (!clipboard.types) clipboard.types = Contents().formats();
+  return *clipboard.types;
 }
 
 }  // namespace
@@ -142,7 +157,7 @@ void ClipOffer::Commit() {
 
 std::vector<uint32_t> Clip_Formats() {
   std::vector<uint32_t> formats;
-  for (const QString& type : Contents().formats())
+  for (const QString& type : OfferedTypes())
     if (const uint32_t format = FormatOf(type); format != 0 && std::ranges::count(formats, format) == 0)
       formats.push_back(format);
   return formats;
@@ -162,6 +177,7 @@ std::optional<std::string> Clip_Get(uint32_t format) {
 }
 
 Picture Clip_GetPicture() {
+  if (!Clip_Has(CF_BITMAP)) return {};
   const QMimeData& data = Contents();
   return FromQt(data.hasImage() ? data.imageData().value<QImage>()
                                 : QImage::fromData(data.data(kPng), "PNG"));

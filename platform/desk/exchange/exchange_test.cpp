@@ -1,8 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <signal.h>
+
 #include <QAccessible>
 #include <fstream>
 
+#include "platform/clock.h"
 #include "platform/desk/accessible.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/printing.h"
@@ -194,6 +197,28 @@ TEST_F(DisplayTest, RealKeysTheClipboardOfAnotherProgramAndTermination) {
     EXPECT_THAT(OutputOf("cat */log"), HasSubstr(pasted));
   }
   EXPECT_THAT(Desktop("stop"), testing::EndsWith("closing\n"));
+}
+
+TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
+  Desktop("start", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  std::ofstream("text") << "late";
+  const pid_t owner =
+      std::stoi(Desktop("run", "sh -c 'xclip -quiet -selection clipboard text >/dev/null 2>&1 & echo $!'"));
+  for (int tries = 0; tries < 100 && Desktop("run", "xclip -selection clipboard -o 2>&1") != "late"; ++tries)
+    usleep(50'000);
+  kill(owner, SIGSTOP);
+
+  const auto paste = [&](int times) {
+    const uint64_t start = platform::Milliseconds();
+    std::string said;
+    for (int i = 0; i < times; ++i) said += "pasted no text 0\n", Desktop("run", "xdotool key ctrl+v");
+    EXPECT_TRUE(HasSaid(said));
+    return platform::Milliseconds() - start;
+  };
+  const uint64_t first = paste(1);
+  EXPECT_LT(paste(2), first);
+  kill(owner, SIGKILL);
 }
 
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
