@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QWidget>
 
+#include "platform/desk/loop.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/module.h"
@@ -154,6 +155,24 @@ TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
   EXPECT_THAT(listed(), ElementsAre("Law (/books/law.tav)", "Law (/old/law.tav)", "Bible"));
   Mdi_SetFile(other, "/books/law.tav");
   EXPECT_THAT(listed(), ElementsAre("Law", "Law", "Bible"));
+}
+
+TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
+  std::string keys;
+  const Subscription filter = Loop_FilterKeys([&](ZWND, Keystroke stroke) {
+    keys += static_cast<char>(stroke.key);
+    return stroke.key != 'F';
+  });
+  for (const bool with_child : {false, true}) {
+    if (with_child) Child("a");
+    Press('F', kWithAlt);
+    Press(VK_ESCAPE);
+    Press('O', kWithCtrl);
+    Press(VK_ESCAPE);
+    Press('P', kWithCtrl);
+    Press('Q');
+    EXPECT_EQ(std::exchange(keys, {}), "FOPQ");
+  }
 }
 
 TEST_F(Frame, AContextMenuAnswersItsChoice) {

@@ -156,6 +156,15 @@ void Track(Drag& drag, QEvent* event) {
   }
 }
 
+// Shortcuts work while the menu bar only waits for a choice. Left again, it would keep the focus when no
+// window had that before.
+bool IsForMenu(QWidget* widget) {
+  if (qobject_cast<QMenu*>(QApplication::activePopupWidget())) return true;
+  auto* bar = qobject_cast<QMenuBar*>(widget);
+  if (bar && !bar->activeAction()) bar->clearFocus();
+  return bar && bar->activeAction() && !(TheInput().modifiers & kWithCtrl);
+}
+
 bool FilterKey(QWidget* widget, QKeyEvent* event) {
   Input& input = TheInput();
   const auto filtered = std::exchange(input.filtered_key, std::nullopt);
@@ -164,9 +173,7 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
     return filtered->second;
 
   const uint32_t key = Key_FromEvent(*event);
-  if (key == 0 || input.key_filters.Empty() || qobject_cast<QMenuBar*>(widget) ||
-      qobject_cast<QMenu*>(QApplication::activePopupWidget()))
-    return false;
+  if (key == 0 || input.key_filters.Empty() || IsForMenu(widget)) return false;
   const bool taken = input.key_filters.Take(Wnd_FromWidget(widget), {key, input.modifiers});
   if (event->type() == QEvent::ShortcutOverride) input.filtered_key = {event->key(), taken};
   if (taken) event->accept();
