@@ -101,7 +101,7 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
     return Kx_SetError(reader, ZrCtrl_GetErrorA()), false;
 
   const std::string shown = flt::WithoutPassword(source.url);
-  reader::LoggedErrors errors(tools);
+  reader::LoggedErrors errors(tools, FLTLOG_WARNING);  // pictures that are missing
   StatusDialog status(tools, shown);
   std::optional<std::string> failure;
   // Until it has caught up, the document must not read records by their former places.

@@ -6,11 +6,11 @@
 
 namespace reader {
 
-LoggedErrors::LoggedErrors(tagTOOLSESSION* session) : session_(session) {
+LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_(session), least_(least) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
     constexpr size_t kMostShown = 6, kLongestLine = 300;
     auto* self = static_cast<LoggedErrors*>(context);
-    if (type != FLTLOG_FAILURE && type != FLTLOG_ERROR) return;
+    if (type < FLTLOG_FAILURE || type > self->least_) return;
     ++self->count_;
     if (text && self->first_.size() < kMostShown)
       self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));

@@ -13,7 +13,8 @@ namespace reader {
 // It is the session's log as long as it lives.
 class LoggedErrors {
  public:
-  explicit LoggedErrors(tagTOOLSESSION* session);
+  // `least`: the mildest kind that is shown.
+  explicit LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least = FLTLOG_ERROR);
   ~LoggedErrors();
   LoggedErrors(const LoggedErrors&) = delete;
   LoggedErrors& operator=(const LoggedErrors&) = delete;
@@ -25,6 +26,7 @@ class LoggedErrors {
 
  private:
   tagTOOLSESSION* session_;
+  const FLTLOGTYPE least_;
   std::vector<std::string> first_;
   uint32_t count_ = 0;
 };
