@@ -42,8 +42,14 @@ enum : uint32_t {
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; a host that sets the cursor itself answers nonzero
   DOCUMENT_EVENT_ERROR = 18,       // the code of a failure that no caller hears of
   DOCUMENT_EVENT_HITLINK = 19,     // const tagDOCUMENTLINKCLICK* whose text holds hits, 1 forward or 0 back
-  DOCUMENT_EVENT_ZOOM = 20         // the new percentage
+  DOCUMENT_EVENT_ZOOM = 20,        // the new percentage
+  DOCUMENT_EVENT_WORK = 21         // a percentage, DOCUMENT_WORK_; nonzero cancels
 };
+
+// A change or a copy of several records reports after each of them. The host may handle paint messages
+// meanwhile, but must leave this window alone. Work that is cancelled goes back to where it began, and then
+// answers ZRCTRL_CANCELLED without an error text.
+enum : uint32_t { DOCUMENT_WORK_CHANGING, DOCUMENT_WORK_COPYING, DOCUMENT_WORK_BACK, DOCUMENT_WORK_DONE };
 
 enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_OBJECT, DOCUMENT_CURSOR_LINK };
 

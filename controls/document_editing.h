@@ -161,7 +161,7 @@ enum : uint32_t {
   DOCUMENT_REPLACE_ALL = 3
 };
 
-// Asked at every new record; nonzero stops. May be null.
+// Asked at every new record; nonzero stops, and then DOCUMENT_REPLACE_ALL has replaced nothing. May be null.
 using DOCUMENTSTOPPROC = int32_t (*)(void* user);
 
 struct tagDOCUMENTFINDA {

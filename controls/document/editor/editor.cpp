@@ -42,18 +42,56 @@ void NeedLoadable(const Record& record) {
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
-  const uint32_t selected = CountRecords(view_.GetSelection());
+  struct Command {
+    Editor& editor;
+    const LongWork::Frame frame{editor.work_};
+    ~Command() {
+      editor.new_steps_ = 0;
+      editor.DropOutdatedSteps();
+      editor.SetUndoLevels(editor.levels_);
+    }
+  } const command{*this};
+  const Selection selection = view_.GetSelection();
+  const uint64_t edits = edits_;
   for (int tries = 1;; ++tries) {
-    const uint64_t edits = edits_;
+    work_.Begin(DOCUMENT_WORK_CHANGING);
     try {
       return work();
+    } catch (const Cancelled&) {
+      TakeBackDeletions(selection, edits);
+      throw;
     } catch (const PageMoved&) {
+      TakeBackDeletions(selection, edits);
       if (edits_ != edits || tries == kMostTries) throw;
       surroundings_.CatchUp();
       // What others have put between the selected records was not selected.
-      if (CountRecords(view_.GetSelection()) != selected) throw;
+      if (CountRecords(view_.GetSelection()) != CountRecords(selection)) throw;
     }
   }
+}
+
+// The caret is where the last deletion has left it, though others may have moved its record since.
+void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
+  if (new_steps_ == 0) return;
+  const LongWork::WayBack way_back(work_, 0);
+  while (new_steps_ > 0 && steps_.back().replacement) {
+    surroundings_.CatchUp();
+    Step step = steps_.back();
+    const uint32_t moved = view_.GetSelection().caret.record - step.replacement->to.record;
+    const auto now = [moved](const Position& then) { return Position{then.record + moved, then.offset}; };
+    step.replacement->from = now(step.replacement->from);
+    step.replacement->to = now(step.replacement->to);
+    try {
+      UndoReplacement(step);
+    } catch (const PageMoved&) {
+      continue;
+    }
+    steps_.pop_back();
+    const bool is_last = --new_steps_ == 0 || !steps_.back().replacement;
+    view_.TextChanged(now(is_last ? selection.anchor : steps_.back().replacement->to),
+                      now(is_last ? selection.caret : steps_.back().replacement->to));
+  }
+  if (new_steps_ == 0) edits_ = edits;
 }
 
 void Editor::LockSelection() {
@@ -71,8 +109,13 @@ std::vector<Record> Editor::LockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
   const uint64_t upheavals = Records().Upheavals();
   std::vector<Record> records;
-  for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index)
+  // They are read, and then joined.
+  const uint32_t count = replacement.to.record - replacement.from.record + 1;
+  if (count > 1) work_.Expect(2 * uint64_t{count});
+  for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
+    work_.Step();
     NeedSound(records.emplace_back(Records().Peek(index)));
+  }
   // Reading has taken in what others saved: they may have been other records than those that are locked.
   if (Records().Upheavals() != upheavals) throw PageMoved();
   return records;
@@ -80,6 +123,7 @@ std::vector<Record> Editor::LockedRecords(const Replacement& replacement) {
 
 uint32_t Editor::PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made) {
   if (old.size() > 1 || made.size() > 1) {
+    if (made.size() > 1) work_.Expect(2 * made.size());
     const uint32_t last = store_.Exchange(first, old, std::move(made));
     ++edits_;
     return last;
@@ -105,36 +149,78 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
   if (!ContinueTyping(step)) Push(std::move(step));
 }
 
-void Editor::Leave(uint32_t index, uint64_t upheavals) {
-  store_.Write(Records().Get(index));
-  if (Records().Upheavals() != upheavals) throw PageMoved();
-  if (index % kRecordsBetweenPrunes == 0) view_.Prune();
-}
-
 void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
   const Selection selection = view_.GetSelection();
   const uint32_t first = selection.start.record, last = scope == Scope::kMarks ? first : selection.end.record;
   store_.Lock(first, last);
   DropOutdatedSteps();
-  const bool keeps_step = kind != UndoKind::kNone && levels_ > 0;
   Step step{.kind = kind, .caret = selection.start, .scope = scope};
-  const int32_t code = controls::Guarded([&] {
-    for (uint32_t index = first; index <= last; ++index) {
-      LoadedRecord& loaded = Records().Get(index);
-      if (Records().Upheavals() != upheavals_) throw PageMoved();
-      loaded.is_locked = true;
-      Record before = loaded.layout.Text();
-      NeedSound(before);
-      Extent extent = ExtentOf(scope, selection, index);
-      if (Record changed = change(before, extent); !IsSame(changed, before))
-        Change(index, std::move(changed));
-      if (keeps_step) step.restyled.push_back({index, std::move(before), extent});
-      if (index < last) Leave(index, upheavals_);
+  const auto finish = [&] {
+    if (kind != UndoKind::kNone && !step.restyled.empty()) Push(std::move(step));
+    view_.TextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
+  };
+  try {
+    ChangeEach(
+        first, last,
+        [&](const Record& record, Restyled& noted) {
+          noted.extent = ExtentOf(scope, selection, noted.index);
+          return change(record, noted.extent);
+        },
+        step.restyled);
+  } catch (...) {
+    finish();
+    throw;
+  }
+  finish();
+}
+
+void Editor::ChangeEach(uint32_t first, uint32_t last, const EachChange& change,
+                        std::vector<Restyled>& done) {
+  const uint64_t edits = edits_;
+  try {
+    if (first < last) work_.Expect(last - first + 1);
+    uint64_t upheavals = Records().Upheavals();
+    const tagTAVID end = first < last ? store_.IdAt(last) : tagTAVID{};
+    for (uint32_t index = first, at = first; index <= last; ++index, ++at) {
+      work_.Step();
+      LoadedRecord* loaded = &Records().Get(at);
+      for (; Records().Upheavals() != upheavals; loaded = &Records().Get(at)) {
+        if (done.empty()) throw PageMoved();
+        surroundings_.CatchUp();
+        upheavals = Records().Upheavals();
+        at = Follow(done.back(), end, last - index + 1);
+      }
+      loaded->is_locked = true;
+      Restyled& record = done.emplace_back(index, loaded->layout.Text());
+      NeedSound(record.before);
+      if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
+        record.is_changed = true;
+        Change(at, std::move(changed));
+      }
+      if (index == last) return;
+      store_.Write(Records().Get(at));
+      if (index % kRecordsBetweenPrunes == 0) view_.Prune();
     }
-  });
-  if (!step.restyled.empty()) Push(std::move(step));
-  view_.TextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
-  controls::CheckOwn(code);
+  } catch (...) {
+    TakeBack(done);
+    if (done.empty()) edits_ = edits;
+    throw;
+  }
+}
+
+uint32_t Editor::Follow(const Restyled& before, const tagTAVID& last, uint32_t distance) {
+  const std::optional<uint32_t> index = store_.IndexOf(before.before.id), end = store_.IndexOf(last);
+  if (!store_.ShowsEveryRecord() || !index || !end || *end - *index != distance) throw PageMoved();
+  return *index + 1;
+}
+
+void Editor::TakeBack(std::vector<Restyled>& done) {
+  const LongWork::WayBack way_back(work_, done.size());
+  for (; !done.empty(); done.pop_back()) {
+    work_.Step();
+    const Restyled& last = done.back();
+    if (last.is_changed && controls::Guarded([&] { store_.Restore(last.before); }) != ZRCTRL_OK) return;
+  }
 }
 
 void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>& change) {
@@ -152,12 +238,15 @@ Editor::Headings Editor::HeadingsOf(std::span<const Record> records) {
 }
 
 void Editor::DropOutdatedSteps() {
-  if (std::exchange(upheavals_, Records().Upheavals()) != Records().Upheavals()) steps_.clear();
+  if (upheavals_ == Records().Upheavals()) return;
+  steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(new_steps_));
+  // Until it ends, a command may have to be taken back.
+  if (new_steps_ == 0) upheavals_ = Records().Upheavals();
 }
 
 void Editor::Push(Step step) {
   steps_.push_back(std::move(step));
-  SetUndoLevels(levels_);
+  ++new_steps_;
 }
 
 bool Editor::ContinueTyping(const Step& step) {
@@ -195,17 +284,18 @@ void Editor::UndoReplacement(const Step& step) {
 }
 
 void Editor::UndoRestyling(const Step& step) {
-  store_.Lock(step.restyled.front().index, step.restyled.back().index);
-  for (const auto& [index, before, extent] : step.restyled) {
-    LoadedRecord& loaded = Records().Get(index);
-    if (Records().Upheavals() != upheavals_) throw PageMoved();
-    loaded.is_locked = true;
-    const Record& record = loaded.layout.Text();
-    NeedSound(record);
-    if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
-    if (!IsSame(record, before)) Change(index, Restored(record, before, extent, step.scope));
-    if (index != step.restyled.back().index) Leave(index, upheavals_);
-  }
+  const uint32_t first = step.restyled.front().index, last = step.restyled.back().index;
+  store_.Lock(first, last);
+  if (Records().Upheavals() != upheavals_) throw PageMoved();
+  std::vector<Restyled> done;
+  ChangeEach(
+      first, last,
+      [&](const Record& record, const Restyled& noted) {
+        const auto& [index, before, extent, is_changed] = step.restyled[noted.index - first];
+        if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+        return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
+      },
+      done);
 }
 
 void Editor::Undo() {

@@ -50,12 +50,16 @@ class Editor {
   using RecordChange = std::function<Record(const Record& record, Extent& extent)>;
 
   Editor(View& view, Surroundings& surroundings)
-      : view_(view), surroundings_(surroundings), store_(view, surroundings) {}
+      : view_(view),
+        surroundings_(surroundings),
+        work_(std::bind_front(&Surroundings::ReportWork, &surroundings)),
+        store_(view, surroundings, work_) {}
 
   View& GetView() { return view_; }
   LoadedRecords& Records() { return view_.Records(); }
   Store& GetStore() { return store_; }
   Surroundings& GetSurroundings() { return surroundings_; }
+  LongWork& GetWork() { return work_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSetting().infobase; }
   // Counts the changes of the text.
   uint64_t Edits() const { return edits_; }
@@ -63,13 +67,13 @@ class Editor {
   uint32_t& Replacements() { return replacements_; }
 
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
+  // When it is cancelled, what it has deleted before comes back too.
   void Run(const std::function<void()>& work);
   void LockSelection();
 
   // Leaves the caret behind the fragment. Undoing puts it at `caret`, or else at the range's start.
   void Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caret = std::nullopt);
-  // Passes each selected record through `change`, with what the scope takes of it. All but the last are
-  // written as the walk leaves them; the step covers as many as were changed.
+  // Passes each selected record through `change`, with what the scope takes of it.
   void Restyle(UndoKind kind, Scope scope, const RecordChange& change);
   // Another text for one record, without a step.
   void Rewrite(uint32_t index, const std::function<Record(const Record&)>& change);
@@ -85,6 +89,7 @@ class Editor {
     uint32_t index;
     Record before;
     Extent extent;
+    bool is_changed = false;
   };
   // Of the first and the last record of a range.
   struct Headings {
@@ -115,18 +120,27 @@ class Editor {
   // Returns the index of the last.
   uint32_t PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made);
   void Change(uint32_t index, Record record);
-  // Writes a record that a walk has done with.
-  void Leave(uint32_t index, uint64_t upheavals);
+  // Passes locked records through `change`, writes all but the last, and notes them in `done`. After a
+  // failure they are as they were, and `done` is empty; else it has those that can't be given back their
+  // text.
+  using EachChange = std::function<Record(const Record& record, Restyled& noted)>;
+  void ChangeEach(uint32_t first, uint32_t last, const EachChange& change, std::vector<Restyled>& done);
+  // Where a locked record is, once others have changed the page. Throws when more than its place has changed.
+  uint32_t Follow(const Restyled& before, const tagTAVID& last, uint32_t distance);
+  void TakeBack(std::vector<Restyled>& done);
+  void TakeBackDeletions(const Selection& selection, uint64_t edits);
   void UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
   View& view_;
   Surroundings& surroundings_;
+  LongWork work_;
   Store store_;
   uint64_t edits_ = 0;
   uint32_t replacements_ = 0;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
+  size_t new_steps_ = 0;    // those of the running command
   uint64_t upheavals_ = 0;  // when their places were true
 };
 

@@ -32,7 +32,6 @@ bool Store::IsShadow() {
   return Tav_GetMasterUILA(Tav_GetBinderPageTav(Page()), master) == TAV_OK && master[0];
 }
 
-// Only then a record's neighbour in the page is its neighbour in the infobase.
 bool Store::ShowsEveryRecord() {
   const std::string description = DescriptionOf(Page());
   return description.find("[universe]") != std::string::npos &&
@@ -45,6 +44,12 @@ std::optional<uint32_t> Store::VersionOf(const tagTAVID& id) {
   if (code == TAV_NOT_FOUND) return std::nullopt;
   Check(code);
   return version;
+}
+
+tagTAVID Store::IdAt(uint32_t index) {
+  tagTAVID id{};
+  Check(Tav_GetRecordID(Page(), index, &id));
+  return id;
 }
 
 std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
@@ -233,11 +238,15 @@ bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& m
   bool is_in_order = true;
   size_t index = 0;
   try {
-    for (; index < made.size(); after = made[index++].id)
+    for (; index < made.size(); after = made[index++].id) {
+      work_.Step();
       if (index != keeper) is_in_order &= Create(made[index], after) == first + index;
+    }
     if (was_dirty || !AreStoredAlike(AsStored(old), made[keeper])) Rewrite(made[keeper]);
   } catch (...) {
+    const LongWork::WayBack way_back(work_, index);
     while (index-- > 0) {
+      work_.Step();
       if (index != keeper && Tav_DestroyPageRecord(Page(), &made[index].id) != TAV_OK)
         surroundings_.NoteStale();
     }
@@ -251,8 +260,10 @@ bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joine
   Rewrite(joined);
   size_t left = old.size();
   try {
-    for (; left > 0; --left)
+    for (; left > 0; --left) {
+      work_.Step();
       if (old[left - 1].id != joined.id) Check(Tav_DestroyPageRecord(Page(), &old[left - 1].id));
+    }
   } catch (const common::CException&) {
     if (PutBack(first, old, left, joined.id)) throw;
     // At worst some text stands twice.
@@ -282,10 +293,13 @@ bool Store::PutBack(uint32_t first, std::span<const Record> old, size_t left, co
     }
     return id;
   };
+  const LongWork::WayBack way_back(work_, old.size() - left);
   const int32_t code = controls::Guarded([&] {
     tagTAVID before = old[left - 1].id;
-    for (size_t at = left; at < old.size(); ++at)
+    for (size_t at = left; at < old.size(); ++at) {
+      work_.Step();
       if (old[at].id != joined) before = put(at, before);
+    }
     put(static_cast<size_t>(std::ranges::find(old, joined, &Record::id) - old.begin()), {});
   });
   return code == ZRCTRL_OK;
@@ -301,6 +315,7 @@ uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vecto
   const uint64_t upheavals = Records().Upheavals();
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made) {
+    work_.Step();
     record = AsStored(record);
     surroundings_.SaveObjects(record);
     NeedStorable(record);
@@ -326,6 +341,19 @@ uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vecto
   surroundings_.NoteStale();
   surroundings_.CatchUp();
   return Page() ? IndexOf(made.back().id).value_or(first) : first;
+}
+
+void Store::Restore(const Record& before) {
+  const auto& loaded = Records().Loaded();
+  const auto shown = std::ranges::find_if(
+      loaded, [&](const auto& entry) { return entry.second->layout.Text().id == before.id; });
+  if (shown == loaded.end()) {
+    Record text = AsStored(before);
+    return Rewrite(text);
+  }
+  shown->second->layout.SetText(before);
+  shown->second->is_locked = shown->second->is_modified = true;
+  Write(*shown->second);
 }
 
 }  // namespace document

@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "common/exception.h"
+#include "controls/document/editor/long_work.h"
 #include "controls/document/view/view.h"
 
 namespace document {
@@ -20,6 +20,8 @@ class Surroundings {
   // Those of the record that their handlers have changed. Throws.
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
+  // As LongWork::Listener.
+  virtual bool ReportWork(uint32_t state, uint32_t percent) = 0;
 
  protected:
   ~Surroundings() = default;
@@ -33,7 +35,8 @@ class PageMoved : public common::CException {
 
 class Store {
  public:
-  Store(View& view, Surroundings& surroundings) : view_(view), surroundings_(surroundings) {}
+  Store(View& view, Surroundings& surroundings, LongWork& work)
+      : view_(view), surroundings_(surroundings), work_(work) {}
 
   // Throws when a record is another user's, has changed since it was loaded, or is damaged. An empty page
   // gets its first record.
@@ -56,12 +59,19 @@ class Store {
   // Stores a new record behind that one, or where it stood at `former_index`.
   void AddBeside(Record text, const tagTAVID& other, uint32_t former_index);
 
+  tagTAVID IdAt(uint32_t index);
+  // Nothing when the record is gone, or when the page lacks it.
+  std::optional<uint32_t> VersionOf(const tagTAVID& id);
+  // Only then a record's neighbour in the page is its neighbour in the infobase.
+  bool ShowsEveryRecord();
   // Nothing when the page lacks the record.
   std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last.
   uint32_t Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+  // Gives a locked record, wherever it is by now, the text that it had before.
+  void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
   uint64_t PageChanges() const { return page_changes_; }
 
@@ -69,10 +79,6 @@ class Store {
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
   bool IsShadow();
-  bool ShowsEveryRecord();
-  // Nothing when the record is gone, or when the page lacks it.
-  std::optional<uint32_t> VersionOf(const tagTAVID& id);
-
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(std::span<LoadedRecord* const> records);
   void LockAgain(LoadedRecord& record);
@@ -89,6 +95,7 @@ class Store {
 
   View& view_;
   Surroundings& surroundings_;
+  LongWork& work_;
   uint64_t page_changes_ = 0;
 };
 

@@ -93,6 +93,7 @@ Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::Proc, &builder);
   auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_RECORD_BREAK) editor.GetWork().Tell();
     token = FitToken(token, is_for_cell, has_page);
     ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
     return !into.Refused();
@@ -116,19 +117,22 @@ Carried Read(std::string_view data) {
 
 }  // namespace
 
-Copied Copy(View& view) {
+Copied Copy(Editor& editor) {
+  View& view = editor.GetView();
   const Selection selection = view.GetSelection();
   Typesetter& typesetter = view.GetTypesetter();
   tagTAV* const infobase = typesetter.GetSetting().infobase;
-  if (tagTAVPAGE* const page = view.Records().Page()) {
-    Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record,
-                             selection.end.record - selection.start.record + 1));
-  }
+  const uint32_t count = selection.end.record - selection.start.record + 1;
+  if (tagTAVPAGE* const page = view.Records().Page())
+    Check(Tav_LogPageRecords(page, kLoggedAsCopied, selection.start.record, count));
+  editor.GetWork().Begin(DOCUMENT_WORK_COPYING);
+  if (count > 1) editor.GetWork().Expect(count);
   const uint64_t upheavals = view.Records().Upheavals();
   Copied copied;
   FormattedCopy formatted(infobase);
   TokenSink sink(formatted);
   ForEachSelectedRecord(view.Records(), selection, [&](const Record& record, const SelectedPart& part) {
+    editor.GetWork().Step();
     // Whoever cuts or moves the text must not take the words of an error for it.
     if (part.from < part.to) NeedSound(record);
     AppendPlainText(typesetter, record, part, copied.plain);
@@ -143,6 +147,7 @@ Copied Copy(View& view) {
 }
 
 void PasteFormatted(Editor& editor, std::string_view data) {
+  const uint64_t upheavals = editor.Records().Upheavals();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
   Carried carried;
@@ -153,7 +158,10 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   } catch (const common::DamagedBytes&) {
     controls::Fail(ZRCTRL_FAILED, kDamagedText);
   }
-  std::ranges::for_each(fragment, NeedStorable);
+  for (const Record& record : fragment) {
+    editor.GetWork().Tell();
+    NeedStorable(record);
+  }
   editor.LockSelection();
   const bool has_same_id = carried.source == target;
   const IdMap ids(editor.Infobase(), carried.definitions,
@@ -163,8 +171,11 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     fragment = Build(editor, carried, &ids);
   }
   fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
-  for (Record& record : fragment)
+  for (Record& record : fragment) {
+    editor.GetWork().Tell();
     record = Exchanged(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
+  }
+  if (editor.Records().Upheavals() != upheavals) throw PageMoved();
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }
 

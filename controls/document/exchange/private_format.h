@@ -17,7 +17,7 @@ struct Copied {
 };
 
 // The selection, which must not be empty.
-Copied Copy(View& view);
+Copied Copy(Editor& editor);
 
 // In the place of the selection. Damaged data is refused before anything changes.
 void PasteFormatted(Editor& editor, std::string_view data);

@@ -65,6 +65,7 @@ void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replaceme
       scan.Resume();
     }
   } while (scan.NextRecord());
+  if (scan.IsStopped()) return scan.TakeBack();
   const int32_t ended = controls::Guarded([&] { scan.Finish(); });
   if (failure) throw *failure;
   controls::CheckOwn(ended);

@@ -42,6 +42,8 @@ bool Scan::NextRecord() {
   has_reached_end_ = index_ + 1 >= editor_.Records().Count();
   if (has_reached_end_) return false;
   editor_.GetStore().Write(editor_.Records().Get(index_));
+  if (!corrected_.empty() && corrected_.back().before.id == id_)
+    corrected_.back().version = editor_.Records().Text(index_).version;
   if (index_ % kRecordsBetweenPrunes == 0) GetView().Prune();
   Resume();
   Enter({std::min(index_ + 1, editor_.Records().Count() - 1)});
@@ -75,7 +77,9 @@ void Scan::Correct(const std::function<std::vector<ShownText::Correction>()>& ch
     if (corrections.empty()) return;
     const uint32_t rest =
         editor_.Records().Text(index_).Length() - (shown_->OffsetOf(corrections.back().to - 1) + 1);
+    const Record before = editor_.Records().Text(index_);
     editor_.Rewrite(index_, [&](const Record& record) { return shown_->Corrected(record, corrections); });
+    if (corrected_.empty() || corrected_.back().before.id != id_) corrected_.push_back({before});
     editor_.Replacements() += static_cast<uint32_t>(corrections.size());
     Enter({index_, editor_.Records().Text(index_).Length() - rest});
     corrected_to = at;
@@ -91,6 +95,19 @@ void Scan::CorrectSelection(const std::string& text, bool carries_case) {
     if (at < length || Text().compare(at - length, length, found) != 0) return {};
     return {{at - length, at, carries_case ? InCaseOf(found, text) : text}};
   });
+}
+
+void Scan::TakeBack() {
+  Store& store = editor_.GetStore();
+  for (; !corrected_.empty(); corrected_.pop_back()) {
+    if (!exists_()) throw TextIsGone();
+    const auto& [before, version] = corrected_.back();
+    if (store.VersionOf(before.id) == version) store.Restore(before);
+    if (stop_) stop_(user_);
+  }
+  editor_.Replacements() = 0;
+  const Selection& selection = GetView().GetSelection();
+  GetView().TextChanged(selection.anchor, selection.caret);
 }
 
 void Scan::Select(size_t from, size_t to) {

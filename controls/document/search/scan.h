@@ -31,6 +31,11 @@ class Scan {
   // What the last search has selected, if that still is the selection.
   void CorrectSelection(const std::string& text, bool carries_case);
 
+  // Whether it was the caller who has ended it.
+  bool IsStopped() const { return !has_reached_end_; }
+  // Every record that it has corrected gets its old text, unless somebody else has changed it since.
+  void TakeBack();
+
   // Selects, as found.
   void Select(size_t from, size_t to);
   // For a search that has found nothing: the caret goes to where it stands. Throws at the end of the text.
@@ -39,6 +44,11 @@ class Scan {
  private:
   View& GetView() { return editor_.GetView(); }
   void Enter(Position position);
+
+  struct Corrected {
+    Record before;
+    uint32_t version = 0;  // as it was written
+  };
 
   Editor& editor_;
   std::function<bool()> exists_;
@@ -49,6 +59,7 @@ class Scan {
   tagTAVID id_{};
   std::optional<ShownText> shown_;
   bool has_reached_end_ = false;
+  std::vector<Corrected> corrected_;
   // When it last looked.
   uint64_t texts_shown_;
   uint64_t changes_ = 0;

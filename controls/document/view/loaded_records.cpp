@@ -94,6 +94,7 @@ LoadedRecord* LoadedRecords::Find(uint32_t index) {
 
 Record LoadedRecords::Peek(uint32_t index) {
   if (const LoadedRecord* record = Find(index)) return record->layout.Text();
+  if (!is_readable_) throw common::CException(ZRCTRL_REFUSED, "");
   if (index >= count_) return Record::Empty();
   is_reading_ = true;
   Record record = ReadPageRecord(page_, index);

@@ -51,6 +51,9 @@ class LoadedRecords {
   // Null when it is not loaded.
   LoadedRecord* Find(uint32_t index);
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
+  // In the midst of a change the page has other numbers than this. Whoever then asks for a record that is not
+  // loaded is refused.
+  void SetReadable(bool on) { is_readable_ = on; }
   // The loaded record, or else one that is read and not kept: for walks over any number of them.
   Record Peek(uint32_t index);
 
@@ -88,6 +91,7 @@ class LoadedRecords {
   tagTAVPAGE* page_ = nullptr;
   uint32_t count_ = 0;
   bool is_reading_ = false;
+  bool is_readable_ = true;
   uint64_t upheavals_ = 0;
   int64_t text_width_ = 0;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;

@@ -30,7 +30,7 @@ void DocumentWindow::Copy() {
   // Its bytes are copied as the infobase has them.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
   Copied copied;
-  editor_.Run([&] { copied = document::Copy(view_); });
+  editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
   if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
   const ObjectPtr object = SelectedObject();

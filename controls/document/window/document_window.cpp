@@ -42,6 +42,8 @@ intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
 }
 
 intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  const bool can_wait = message == WM_SIZE || message == WM_SETFOCUS || message == WM_KILLFOCUS;
+  if (is_reporting_ && can_wait) return Wnd_Post(Window(), message, wparam, lparam), 0;
   switch (message) {
     case WM_CREATE:
       view_.Resize({}, kDefaultMargin);
@@ -127,8 +129,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
 }
 
 void DocumentWindow::CatchUp() {
-  if (is_painting_) return;
-  if (binding_.HasNewRecords()) WriteBack();
+  if (is_painting_ || is_reporting_) return;
+  // What another window's work has read must not change before that has ended.
+  if (binding_.HasNewRecords() && windows_at_work_ == 0) WriteBack();
   if (!binding_.CatchUp()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
 }

@@ -162,6 +162,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void ReportFailure();
   void NoteStale() override;
   bool MayJoinRecords() const override;
+  bool ReportWork(uint32_t state, uint32_t percent) override;
 
   // ---- clipboard.cpp ----
   uint32_t BestFormat() const;
@@ -223,6 +224,9 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   Presented presented_;
   bool is_updating_ = true;
   bool is_painting_ = false;
+  static inline int windows_at_work_ = 0;
+  bool is_at_work_ = false;       // it keeps its last picture
+  bool is_reporting_ = false;     // the view is in the midst of a change
   bool is_text_changed_ = false;  // since the window last followed
   bool is_key_down_ = false;
   bool defers_objects_ = false;  // what is being painted was uncovered by scrolling

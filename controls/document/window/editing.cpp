@@ -82,4 +82,19 @@ bool DocumentWindow::MayJoinRecords() const {
   return binding_.Mode() != DOCUMENT_VIEW_CHECKED;
 }
 
+// The host shows how far the work is, and so lets all windows paint.
+bool DocumentWindow::ReportWork(uint32_t state, uint32_t percent) {
+  const bool is_at_work = state != DOCUMENT_WORK_DONE;
+  if (std::exchange(is_at_work_, is_at_work) != is_at_work) {
+    windows_at_work_ += is_at_work ? 1 : -1;
+    if (is_updating_) desk::Wnd_SuspendPainting(Window(), is_at_work);
+  }
+  is_reporting_ = true;
+  view_.Records().SetReadable(false);
+  const bool goes_on = Notify(DOCUMENT_EVENT_WORK, percent, state) == 0;
+  view_.Records().SetReadable(true);
+  is_reporting_ = false;
+  return goes_on;
+}
+
 }  // namespace document

@@ -1,4 +1,7 @@
+#include <thread>
+
 #include "reader/view/tests/view_fixture.h"
+#include "uikit/progress/progress.h"
 
 namespace reader::test {
 namespace {
@@ -41,6 +44,27 @@ TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {
     EXPECT_EQ(Document_GetRecordCount(Text()), answer[0] == 'Y' ? kRecords : kRecords - 1);
   }
   EXPECT_THAT(Messages(), testing::Contains(HasSubstr("\"Nomine Yesmine green pears\"")));
+}
+
+TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCancelled) {
+  StartOnBook();
+  AllowDialog(uikit::kProgressDialog);
+  AllowDialog(uikit::kProgressDialogNoCancel);
+  DOCUMENTEVENTPROC tell = nullptr;
+  void* user = nullptr;
+  Document_GetEventHandler(Text(), &tell, &user);
+  const auto dialog = [] { return Wnd_FindByClass(nullptr, kDialogClass).front(); };
+  const auto is_cancelled = [&](uint32_t state) { return tell(user, DOCUMENT_EVENT_WORK, 50, state) != 0; };
+  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_CHANGING));
+  EXPECT_FALSE(uikit::IsProgressRunning());
+  std::this_thread::sleep_for(std::chrono::milliseconds(1010));
+  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_CHANGING));
+  ClickItem(dialog(), kIdCancel);
+  EXPECT_TRUE(is_cancelled(DOCUMENT_WORK_CHANGING));
+  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_BACK));
+  EXPECT_EQ(Wnd_GetId(dialog()), uikit::kProgressDialogNoCancel);
+  is_cancelled(DOCUMENT_WORK_DONE);
+  EXPECT_FALSE(uikit::IsProgressRunning());
 }
 
 TEST_F(EditingTest, TypingAloneMakesClosingAsk) {

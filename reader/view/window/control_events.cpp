@@ -94,6 +94,8 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(view->document, static_cast<int32_t>(first));
       break;
+    case DOCUMENT_EVENT_WORK:
+      return !TavView_FollowWork(view->document, static_cast<uint32_t>(first), static_cast<uint32_t>(second));
     case DOCUMENT_EVENT_HITLINK:
       if (first)
         TavView_OpenHitPopup(view->window, *reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first),

@@ -1,0 +1,187 @@
+// Changes of many records, which are cancelled wherever they can be.
+#include "controls/document/tests/editing_test.h"
+#include "platform/desk/clipboard.h"
+#include "platform/test_process.h"
+
+namespace document {
+namespace {
+
+class LongWorkTest : public EditingTest {
+ protected:
+  static constexpr uint32_t kRecords = 10;
+
+  // A new infobase, of several users.
+  void ShowRandomRecords(uint32_t seed) {
+    constexpr const char* kTexts[] = {
+        "{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
+        "{group Some}be{char hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell cols=2}d{/table}on",
+        "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
+        "plain text",
+        "",
+        "{para align=2}{char italic=1}some{p}{parastyle Quote}more"};
+    random_.seed(seed);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Sample().AddLevel("Chapter", "bold=1");
+    Sample().AddParaStyle("Quote", "italic=1");
+    Sample().AddGroup("Some");
+    Sample().AddDestination("Here");
+    Texts records;
+    while (records.size() < kRecords) records.push_back(kTexts[Below(std::size(kTexts))]);
+    Show(records);
+    Reopen();
+    Document_SetSelection(window_, 5, 2, 2, 1);
+    ASSERT_DONE(Document_Copy(window_));
+    // Neither the first nor the last record.
+    const uint32_t first = 1 + Below(3);
+    Document_SetSelection(window_, first + 3 + Below(2), Below(5), first, Below(5));
+  }
+
+  // What takes several records, with the selection that it needs.
+  std::vector<std::function<int32_t()>> Commands() {
+    static const tagTAVCHARA bold = CharFormatOf("bold=1 size=300");
+    const ZWND w = window_;
+    return {[=] { return Document_Delete(w, 1, 1); },
+            [=] { return Document_Cut(w); },
+            [=] { return Document_InsertA(w, "two\fnew\frecords", 0); },
+            [=] { return Document_Paste(w, 0, 1); },
+            [=] { return Document_SetCharFormat(w, &bold); },
+            [=, this] { return Document_SetParaStyle(w, &Sample().names.at("Quote")); },
+            [=] { return Document_SetLevel(w, nullptr); },
+            [=, this] { return Document_AddGroups(w, &Sample().names.at("Some"), 1); },
+            [=, this] { return Document_RemoveGroups(w, &Sample().names.at("Some"), 1); }};
+  }
+
+  uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
+
+  std::mt19937 random_;
+};
+
+TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
+  const auto cancelled_everywhere = [&](const std::function<int32_t()>& work) {
+    const Texts before = Described();
+    const std::string selection = Caret();
+    const bool could_undo = Document_CanUndo(window_);
+    for (int steps = 0;; ++steps) {
+      int left = steps;
+      on_work_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
+      const int32_t code = work();
+      on_work_ = nullptr;
+      if (code == 0) {
+        EXPECT_GT(steps, 2);
+        return;
+      }
+      ASSERT_EQ(code, ZRCTRL_CANCELLED) << steps << ZrCtrl_GetErrorA();
+      ASSERT_STREQ(ZrCtrl_GetErrorA(), "");
+      ASSERT_EQ(TextsOf(RecordsIn(window_)), Stored()) << steps;
+      ASSERT_EQ(Described(), before) << steps;
+      ASSERT_EQ(Caret(), selection) << steps;
+      ASSERT_EQ(Document_CanUndo(window_), could_undo) << steps;
+    }
+  };
+  for (uint32_t seed = 0; seed < 40 * Rounds() && !HasFailure(); ++seed) {
+    ShowRandomRecords(seed);
+    const size_t kind = seed % Commands().size();
+    SCOPED_TRACE("seed " + std::to_string(seed) + ", command " + std::to_string(kind));
+    Document_SetUndoLevels(window_, Below(3));
+    cancelled_everywhere(Commands()[kind]);
+    while (Document_CanUndo(window_) && !HasFailure())
+      cancelled_everywhere([&] { return Document_Undo(window_); });
+  }
+}
+
+// The other user adds a record, changes the first one, or deletes the last.
+TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
+  const std::function<void(SampleInfobase&)> deeds[] = {
+      [](SampleInfobase& theirs) { theirs.InsertAfter(0, "theirs"); },
+      [](SampleInfobase& theirs) { theirs.Rewrite(0, "theirs"); },
+      [](SampleInfobase& theirs) { theirs.Remove(kRecords - 1); }};
+  platform::TestProcess::Steps steps;
+  for (const auto& deed : deeds) {
+    steps.push_back([deed] {
+      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+      deed(theirs);
+      return Tav_CommitA(theirs.infobase, nullptr, nullptr);
+    });
+  }
+  platform::TestProcess other_user(steps);
+  const auto described = [this] {
+    Texts texts;
+    for (const Record& record : Flushed()) texts.push_back(Describe(record));
+    return texts;
+  };
+  const ZWND second = OpenDocument();
+  const auto show = [&](uint32_t seed) {
+    Document_SetBinderPage(second, nullptr);
+    ShowRandomRecords(seed);
+    ASSERT_DONE(Document_SetBinderPage(second, Sample().other_page));
+  };
+  int done = 0;
+  for (uint32_t seed = 0; seed < 60 * Rounds() && !HasFailure(); ++seed) {
+    const size_t kind = seed % Commands().size();
+    show(seed);
+    const Texts before = described();
+    const uint32_t deed = Below(std::size(deeds));
+    ASSERT_DONE(Commands()[kind]());
+    const Texts after = described();
+
+    show(seed);
+    int until_save = static_cast<int>(Below(8)), until_cancel = until_save + static_cast<int>(Below(20));
+    on_work_ = [&](uint32_t state) {
+      if (until_save-- == 0) {
+        EXPECT_EQ(other_user.Do(static_cast<int>(deed)), TAV_OK);
+      }
+      Painted(second);
+      Painted(window_);
+      return state < DOCUMENT_WORK_BACK && until_cancel-- == 0;
+    };
+    const int32_t code = Commands()[kind]();
+    on_work_ = nullptr;
+    Document_Refresh(window_);
+    done += code == ZRCTRL_OK;
+    Texts expected = code == ZRCTRL_OK ? after : before;
+    const std::string theirs = Describe(RecordOf("theirs"));
+    if (until_save >= 0) {
+    } else if (deed == 0) {
+      expected.insert(expected.begin() + 1, theirs);
+    } else if (deed == 1) {
+      expected[0] = theirs;
+    } else {
+      expected.pop_back();
+    }
+    const std::string trace = "seed " + std::to_string(seed) + ", command " + std::to_string(kind) +
+                              ", deed " + std::to_string(deed) + ", code " + std::to_string(code);
+    EXPECT_EQ(described(), expected) << trace << ZrCtrl_GetErrorA();
+    EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored()) << trace;
+    EXPECT_EQ(TextsOf(RecordsIn(second)), Stored()) << trace;
+    Document_SetBinderPage(second, nullptr);
+    Save();
+    Reopen();
+    EXPECT_EQ(described(), expected) << trace;
+  }
+  EXPECT_GT(done, 10);
+}
+
+TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
+  Show({"one", "two one", "three", "one and one", "five"});
+  const Texts before = Described();
+  for (int steps = 0;; ++steps) {
+    int left = steps;
+    const tagDOCUMENTFINDA request{
+        .find = "one",
+        .replacement = "another",
+        .mode = DOCUMENT_REPLACE_ALL,
+        .stop = [](void* left) -> int32_t { return (*static_cast<int*>(left))-- == 0; },
+        .user = &left};
+    PutCaret(0, 0);
+    if (Document_FindReplaceA(window_, &request, nullptr) == ZRCTRL_NO_DATA) break;
+    ASSERT_EQ(Described(), before) << steps;
+    ASSERT_EQ(Document_GetReplacements(window_), 0u);
+  }
+  EXPECT_EQ(Document_GetReplacements(window_), 4u);
+  EXPECT_THAT(Stored(), ElementsAre("another|", "two another|", "three|", "another and another|", "five|"));
+}
+
+}  // namespace
+}  // namespace document
