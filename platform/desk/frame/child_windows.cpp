@@ -238,8 +238,8 @@ void Mdi_DestroyChild(ZWND child) {
 }
 
 void Mdi_SetFile(ZWND child, std::string_view path) {
-  if (ChildFrame* child_frame = FrameOfChild(child))
-    child_frame->setWindowFilePath(QFile::decodeName(std::string(path).c_str()));
+  if (QWidget* widget = Wnd_Widget(child))
+    widget->setProperty(kFileProperty, QFile::decodeName(std::string(path).c_str()));
 }
 
 ZWND Mdi_ActiveChild(ZWND frame) {

@@ -25,6 +25,7 @@ intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+  if (message == WM_CREATE) Mdi_SetFile(window, "/books/law.tav");
   if (message == WM_MDIACTIVATE)
     g_heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
   return Wnd_Default(window, message, wparam, lparam);
@@ -146,8 +147,9 @@ TEST_F(Frame, TheWindowMenuTellsEqualTitlesApartByTheirFiles) {
     Press(VK_ESCAPE);
     return texts;
   };
-  const ZWND one = Child("Law"), other = Child("Law"), bible = Child("Bible");
-  Mdi_SetFile(one, "/books/law.tav");
+  const ZWND one = Child(""), other = Child("Law"), bible = Child("Bible");
+  EXPECT_EQ(listed()[0], "");
+  Wnd_SetText(one, "Law");
   Mdi_SetFile(other, "/books/law 2.tav");
   Mdi_SetFile(bible, "/books/bible.tav");
   EXPECT_THAT(listed(), ElementsAre("Law (law.tav)", "Law (law 2.tav)", "Bible"));

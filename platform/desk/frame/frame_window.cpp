@@ -41,12 +41,15 @@ class ClientArea : public QMdiArea {
 
 // Where others have the same title, with the name of its file, or the whole path when that is the same too.
 QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
-  const QString title = shown->windowTitle(), path = shown->windowFilePath();
-  const QString name = QFileInfo(path).fileName();
+  const auto path_of = [](const QMdiSubWindow* window) {
+    const QWidget* child = Wnd_Widget(ChildOf(window));
+    return child ? child->property(kFileProperty).toString() : QString();
+  };
+  const QString title = shown->windowTitle(), path = path_of(shown), name = QFileInfo(path).fileName();
   QString file;
   for (const QMdiSubWindow* other : all) {
-    if (other->windowTitle() != title || other->windowFilePath() == path) continue;
-    if (file != path) file = QFileInfo(other->windowFilePath()).fileName() == name ? path : name;
+    if (other->windowTitle() != title || path_of(other) == path) continue;
+    if (file != path) file = QFileInfo(path_of(other)).fileName() == name ? path : name;
   }
   return file.isEmpty() ? title : title + " (" + file + ')';
 }

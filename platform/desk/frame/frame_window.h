@@ -43,6 +43,9 @@ class FrameWindow : public QMainWindow {
   Subscription clicks_;
 };
 
+// Of a child window. The toolkit's own path of a window would become its title.
+constexpr char kFileProperty[] = "file";
+
 // The own window inside a child frame; null for none.
 ZWND ChildOf(const QMdiSubWindow* child_frame);
 
