@@ -30,6 +30,17 @@ bool IsPrivateFolder(const std::string& path) {
          (folder.st_mode & 077) == 0;
 }
 
+// Without the number of its screen.
+std::string Display() {
+  for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY"}) {
+    const char* value = getenv(variable);
+    if (!value || !*value) continue;
+    const std::string display = value;
+    return display.substr(0, display.find('.', display.rfind(':')));
+  }
+  return "";
+}
+
 // Empty when the user has no place of his own.
 std::string SocketPath(std::string_view service, std::string_view topic) {
   const char* runtime = getenv("XDG_RUNTIME_DIR");
@@ -41,7 +52,8 @@ std::string SocketPath(std::string_view service, std::string_view topic) {
   }
   const char* settings = getenv("BRIXA_SETTINGS");
   uint64_t hash = 0xCBF29CE484222325;
-  for (const char c : ToLower(service) + '\n' + ToLower(topic) + '\n' + (settings ? settings : ""))
+  for (const char c :
+       ToLower(service) + '\n' + ToLower(topic) + '\n' + Display() + '\n' + (settings ? settings : ""))
     hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
   return folder + "/brixa-" + std::to_string(hash);
 }
@@ -145,9 +157,10 @@ void ConversationServer::Read(int conversation, std::vector<Event>& events) {
   for (Length length; bytes.size() >= sizeof length;) {
     std::memcpy(&length, bytes.data(), sizeof length);
     if (bytes.size() - sizeof length < length) break;
-    events.push_back({Event::kCommand, conversation, bytes.substr(sizeof length, length)});
+    // A client that no longer waits has taken his command back.
+    if (send(conversation, "\1", 1, MSG_NOSIGNAL) == 1)
+      events.push_back({Event::kCommand, conversation, bytes.substr(sizeof length, length)});
     bytes.erase(0, sizeof length + length);
-    send(conversation, "\1", 1, MSG_NOSIGNAL);
   }
   if (!hasEnded) return;
   events.push_back({Event::kEnded, conversation});
@@ -196,8 +209,11 @@ bool ConversationClient::Execute(std::string_view command, uint32_t timeOut,
     pollfd state{socket_, static_cast<short>(rest.empty() ? POLLIN : POLLOUT)};
     if (poll(&state, 1, 50) <= 0 && goOn && !goOn()) break;
   }
-  Close();
-  return false;
+  // From here on the server can't answer, and drops the command; but he may just have done so.
+  char answer;
+  const bool wasTaken = rest.empty() && shutdown(socket_, SHUT_RD) == 0 && read(socket_, &answer, 1) == 1;
+  if (!wasTaken) Close();
+  return wasTaken;
 }
 
 }  // namespace platform

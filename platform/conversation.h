@@ -1,5 +1,5 @@
-// Programs of one user that give each other commands. A server listens under a service and a topic, compared
-// without case. Programs with settings of their own (BRIXA_SETTINGS) only hear one another.
+// Programs of one user on one display that give each other commands. A server listens under a service and a
+// topic, compared without case. Programs with settings of their own (BRIXA_SETTINGS) only hear one another.
 #pragma once
 
 #include <cstdint>
@@ -58,7 +58,8 @@ class ConversationClient {
   bool IsConnected() const;
 
   // Sends a command of any length and waits until the server has taken it, for at most so many milliseconds,
-  // asking `goOn` some twenty times a second. Without success the conversation ends.
+  // asking `goOn` some twenty times a second. Without success the conversation ends, and the server never
+  // gets the command.
   bool Execute(std::string_view command, uint32_t timeOut, const std::function<bool()>& goOn = {});
 
  private:

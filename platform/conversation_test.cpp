@@ -48,10 +48,25 @@ TEST_F(ConversationTest, ANameIsFreeWhenItsServerDiedAndASilentServerIsGivenUp) 
   ASSERT_EQ(server.Listen("Help", "system"), Listening::kYes);
   ASSERT_TRUE(client.Connect("Help", "system"));
   EXPECT_FALSE(client.Execute("anybody?", 1));
+  EXPECT_TRUE(std::ranges::none_of(server.TakeEvents(),
+                                   [](const Event& event) { return event.kind == Event::kCommand; }));
   ASSERT_TRUE(client.Connect("Help", "system"));
   EXPECT_TRUE(client.IsConnected());
   server.Close();
   EXPECT_FALSE(client.IsConnected());
+}
+
+TEST_F(ConversationTest, EveryDisplayHasItsOwnServer) {
+  const char* before = getenv("DISPLAY");
+  const std::string display = before ? before : "";
+  ConversationServer first, second, third;
+  setenv("DISPLAY", ":7", 1);
+  EXPECT_EQ(first.Listen("Brevio", "system"), Listening::kYes);
+  setenv("DISPLAY", ":7.0", 1);
+  EXPECT_EQ(second.Listen("Brevio", "system"), Listening::kNameTaken);
+  setenv("DISPLAY", ":8", 1);
+  EXPECT_EQ(third.Listen("Brevio", "system"), Listening::kYes);
+  before ? setenv("DISPLAY", display.c_str(), 1) : unsetenv("DISPLAY");
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "platform/clock.h"
 #include "platform/conversation.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/loop.h"
@@ -112,16 +113,18 @@ void OnEvents() {
 }  // namespace
 
 bool HandOverToRunningReader(const Arguments& arguments) {
-  constexpr int kTries = 100;
-  constexpr uint32_t kPatience = 60 * 60 * 1000;  // the other may be in the midst of a long save
+  constexpr uint64_t kPatience = 10'000;
   std::error_code ignored;
   const std::string command = FormatHandOver({std::filesystem::current_path(ignored), arguments});
+  const uint64_t start = platform::Milliseconds();
   // One that has the name may not listen yet, or may be ending.
-  for (int tries = 0; tries < kTries; ++tries) {
+  for (uint64_t waited = 0; waited < kPatience; waited = platform::Milliseconds() - start) {
     if (TheService().server.Listen(kService, kTopic) != platform::ConversationServer::Listening::kNameTaken)
       break;
     platform::ConversationClient client;
-    if (client.Connect(kService, kTopic) && client.Execute(command, kPatience)) return true;
+    if (client.Connect(kService, kTopic) &&
+        client.Execute(command, static_cast<uint32_t>(kPatience - waited)))
+      return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
   return false;

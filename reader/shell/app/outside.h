@@ -6,7 +6,8 @@
 
 namespace reader::shell {
 
-// False when no reader runs; this one then has the name. It needs no toolkit.
+// False when no reader runs, and then this one has the name, or when the other does not answer for ten
+// seconds. It needs no toolkit.
 bool HandOverToRunningReader(const Arguments& arguments);
 
 // A reader that finds the name taken runs without it.
