@@ -4,11 +4,17 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPointer>
 #include <QSessionManager>
+#include <QTextEdit>
 #include <QTimer>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "platform/desk/windows/application.h"
 
@@ -28,10 +34,43 @@ void OnSignal(int) {
   errno = error;
 }
 
+void BringQuestionToFront() {
+  QWidget* question = QApplication::activeModalWidget();
+  if (!question) return;
+  Wnd_Activate(main_window);
+  Wnd_Activate(Wnd_FromWidget(question));
+}
+
+// A question is the user's to answer, and what he has typed is his to keep.
+bool MayCancel(const QWidget& dialog) {
+  if (const auto* box = qobject_cast<const QMessageBox*>(&dialog)) return box->buttons().size() == 1;
+  const auto is_changed = [](const auto* edit) { return edit->document()->isModified(); };
+  return std::ranges::none_of(dialog.findChildren<QLineEdit*>(), &QLineEdit::isModified) &&
+         std::ranges::none_of(dialog.findChildren<QTextEdit*>(), is_changed) &&
+         std::ranges::none_of(dialog.findChildren<QPlainTextEdit*>(), is_changed);
+}
+
+// Each dialog is asked once.
+void CancelDialog() {
+  static QPointer<QWidget> asked;
+  if (IsShutOut(nullptr)) return;
+  if (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+  QWidget* dialog = QApplication::activeModalWidget();
+  if (!dialog || dialog == asked || Wnd_IgnoresInput(Wnd_FromWidget(dialog))) return;
+  asked = dialog;
+  if (MayCancel(*dialog))
+    dialog->close();
+  else
+    BringQuestionToFront();
+}
+
 void CloseWhenFree() {
-  if (Loop_IsBusy() || Wnd_IgnoresInput(main_window))
-    return QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
+  if (Loop_IsBusy() || Wnd_IgnoresInput(main_window)) {
+    QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
+    return CancelDialog();
+  }
   close_pending = false;
+  QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
   Wnd_Send(main_window, WM_CLOSE);
 }
 

@@ -4,10 +4,12 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QTimer>
 #include <thread>
 
 #include "platform/desk/desktop.h"
@@ -247,6 +249,36 @@ TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
   EXPECT_THAT(Seen(), IsEmpty());
   EXPECT_EQ(Loop_Run(), 7);
   EXPECT_THAT(Seen(), ElementsAre("0 close"));
+}
+
+TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
+  const ZWND window = Open("Probe");
+  Loop_SetMainWindow(window);
+  On(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
+  const auto ends_within = [](QDialog& dialog, int milliseconds) {
+    Loop_Post([&] {
+      raise(SIGTERM);
+      QTimer::singleShot(milliseconds, &dialog, [&] { dialog.done(99); });
+    });
+    return dialog.exec() != 99;
+  };
+  constexpr int kSoon = 1000, kLate = 30000;
+  AllowDialog(kMessageBox);
+  AllowDialog(0);
+  Loop_Post([&] {
+    QMessageBox question(QMessageBox::Question, "", "Yours or mine?", QMessageBox::Yes | QMessageBox::No);
+    EXPECT_FALSE(ends_within(question, kSoon));
+    QDialog dialog;
+    QLineEdit edit(&dialog);
+    edit.setModified(true);
+    EXPECT_FALSE(ends_within(dialog, kSoon));
+    QMessageBox news(QMessageBox::Information, "", "Done.", QMessageBox::Ok);
+    EXPECT_TRUE(ends_within(news, kLate));
+    QDialog untouched;
+    QLineEdit name("name", &untouched);
+    EXPECT_TRUE(ends_within(untouched, kLate));
+  });
+  EXPECT_EQ(Loop_Run(), 7);
 }
 
 }  // namespace
