@@ -137,5 +137,5 @@ int main() {
   std::filesystem::copy_file(platform::GetDir(platform::ProgramPath()) + "/settings/machine.txt",
                              "machine.txt");
   setenv("BRIXA_SETTINGS", folder.GetPath().c_str(), 1);
-  return workbench::RunProgram(kAtelier, Measure);
+  return workbench::RunProgram(kAtelier, {}, [](const auto&) { return Measure(); });
 }

@@ -53,7 +53,6 @@ int InitInstance(const std::vector<std::string>& arguments) {
 }  // namespace production
 
 int main(int count, char** arguments) {
-  return workbench::RunProgram(production::kAtelier, [&] {
-    return production::InitInstance({arguments + (count > 0), arguments + count});
-  });
+  return workbench::RunProgram(production::kAtelier, {arguments + (count > 0), arguments + count},
+                               production::InitInstance);
 }

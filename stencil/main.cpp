@@ -28,7 +28,7 @@ class CStencilApp {
 }  // namespace stencil
 
 int main(int count, char** arguments) {
-  return workbench::RunProgram(stencil::kStencil, [&] {
-    return stencil::CStencilApp().InitInstance({arguments + (count > 0), arguments + count});
-  });
+  return workbench::RunProgram(
+      stencil::kStencil, {arguments + (count > 0), arguments + count},
+      [](const workbench::Arguments& paths) { return stencil::CStencilApp().InitInstance(paths); });
 }

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
@@ -26,9 +27,22 @@ void PaintWhileWaiting(int32_t milliseconds) {
   desk::Loop_PumpOnly(nullptr, milliseconds);
 }
 
+bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
+  const char* title = FastString(program.title);
+  std::string answer;
+  if (std::ranges::count(arguments, "--help"))
+    answer = common::FormatPrintf(FastString(61023), {title, program.name, program.extension});
+  else if (std::ranges::count(arguments, "--version"))
+    answer = title + std::string(" " PRODUCT_VERSION);
+  else
+    return false;
+  return std::puts(platform::ToUtf8(answer).c_str()), true;
+}
+
 }  // namespace
 
-int RunProgram(const Program& program, const std::function<int()>& run) {
+int RunProgram(const Program& program, const Arguments& arguments,
+               const std::function<int(const Arguments&)>& run) {
   std::string error;
   uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, program.resources,
                                                          &program_locale, &error);
@@ -36,12 +50,13 @@ int RunProgram(const Program& program, const std::function<int()>& run) {
     std::fprintf(stderr, "%s: %s\n", program.name, error.c_str());
     return 1;
   }
+  if (AnswerInTerminal(program, arguments)) return 0;
   desk::Desk_StartProgram(program.name, FastString(program.title));
   desk::Res_SetToolkitLanguage(program_locale);
   desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.icon));
   uikit::BrixaHelpSetPause(PaintWhileWaiting);
   uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
-  const int status = run();
+  const int status = run(arguments);
   uikit::BrixaHelpExit();
   desk::Desk_EndProgram();
   return status;

@@ -1,10 +1,10 @@
 // The start and the end of a program that keeps documents, its texts and its help.
 //
 //   int main(int count, char** arguments) {
-//     return workbench::RunProgram(kProgram, [&] {
+//     return workbench::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
 //       CMainFrame frame;
 //       frame.show();
-//       return frame.OpenArguments({arguments + 1, arguments + count}) ? desk::Loop_Run() : 1;
+//       return frame.OpenArguments(paths) ? desk::Loop_Run() : 1;
 //     });
 //   }
 #pragma once
@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "common/message.h"
 
@@ -30,8 +31,10 @@ struct Program {
 };
 
 // Loads the resources, starts the toolkit and answers what `run` does, as the exit status. Without resources
-// or a display it says so and the status is 1.
-int RunProgram(const Program& program, const std::function<int()>& run);
+// or a display it says so and the status is 1. "--help" and "--version" are answered in the terminal instead.
+using Arguments = std::vector<std::string>;  // without the program's name
+int RunProgram(const Program& program, const Arguments& arguments,
+               const std::function<int(const Arguments&)>& run);
 // The locale of the resources that it has loaded.
 uint32_t GetProgramLocale();
 // For a start that fails: tells the error stream and the user, and answers 1.

@@ -8,6 +8,7 @@
 #include "platform/desk/toolkit.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/main_window.h"
+#include "workbench/program.h"
 #include "workbench/sheet.h"
 
 namespace workbench {
@@ -46,6 +47,15 @@ class Workbench : public DeskTest {
  protected:
   Workbench() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kNotes.resources); }
 };
+
+TEST_F(Workbench, HelpAndVersionAreAnsweredInTheTerminal) {
+  const auto run = [](const Arguments&) { return 1; };
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(RunProgram(kNotes, {"--help"}, run), 0);
+  EXPECT_EQ(RunProgram(kNotes, {"a.note", "--version"}, run), 0);
+  EXPECT_THAT(testing::internal::GetCapturedStdout(),
+              testing::StartsWith("Notes\n\nUsage: notes [FILE.note ...]\nNotes "));
+}
 
 TEST_F(Workbench, ADocumentIsSavedUnderItsExtensionAndOpenedOnce) {
   NotesWindow frame;

@@ -119,9 +119,11 @@ void Run(const std::string& argument, const std::string& moduleName) {
 
 int main(int count, char** arguments) {
   fputs(kBanner, stdout);
-  if (count < 2) {
+  const std::string argument = count < 2 ? "--help" : arguments[1];
+  if (argument == "--version") return puts("Version " PRODUCT_VERSION), 0;
+  if (argument == "--help") {
     fputs(kUsage, stdout);
-    return 1;
+    return count < 2;
   }
   try {
     Run(arguments[1], count > 2 ? arguments[2] : ModuleName());

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
@@ -147,6 +148,12 @@ int Complain() {
   return 1;
 }
 
+bool AnswerInTerminal(const Arguments& arguments) {
+  if (std::ranges::count(arguments, "--version")) return std::puts("Brixa Brevio " PRODUCT_VERSION), true;
+  if (!std::ranges::count(arguments, "--help") || !Brevio_LoadResources(arguments)) return false;
+  return std::puts(platform::ToUtf8(uikit::FormatString(10524)).c_str()), true;
+}
+
 int Run(const Arguments& arguments) {
   ChooseMode(arguments);
   Desk_StartProgram("brevio", uikit::Brevio_GetTitle());
@@ -160,6 +167,7 @@ int Run(const Arguments& arguments) {
 }  // namespace
 
 int WinMain(const Arguments& arguments) {
+  if (AnswerInTerminal(arguments)) return 0;
   if (CmdLine_IsSingleInstance(arguments) && !CmdLine_IsHelp(arguments) && HandOverToRunningReader(arguments))
     return 0;
   if (!Brevio_LoadResources(arguments)) return Complain();

@@ -178,6 +178,13 @@ TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/there/b.tav", "query love", "mode 1"));
 }
 
+TEST_F(Reader, HelpAndVersionAreAnsweredInTheTerminalWithoutADisplay) {
+  const std::string reader = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM '" +
+                             platform::BuiltFile("tests/stand_in_reader") + "' ";
+  EXPECT_EQ(std::system((reader + "--help | grep -q -- '-I INFOBASE'").c_str()), 0);
+  EXPECT_EQ(std::system((reader + "--version | grep -q '^Brixa Brevio [0-9]'").c_str()), 0);
+}
+
 TEST_F(Reader, TheHelpReaderKeepsOneViewAndEndsWithItsLastClient) {
   Start({"-BrixaHelp"});
   EXPECT_EQ(Wnd_GetText(Frame_GetWindow()), "Brixa Help");
