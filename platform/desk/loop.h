@@ -58,7 +58,8 @@ DESK_EXPORT void Loop_Post(std::function<void()> call);
 // inside itself.
 DESK_EXPORT Subscription Loop_Watch(int descriptor, std::function<void()> ready);
 
-// SIGTERM, SIGINT and SIGHUP become WM_CLOSE for this window, as soon as nothing is busy. The end of the
+// SIGTERM, SIGINT and SIGHUP become WM_CLOSE for this window, as soon as nothing is busy. Open dialogs are
+// cancelled for it, but questions and typed text come to the front and wait for the user. The end of the
 // desktop's session asks it with WM_QUERYENDSESSION, and then quits the main loop.
 DESK_EXPORT void Loop_SetMainWindow(ZWND window);
 

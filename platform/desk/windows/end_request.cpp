@@ -65,7 +65,8 @@ void CancelDialog() {
 }
 
 void CloseWhenFree() {
-  if (Loop_IsBusy() || Wnd_IgnoresInput(main_window)) {
+  // Whoever showed a dialog that has just been answered goes on first.
+  if (Dispatching::Depth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(main_window)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
     return CancelDialog();
   }
