@@ -245,14 +245,6 @@ TEST_F(Attributes, GettersTellWhatHoldsAndWhatDiffers) {
             1);
 }
 
-TEST_F(Attributes, OfVeryManyRecordsEverythingDiffers) {
-  Show(Numbered(1500));
-  Document_SetSelection(window_, 900, 0, 0, 0);
-  EXPECT_EQ(Document_GetHeading(window_), 0);
-  Press(VK_END, kWithCtrl | kWithShift);
-  EXPECT_EQ(Document_GetHeading(window_), DOCUMENT_MIXED);
-}
-
 TEST_F(Attributes, LinksAndNotesAreCopiedOut) {
   ShowText("{note text}a{link Query tax 5}b{link Query taxes}c{/link}d");
   std::vector<tagTAVLINKA> buffer(2);

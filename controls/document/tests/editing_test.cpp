@@ -88,6 +88,16 @@ TEST_F(EditingTest, ALinkIsReplacedWholeAlsoWhereItRunsOnIntoTheRecordsEnd) {
   EXPECT_EQ(Described(), before);
 }
 
+// So that Bold turns on again what it has turned off.
+TEST_F(EditingTest, ALongSelectionIsJudgedByItsFirstRecords) {
+  Show(Numbered(1200));
+  SelectAll();
+  tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_BOLD, .bold = 1};
+  ASSERT_DONE(Document_SetCharFormat(window_, &format));
+  Document_GetCharFormat(window_, &format);
+  EXPECT_EQ(std::pair(format.mask, int{format.bold}), std::pair(kAllMembers, 1));
+}
+
 TEST_F(EditingTest, RefusalsChangeNothing) {
   Show({"{table}a{c}b{/table}c"});
   const Texts first = Described();

@@ -3,6 +3,7 @@
 namespace document {
 namespace {
 
+// By these a longer selection is judged.
 constexpr uint32_t kMostComparedRecords = 1000;
 
 // Compares every run, paragraph and cell with the first.
@@ -69,12 +70,11 @@ bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
 
 Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selection& selection) {
   if (selection.IsEmpty()) return {};
-  if (selection.end.record - selection.start.record >= kMostComparedRecords)
-    return {true, true, true, true, true, true, true, true, true, kAllMembers, kAllMembers, kAllMembers};
   Comparison comparison(typesetter, records.Text(selection.start.record), records.Locate(selection.start));
+  uint32_t compared = 0;
   ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
     comparison.Add(record, part);
-    return true;
+    return ++compared < kMostComparedRecords;
   });
   return comparison.variety;
 }
