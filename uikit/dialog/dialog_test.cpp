@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "platform/conversation.h"
+#include "platform/test_listener.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/testing/driver.h"
 #include "uikit/base/help_client.h"
@@ -105,19 +105,14 @@ TEST_F(Dialogs, F1AsksTheViewerAndElseTheHelpReader) {
     }
     std::vector<std::pair<int, int>> asked;
   } viewer;
-  platform::ConversationServer reader;
-  reader.Listen(kHelpService, kHelpTopic);
+  platform::TestListener reader(kHelpService, kHelpTopic);
   margins_.viewer = &viewer;
   Converse([](ZWND dialog) {
     for (const uint32_t key : {VK_F1, VK_TAB, VK_F1}) Press(key);
     ClickItem(dialog, kIdHelp);
   });
   EXPECT_THAT(viewer.asked, ElementsAre(std::pair(100, 600), std::pair(101, 601)));
-  using Event = platform::ConversationServer::Event;
-  std::vector<Event> events = reader.TakeEvents();
-  for (const Event& event : reader.TakeEvents()) events.push_back(event);
-  EXPECT_THAT(events,
-              testing::Contains(testing::Field(&Event::command, testing::HasSubstr("[Group Margins]"))));
+  EXPECT_THAT(reader.Finish(), testing::Contains(testing::HasSubstr("[Group Margins]")));
 }
 
 TEST_F(Dialogs, RulesPlaceTheControlsOfAModelessOneThatIdles) {

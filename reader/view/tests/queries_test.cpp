@@ -1,6 +1,6 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
-#include "platform/conversation.h"
+#include "platform/test_listener.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/help_client.h"
@@ -290,16 +290,13 @@ TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {
   EXPECT_TRUE(IsEnabled("Query Template 1") && !IsEnabled("Query Template 2") && IsEnabled("Infobase"));
   EXPECT_THAT(TavView_GetQueryTemplates(View()), ElementsAre("Form"));
 
-  platform::ConversationServer helpReader;
-  helpReader.Listen(uikit::kHelpService, uikit::kHelpTopic);
+  platform::TestListener helpReader(uikit::kHelpService, uikit::kHelpTopic);
   OnDialog(kStoredDialog, [&](ZWND dialog) {
     Press(VK_F1);
     TypeInto(dialog, field.firstId, "red"), Press(VK_RETURN);
   });
   Command("Query Template 1");
-  EXPECT_THAT(helpReader.TakeEvents(),
-              testing::Contains(testing::Field(&platform::ConversationServer::Event::command,
-                                               HasSubstr("book.tav|TRUE|leeks"))));
+  EXPECT_THAT(helpReader.Finish(), testing::Contains(HasSubstr("book.tav|TRUE|leeks")));
   EXPECT_EQ(RecordIn(View()), 1);
   Command("Next Partition Hit");
   EXPECT_EQ(RecordIn(View()), 4);

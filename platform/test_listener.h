@@ -1,0 +1,41 @@
+// A program that takes the commands of others while the test does something else.
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "platform/conversation.h"
+
+namespace platform {
+
+class TestListener {
+ public:
+  TestListener(std::string_view service, std::string_view topic) {
+    server_.Listen(service, topic);
+    thread_ = std::jthread([this](const std::stop_token& stop) { Listen(stop); });
+  }
+
+  // All that has come. Nobody listens any more.
+  std::vector<std::string> Finish() {
+    thread_.request_stop();
+    thread_.join();
+    return std::move(commands_);
+  }
+
+ private:
+  void Listen(const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      for (const ConversationServer::Event& event : server_.TakeEvents())
+        if (event.kind == ConversationServer::Event::kCommand) commands_.push_back(event.command);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+
+  ConversationServer server_;
+  std::vector<std::string> commands_;
+  std::jthread thread_;
+};
+
+}  // namespace platform
