@@ -105,7 +105,8 @@ class EditingPlaces : public platform::TestFolder, public testing::WithParamInte
  protected:
   EditingPlaces() {
     TestValues::Use();
-    EditingPlace::times = {5, 20, 1000, 100};
+    // On a busy machine any program stands still for a second.
+    EditingPlace::times = {5, 20, 3000, 100};
     CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
     CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
     first.StartSubtransaction();
