@@ -34,8 +34,8 @@ ProgramResult NotStarted(const ProgramCall& call, int error) {
 // All that starting takes, made beforehand: between fork and exec nothing may be allocated.
 class Launch {
  public:
-  // `input` is what the program reads, and `group` that of another process; 0 for none.
-  explicit Launch(const ProgramCall& call, int input = 0, pid_t group = 0) : folder_(call.folder) {
+  // `input` is what the program reads, -1 for nothing; `group` that of another process, 0 for its own.
+  explicit Launch(const ProgramCall& call, int input = -1, pid_t group = 0) : folder_(call.folder) {
     if (call.arguments.empty()) return;
     const std::string& name = call.arguments[0];
     std::error_code ignored;
@@ -47,7 +47,7 @@ class Launch {
     SetVariables(call.variables);
 
     posix_spawn_file_actions_init(&actions_);
-    if (input) {
+    if (input >= 0) {
       posix_spawn_file_actions_adddup2(&actions_, input, STDIN_FILENO);
     } else {
       posix_spawn_file_actions_addopen(&actions_, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
@@ -186,7 +186,7 @@ ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& g
   const Guard guard;
   pid_t process;
   if (const int error =
-          guard.GetError() ? guard.GetError() : Launch(call, 0, guard.GetGroup()).Spawn(&process))
+          guard.GetError() ? guard.GetError() : Launch(call, -1, guard.GetGroup()).Spawn(&process))
     return NotStarted(call, error);
   const uint64_t start = Milliseconds();
   try {
