@@ -30,9 +30,10 @@ struct Program {
   size_t recent_files;
 };
 
+using Arguments = std::vector<std::string>;  // without the program's name
+
 // Loads the resources, starts the toolkit and answers what `run` does, as the exit status. Without resources
 // or a display it says so and the status is 1. "--help" and "--version" are answered in the terminal instead.
-using Arguments = std::vector<std::string>;  // without the program's name
 int RunProgram(const Program& program, const Arguments& arguments,
                const std::function<int(const Arguments&)>& run);
 // The locale of the resources that it has loaded.

@@ -108,18 +108,6 @@ std::string Essence(const std::string& codes) {
   return state.printer.Take();
 }
 
-// All text in its order, with that of notes and their marks.
-std::string Words(const std::string& codes) {
-  std::string words;
-  flt::PlayCodes(codes, {[](void* words, TFCODE code, const void* data, uintptr_t number) {
-                           if (code == TF_TEXT)
-                             static_cast<std::string*>(words)->append(flt::Code{code, data, number}.Text());
-                           return 0;
-                         },
-                         &words});
-  return words;
-}
-
 using RoundTripTest = flt::Bench;
 
 TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
@@ -127,7 +115,7 @@ TEST_F(RoundTripTest, TextCellsNotesAndFormatsComeBack) {
     const std::string codes = RandomDocument(seed).codes, document = Write<ToRTF>(codes);
     const std::string back = Read<FromRTF>(document);
     ASSERT_EQ(Essence(back), Essence(codes)) << "seed " << seed;
-    ASSERT_EQ(Words(Read<FromRTF>(Write<ToRTF>(back))), Words(back)) << "seed " << seed;
+    ASSERT_EQ(flt::WordsOf(Read<FromRTF>(Write<ToRTF>(back))), flt::WordsOf(back)) << "seed " << seed;
     ASSERT_EQ(TakeLog(), std::vector<std::string>());
   }
 }

@@ -164,18 +164,6 @@ class Appearance {
   bool isInMark_ = false, isRowNew_ = false;
 };
 
-// All text in its order, with that of notes and their marks.
-std::string Words(const std::string& codes) {
-  std::string words;
-  flt::PlayCodes(codes, {[](void* words, TFCODE code, const void* data, uintptr_t number) {
-                           if (code == TF_TEXT)
-                             static_cast<std::string*>(words)->append(flt::Code{code, data, number}.Text());
-                           return 0;
-                         },
-                         &words});
-  return words;
-}
-
 struct Version5 {
   using Reader = v5::Fr5xFilter;
   using Writer = v5::WP5xToFilter;
@@ -215,7 +203,8 @@ TYPED_TEST(RoundTripTest, TheReaderGivesBackWhatWasWritten) {
     const std::string back = this->Import(this->Export(codes));
     ASSERT_EQ(Appearance::Of(back, Appearance::kAll), Appearance::Of(codes, Appearance::kAll))
         << "seed " << seed << ": " << codes;
-    ASSERT_EQ(Words(this->Import(this->Export(back))), Words(back)) << "seed " << seed << ": " << codes;
+    ASSERT_EQ(flt::WordsOf(this->Import(this->Export(back))), flt::WordsOf(back))
+        << "seed " << seed << ": " << codes;
   }
   EXPECT_THAT(this->TakeLog(), testing::ElementsAre());
 }

@@ -37,10 +37,10 @@ std::optional<std::string> GetFilterDescByName(const std::string& key, const cha
 std::optional<std::string> GetFilterNameByDesc(const std::string& name, const char* type);
 // A variant has its base's values, unless it has its own.
 std::optional<std::string> ReadToolValue(const std::string& key, const char* type, const char* value);
-// Empty: the desktop's choice.
 // A number by which the tool will go: from the option string, else from its settings, else 0.
 int32_t ReadToolOption(const std::string& key, const char* type, const std::string& options,
                        const char* name);
+// Empty: the desktop's choice.
 std::string GetFilterEditorByName(const std::string& key, const char* type);
 std::string GetFilterPatternByName(const std::string& key, const char* type);
 // Of the first pattern, in lower case.

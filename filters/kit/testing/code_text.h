@@ -39,4 +39,7 @@ class CodePrinter {
 // std::invalid_argument for what is no such text.
 int32_t PlayCodes(std::string_view text, const CodeSink& sink);
 
+// All text of printed codes in its order, with that of notes and their marks.
+std::string WordsOf(std::string_view codes);
+
 }  // namespace flt

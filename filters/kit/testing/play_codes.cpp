@@ -194,4 +194,14 @@ int32_t PlayCodes(std::string_view text, const CodeSink& sink) {
   return 0;
 }
 
+std::string WordsOf(std::string_view codes) {
+  std::string words;
+  const auto take = [](void* words, TFCODE code, const void* data, uintptr_t number) {
+    if (code == TF_TEXT) static_cast<std::string*>(words)->append(Code{code, data, number}.Text());
+    return 0;
+  };
+  PlayCodes(codes, {take, &words});
+  return words;
+}
+
 }  // namespace flt
