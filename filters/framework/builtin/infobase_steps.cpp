@@ -61,18 +61,23 @@ class InfobaseStep : protected flt::Messages {
     Fail(TFERR_FILE);
   }
 
-  // Refuses a file that is in use before the work begins. Whether there is one at all.
-  bool CheckUnused(const std::string& path) const {
+  // Refuses a file that is in use before the work begins.
+  void CheckUnused(const std::string& path) const {
     const int problem = platform::TestAlone(path);
-    if (problem == platform::kFileNotFound) return false;
-    CheckFile(problem, path);
-    return true;
+    if (problem != platform::kFileNotFound) CheckFile(problem, path);
   }
 
   // The new file is for the manager to write.
   void BeginBeside(platform::Replacement& file, const std::string& target) const {
     CheckFile(file.Begin(target), target);
     file.GetFile().Close();
+  }
+
+  // Somebody may have opened the old edition since the work began, which can be hours ago.
+  void TakePlace(platform::Replacement& made, const std::string& output) const {
+    const int error = made.Commit();
+    if (error == platform::kSharingViolation) FailWith(9230, TFERR_FILE, {output, made.Keep(String(9232))});
+    CheckFile(error, output);
   }
 
   // Tells the user what begins now.
@@ -118,16 +123,15 @@ class CreateStep : InfobaseStep {
     // The best compression needs a table that only the finished text can give.
     const bool optimizes = options.compression == kBestCompression;
     if (optimizes) options.compression = kNoCompression;
-    // An old edition stays until the new one is complete: the disk may get full, or the user stop it.
-    const bool replaces = CheckUnused(output);
+    // Nothing stands in its place until it is complete: the disk may get full, or the user stop it.
+    CheckUnused(output);
     platform::Replacement::RemoveAbandoned(output);
     platform::Replacement draft, copy;
-    if (optimizes || replaces) BeginBeside(draft, output);
-    if (optimizes && replaces) BeginBeside(copy, output);
+    BeginBeside(draft, output);
+    if (optimizes) BeginBeside(copy, output);
 
     tagTAV* made = nullptr;
-    const std::string& path = draft.GetPath().empty() ? output : draft.GetPath();
-    CheckCall(Tav_CreateInfobaseA(Tool()->manager, path.c_str(), &options, &made));
+    CheckCall(Tav_CreateInfobaseA(Tool()->manager, draft.GetPath().c_str(), &options, &made));
     InfobasePtr infobase(made);
     AddField(made, "Note", "IndexNotes");
     AddField(made, "Popup", "IndexPopups");
@@ -136,19 +140,12 @@ class CreateStep : InfobaseStep {
     Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, 640);
     CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, 9228);
     infobase.reset();
-    if (optimizes) Compress(draft.GetPath(), replaces ? copy.GetPath() : output);
-    if (replaces) TakePlace(optimizes ? copy : draft, output);
+    if (optimizes) Compress(draft.GetPath(), copy.GetPath());
+    TakePlace(optimizes ? copy : draft, output);
     return 0;
   }
 
  private:
-  // Somebody may have opened the old edition since the build began, which can be hours ago.
-  void TakePlace(platform::Replacement& made, const std::string& output) const {
-    const int error = made.Commit();
-    if (error == platform::kSharingViolation) FailWith(9230, TFERR_FILE, {output, made.Keep(String(9232))});
-    CheckFile(error, output);
-  }
-
   tagTAVCREATEOPTIONSA ReadOptions() {
     auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
     if (IsSet("IndexHeadings")) options.flags |= TAVCREATE_HEADINGS;
@@ -250,7 +247,7 @@ class OptimizeStep : InfobaseStep {
       platform::Replacement copy;  // an earlier file stays until this one is complete
       BeginBeside(copy, output);
       Copy(infobase.get(), copy.GetPath());
-      CheckFile(copy.Commit(), output);
+      TakePlace(copy, output);
     }
     if (!newPassPhrase_.empty() && Build().capabilities & FLTBUILD_PASSPHRASE) {
       Build().passPhrase = newPassPhrase_;

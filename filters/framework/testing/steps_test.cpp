@@ -66,7 +66,7 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
 
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
   for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
-    EXPECT_EQ(Create(options, "no/a.tav"), TFERR_GENERAL);
+    EXPECT_EQ(Step("Optimize", options, {{"no/a.tav"}}, {{"b.tav"}}), TFERR_GENERAL);
     EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'no/a.tav' could not be opened.")));
   }
 }
@@ -94,6 +94,17 @@ TEST_F(StepsTest, AStopAtAnyTimeCancelsAndLeavesTheOldEditionAndNoTemporaryFile)
   for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) EXPECT_EQ(Create(options), 0);
   EXPECT_THAT(Files(), ElementsAre("a.tav", "in"));
   EXPECT_NE(Get("a.tav"), old);
+}
+
+TEST_F(StepsTest, NothingStandsInAnInfobasesPlaceBeforeItIsComplete) {
+  stops_ = [](uint32_t) {
+    EXPECT_FALSE(std::filesystem::exists("a.tav"));
+    return false;
+  };
+  for (const char* options : {"{Options:Compress=3}", "{Options:Compress=1}"}) {
+    EXPECT_EQ(Create(options), 0);
+    EXPECT_TRUE(std::filesystem::remove("a.tav"));
+  }
 }
 
 TEST_F(StepsTest, DamageIsFoundByAVariantOfConfirmAndCostsNoEarlierCopy) {
@@ -137,9 +148,12 @@ TEST_F(StepsTest, ANewEditionIsKeptWhenSomebodyOpensTheOldOneMeanwhile) {
     EXPECT_EQ(Create(options), TFERR_FILE);
     Tav_CloseInfobase(std::exchange(infobase, nullptr));
   }
-  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'")));
+  EXPECT_EQ(Step("Optimize", nullptr, {{"a (new).tav"}}, {{"a.tav"}}), TFERR_FILE);
+  Tav_CloseInfobase(infobase);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("lies beside it: "), HasSubstr("/a (new 2).tav'"),
+                                      HasSubstr("/a (new 3).tav'")));
   Tav_DestroySession(other);
-  EXPECT_THAT(Files(), ElementsAre("a (new 2).tav", "a (new).tav", "a.tav", "in"));
+  EXPECT_THAT(Files(), ElementsAre("a (new 2).tav", "a (new 3).tav", "a (new).tav", "a.tav", "in"));
   EXPECT_EQ(OptionsOf("a (new).tav").compression, 2u);
 }
 
