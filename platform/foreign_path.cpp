@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <charconv>
 #include <filesystem>
 
 #include "platform/code_page.h"
@@ -34,9 +35,25 @@ std::string FindStep(const std::string& folder, const std::string& step) {
   return found;
 }
 
+// Empty for a file on another machine.
+std::string PathOfUrl(std::string_view address) {
+  constexpr std::string_view kHere = "localhost";
+  if (address.starts_with(kHere)) address.remove_prefix(kHere.size());
+  std::string path(address.starts_with('/') ? address : "");
+  for (size_t at = 0; (at = path.find('%', at)) != std::string::npos; ++at) {
+    const char* const digits = &path[at] + 1;
+    uint8_t byte = 0;
+    if (at + 2 < path.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2)
+      path.replace(at, 3, 1, static_cast<char>(byte));
+  }
+  return path;
+}
+
 }  // namespace
 
 std::string FindForeignPath(const std::string& folder, std::string_view path) {
+  constexpr std::string_view kFileUrl = "file://";
+  if (path.starts_with(kFileUrl)) return FindForeignPath("", PathOfUrl(path.substr(kFileUrl.size())));
   if (path.empty() || path.find('\0') != std::string_view::npos) return "";
   const std::string native = NativePath(path);
   std::string found = native.starts_with('/')                   ? "/"

@@ -8,8 +8,8 @@ namespace platform {
 
 // The existing file or folder that a path means, which may have backslashes, another case and Windows-1252
 // letters. It is tried as its bytes stand, then as UTF-8, then step by step without case. A relative one
-// starts at `folder` (empty: the working folder). Drives and servers do not exist here. Empty when nothing is
-// found.
+// starts at `folder` (empty: the working folder). The address of a file on this machine ("file:///...") is
+// taken too. Drives and servers do not exist here. Empty when nothing is found.
 std::string FindForeignPath(const std::string& folder, std::string_view path);
 
 }  // namespace platform

@@ -151,6 +151,10 @@ TEST_F(FilesTest, APathOfAnotherSystemIsFound) {
             "law/Bücher/../Bücher/tax.tmf");
   EXPECT_EQ(FindForeignPath("elsewhere", folder_ + "\\LAW"), folder_ + "/law");
   EXPECT_EQ(FindForeignPath("", "C:\\law"), "");
+  fs::create_directory("100% law");
+  EXPECT_EQ(FindForeignPath("elsewhere", "file://" + folder_ + "/100%%20law"), folder_ + "/100% law");
+  EXPECT_EQ(FindForeignPath("elsewhere", "file://localhost" + folder_ + "/l%61w"), folder_ + "/law");
+  EXPECT_EQ(FindForeignPath(folder_, "file://law"), "");
 }
 
 }  // namespace
