@@ -1,6 +1,7 @@
-// Changes a whole book at once in the document window, and prints what that costs in relation to writing the
-// same records through the client interface. Each line stands for a book and one of ten times its size: work
-// in proportion makes the second ten times as long.
+// Changes a whole book at once in the document window, and prints what that costs in relation to writing and
+// saving the same records through the client interface. New records enter the index when they are saved,
+// while deleted ones leave it at once. Each line stands for a book and one of ten times its size: work in
+// proportion makes the second ten times as long.
 //
 //   large_book_benchmark [records of the larger book]
 #include <QApplication>
@@ -102,7 +103,10 @@ Rows Run(const Texts& texts) {
   Rows rows;
   double writing = 0;
   const auto add = [&](const char* name, double time) { rows.push_back({name, time, writing}); };
-  writing = Time([book = std::make_shared<Book>(texts)] { book->Write(); });
+  writing = Time([book = std::make_shared<Book>(texts)] {
+    book->Write();
+    book->Save();
+  });
   {
     Book fresh(texts);
     add("deleting everything", fresh.Change(Delete));
