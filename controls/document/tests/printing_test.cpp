@@ -108,7 +108,7 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
   SetOptions({.path = 1, .notes = 1, .popups = 1, .pathFontSize = 12});
   EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "-7-", "Trees", "Trees", "Trees / Oaks", "Oaks",
                                              "first(1)", "second", "see this", "and that(2).", "page", "-8-",
-                                             "Notes and Pop-ups", "1 (Note - Note)", "2 (Pop-up - Pop-up)"));
+                                             "Notes and Popups", "1 (Note - Note)", "2 (Popup - Pop-up)"));
 }
 
 TEST_F(Printing, ListsWhatPopupsHold) {
@@ -125,8 +125,8 @@ TEST_F(Printing, ListsWhatPopupsHold) {
   SetStoredText(window_, StoredTextOf(record));
   SetOptions({.popups = 1});
   EXPECT_THAT(Lines({400, 500}),
-              ElementsAre("page", "x(1)x(2)x(3)", "page", "Notes and Pop-ups", "1 (Pop-up - Gloss)", "kept",
-                          "apart", "2 (Pop-up - Caption)", "inside", "3 (Pop-up - )"));
+              ElementsAre("page", "x(1)x(2)x(3)", "page", "Notes and Popups", "1 (Popup - Gloss)", "kept",
+                          "apart", "2 (Popup - Caption)", "inside", "3 (Popup - )"));
 }
 
 TEST_F(Printing, StopsWhenItMust) {
