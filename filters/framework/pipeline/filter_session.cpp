@@ -106,14 +106,15 @@ FilterSession::~FilterSession() {
   if (kind == FLTSESSION_IMPORT && output.isOpen) TavFlt_CloseOutputFile(this);
   from = nullptr;
   flt::Guarded(tool, [&] {
-    for (const auto& link : readers) flt::Messages(tool).FltLogMessage(43, {FLTTYPE_FROM, link->reader.name});
+    for (const auto& link : readers)
+      flt::Messages(tool).FltLogMessage(43, {GetTypeName(tool, FLTTYPE_FROM), link->reader.name});
     if (writer && writer->key) LogUnloaded(tool, FLTTYPE_TO, writer->name);
     return 0;
   });
 }
 
 void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
-  flt::Messages(tool).FltLogMessage(27, {type, GetDisplayName(tool, type, name)});
+  flt::Messages(tool).FltLogMessage(27, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
 }
 
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,

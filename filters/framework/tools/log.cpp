@@ -1,5 +1,6 @@
 #include "filters/framework/tools/log.h"
 
+#include <cstring>
 #include <utility>
 
 #include "filters/framework/tools/failures.h"
@@ -10,7 +11,8 @@ namespace {
 
 class CallbackLog final : public Log {
  public:
-  CallbackLog(FLTLOGPROC callback, void* context) : callback_(callback), context_(context) {}
+  CallbackLog(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context)
+      : texts_(tool), callback_(callback), context_(context) {}
 
   flt::CodeSink Sink() override {
     return {[](void* log, TFCODE code, const void* data, uintptr_t number) {
@@ -73,7 +75,7 @@ class CallbackLog final : public Log {
             const std::string& filled) override {
     EndPendingLine();
     NameSource();
-    callback_(context_, message.Line(position, filled).c_str(), message.type);
+    callback_(context_, LineOf(position, message, filled).c_str(), message.type);
     if (message.type == FLTLOG_WITH_CARET && position && position->column >= 1 &&
         position->column <= kLastCaretColumn) {
       callback_(context_, (std::string(position->column - 1, ' ') + "^").c_str(), FLTLOG_CARET);
@@ -81,6 +83,22 @@ class CallbackLog final : public Log {
   }
   void ShowSuppressed(FLTLOGTYPE type) override { callback_(context_, nullptr, type); }
 
+  // The kit's line with its own words in the user's language.
+  std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
+                     const std::string& filled) const {
+    constexpr uint32_t kClassTexts = 150, kRecordText = 156;  // the first is that of class 1
+    tagFLTPOSINFO place = position ? *position : tagFLTPOSINFO{};
+    if (place.kind == FLTPOS_RECORD) {
+      place.kind = FLTPOS_TEMPLATE;
+      place.text = texts_.String(kRecordText);
+    }
+    std::string line = message.Line(position ? &place : nullptr, filled);
+    if (const char* name = flt::GetLogClassName(message.type))
+      line.replace(0, std::strlen(name), texts_.String(kClassTexts + message.type));
+    return line;
+  }
+
+  const flt::Messages texts_;
   FLTLOGPROC callback_;
   void* context_;
   std::string line_, source_, named_;  // the file whose messages follow, and the last one that was named
@@ -131,7 +149,7 @@ void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, con
 int32_t TavFlt_RegisterLogCallBackA(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context) {
   return Entry(tool, [&] {
     const int32_t ended =
-        ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(callback, context) : nullptr);
+        ReplaceLog(tool, callback ? std::make_unique<CallbackLog>(tool, callback, context) : nullptr);
     return callback ? 0 : ended;
   });
 }

@@ -47,7 +47,7 @@ std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std:
   flt::IsMainFilter(name, &base);
   const auto baseKey = FindToolKey(tool, type, base), key = FindToolKey(tool, type, name);
   if (!baseKey || !key) {
-    messages.FltLogMessage(32, {type, baseKey ? name : base});
+    messages.FltLogMessage(32, {GetTypeName(tool, type), baseKey ? name : base});
     return std::nullopt;
   }
   binding->library = baseKey->Read("DllPath").value_or("");
@@ -55,11 +55,11 @@ std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std:
   void* module = LoadLibraryOf(Own(tool), binding->library);
   if (!module) {
     messages.FltLogMessage(31, {binding->library});
-    messages.FltLogMessage(30, {type, name});
+    messages.FltLogMessage(30, {GetTypeName(tool, type), name});
     return std::nullopt;
   }
   void* address = platform::FindInModule(module, binding->entryPoint.c_str());
-  if (address) messages.FltLogMessage(21, {type, GetDisplayName(tool, type, name)});
+  if (address) messages.FltLogMessage(21, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
   return LoadedTool{*key, module, address};
 }
 
@@ -106,6 +106,16 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
   return text || flt::IsMainFilter(name, &base) ? text : ReadToolValue(tool, type, base, value);
 }
 
+std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type) {
+  constexpr std::pair<std::string_view, uint32_t> kTexts[] = {{FLTTYPE_FROM, 157},
+                                                              {FLTTYPE_TO, 158},
+                                                              {FLTTYPE_CHAIN, 159},
+                                                              {FLTTYPE_TRANSFORM, 160},
+                                                              {FLTTYPE_STEP, 161}};
+  const auto* text = std::ranges::find(kTexts, type, &std::pair<std::string_view, uint32_t>::first);
+  return text == std::end(kTexts) ? std::string(type) : flt::Messages(tool).String(text->second);
+}
+
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
   const auto key = FindToolKey(tool, type, name);
   if (!key) return std::string(name);
@@ -132,8 +142,8 @@ std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, 
   if (!loaded || loaded->address) return loaded;
   const flt::Messages messages(tool);
   messages.FltLogMessage(34, {binding.entryPoint, binding.library.empty() ? "TAVFLT" : binding.library});
-  if (binding.library.empty()) messages.FltLogMessage(33, {type, name});
-  messages.FltLogMessage(30, {type, name});
+  if (binding.library.empty()) messages.FltLogMessage(33, {GetTypeName(tool, type), name});
+  messages.FltLogMessage(30, {GetTypeName(tool, type), name});
   return std::nullopt;
 }
 

@@ -42,6 +42,8 @@ std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view typ
 // A variant that lacks the value has that of its base tool.
 std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view type, std::string_view name,
                                          std::string_view value);
+// What the log calls a type of tool.
+std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 std::string GetPatterns(tagTOOLSESSION* tool, std::string_view type, std::string_view name);
 

@@ -21,7 +21,7 @@ constexpr int64_t kRichTextFormat = 6;  // among those in which Word saves
 
 // The slow way is for what no other filter recognizes by its content.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "W2K", "", "Word XP/2000/2003 Filter", "*.DOC",
+    {FLTTYPE_FROM, "W2K", "", 15000, "*.DOC",
      "{:LastResort=1}{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
      "W2kConversionTimeout=0;TXR=RTF::W2K;WSAF=6;KeepTempFilesDirectory=;"
      "UseDocumentBasedFileNamingForTempFiles=0;MergeLevels=1}"}};
