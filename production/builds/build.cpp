@@ -10,6 +10,9 @@ namespace {
 using uikit::Key;
 using uikit::KeyBatch;
 
+constexpr std::pair<const char*, uint32_t> kDefaultNames[] = {
+    {kInitialBuild, 62510}, {"Conversion Build", 62511}, {"Final Build", 62512}};
+
 constexpr const char* kOptionNames[] = {"Convert From Filter", "Convert To Filter", "FltOpt_LogMesType"};
 
 Key BuildsKey() {
@@ -69,6 +72,20 @@ bool CreateAtelierKey() {
 
 }  // namespace
 
+std::string ShownBuildName(const std::string& stored) {
+  for (const auto& [name, text] : kDefaultNames) {
+    if (stored == name) return MessageText(text);
+  }
+  return stored;
+}
+
+std::string StoredBuildName(const std::string& shown) {
+  for (const auto& [name, text] : kDefaultNames) {
+    if (shown == MessageText(text)) return name;
+  }
+  return shown;
+}
+
 int32_t CBuild::Init(const std::string& key_name) {
   key_ = key_name;
   const std::optional<Key> build = BuildsKey().Open(key_);
@@ -105,7 +122,7 @@ int CBuild::TakeFreeKey() {
 CBuild CBuild::CopyAsNew() const {
   CBuild copy = *this;
   copy.is_stored_ = false;
-  copy.name = MessageText(62230, {BaseOf(key_)}) + std::to_string(copy.TakeFreeKey());
+  copy.name = MessageText(62230, {ShownBuildName(BaseOf(key_))}) + std::to_string(copy.TakeFreeKey());
   return copy;
 }
 

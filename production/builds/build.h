@@ -21,6 +21,11 @@ enum BUILD_FLAG : uint32_t { kDeleteIntermediate = 1 };
 constexpr STEPTYPE kBuildSteps[] = {kValidate, kConvert, kCreate, kValidateInfobase, kConfirm};
 constexpr char kInitialBuild[] = "Initial Build";
 
+// The builds that everybody has are stored under English names. Users see them, and type them, in their own
+// language.
+std::string ShownBuildName(const std::string& stored);
+std::string StoredBuildName(const std::string& shown);
+
 class CBuild {
  public:
   // Loads it: 0, or 2010 to 2012. A step whose tool is missing is told to the user and does not run, but

@@ -128,7 +128,7 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
   for (const STEPTYPE type : kBuildSteps) {
     if (const CStep* step = build.GetStepByType(type)) AddStep(plan, project, *step, &build, {});
   }
-  if (!build.GetStepByType(kCreate)) plan.failure = {2012, MessageText(2012, {build.name})};
+  if (!build.GetStepByType(kCreate)) plan.failure = {2012, MessageText(2012, {ShownBuildName(build.name)})};
   if (project.sources.empty()) plan.failure = {2050, MessageText(2050)};
   return Finish(std::move(plan), project);
 }

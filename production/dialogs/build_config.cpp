@@ -10,7 +10,7 @@ class CBuildDlg : public Dialog {
  public:
   CBuildDlg(QWidget* parent, BuildList& builds, CBuild build)
       : Dialog(parent, 151, Text(62400), 3001), builds_(builds), build_(std::move(build)) {
-    SetText(name_, build_.name);
+    SetText(name_, ShownBuildName(build_.name));
     SetContent(
         Column({Form({{Label(0, 62401), name_},
                       {Heading(62402)},
@@ -55,7 +55,7 @@ class CBuildDlg : public Dialog {
   }
 
   bool TakeChoices() {
-    build_.name = TextOf(name_);
+    build_.name = StoredBuildName(TextOf(name_));
     for (const auto& [type, choice] : choices_) {
       if (choice.tools.empty()) continue;
       if (choice.box && !choice.box->isChecked()) {
@@ -84,7 +84,7 @@ class CBuildDlg : public Dialog {
   void OnOK() override {
     name_->setText(name_->text().trimmed());
     const std::string name = TextOf(name_);
-    const CBuild* other = builds_.GetBuild(name);
+    const CBuild* other = builds_.GetBuild(StoredBuildName(name));
     const bool is_taken = other && other->GetKeyName() != build_.GetKeyName();
     if (name.empty() ? !Refuse(kWarning, 2104) : is_taken && !ATMessage(kQuestion, 2401, {name}))
       return FocusAndSelect(name_);
@@ -114,7 +114,7 @@ class CBuildConfig : public Dialog {
 
   void InitList(int selected) {
     list_->clear();
-    for (const CBuild& build : builds_.All()) list_->addItem(desk::ToQt(build.name));
+    for (const CBuild& build : builds_.All()) list_->addItem(desk::ToQt(ShownBuildName(build.name)));
     list_->setCurrentRow(selected);
     remove_->setEnabled(list_->count() > 1);
   }
@@ -127,7 +127,7 @@ class CBuildConfig : public Dialog {
 
   void OnRemove() {
     const std::string name = Selected().name;
-    if (ATMessage(kQuestion, 2400, {name}) && builds_.RemoveBuild(name))
+    if (ATMessage(kQuestion, 2400, {ShownBuildName(name)}) && builds_.RemoveBuild(name))
       InitList(std::max(list_->currentRow() - 1, 0));
   }
 

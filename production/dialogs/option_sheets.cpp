@@ -172,7 +172,7 @@ bool BuildOptionDialog(QWidget* parent, CBuild& build, CAtelierDoc* document) {
       entries.push_back(OwnPage(155, 3005, std::make_shared<CConvertPage>(build, document)));
   }
   entries.push_back(OwnPage(107, 3018, std::make_shared<CLogMesPage>(build)));
-  return RunOptionSheet(parent, build.name, entries);
+  return RunOptionSheet(parent, ShownBuildName(build.name), entries);
 }
 
 bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row) {

@@ -137,12 +137,14 @@ class CProjDirectories : public ProjectPage {
 class CProjDefProcess : public ProjectPage {
  public:
   CProjDefProcess(CAtelierDoc& document, const BuildList& builds) : ProjectPage(156, 62375, 3006, document) {
-    for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(build.name));
-    builds_->setCurrentText(desk::ToQt(project_.default_build));
+    for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(ShownBuildName(build.name)));
+    builds_->setCurrentText(desk::ToQt(ShownBuildName(project_.default_build)));
     Lay(62376, {{Label(0, 62377), builds_}});
   }
 
-  void OnApply() override { document_.SetDefaultBuild(desk::FromQt(builds_->currentText())); }
+  void OnApply() override {
+    document_.SetDefaultBuild(StoredBuildName(desk::FromQt(builds_->currentText())));
+  }
 
  private:
   QComboBox* builds_ = Choice(1204);

@@ -24,6 +24,14 @@ class Builds : public ProductionTest {
       "Conversion Build: Convert Create;Final Build: Create Confirm;Initial Build: Create;";
 };
 
+TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
+  uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1031, kResourcePattern);
+  EXPECT_EQ(ShownBuildName("Final Build"), "Abschlie\xDF" "ender Build");
+  for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
+    EXPECT_EQ(StoredBuildName(ShownBuildName(name)), name);
+  uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
+}
+
 TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
   EXPECT_EQ(Stored(), defaults_);
   std::string settings;

@@ -156,13 +156,13 @@ void CProjectForm::EnableButtons() {
 
 void CProjectForm::ShowBuilds() {
   QStringList names;
-  for (const CBuild& build : builds_.All()) names << desk::ToQt(build.name);
+  for (const CBuild& build : builds_.All()) names << desk::ToQt(ShownBuildName(build.name));
   names.sort(Qt::CaseInsensitive);
   const QString chosen = build_->currentText();
   build_->clear();
   build_->addItems(names);
   const std::string usual = project_.default_build.empty() ? kInitialBuild : project_.default_build;
-  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(usual));
+  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(ShownBuildName(usual)));
 }
 
 void CProjectForm::ShowFileInfo() {
@@ -170,7 +170,7 @@ void CProjectForm::ShowFileInfo() {
 }
 
 const CBuild& CProjectForm::GetBuild() const {
-  return builds_.GetBuildOrFirst(desk::FromQt(build_->currentText()));
+  return builds_.GetBuildOrFirst(StoredBuildName(desk::FromQt(build_->currentText())));
 }
 
 void CProjectForm::FinishEditing() {
@@ -242,7 +242,8 @@ void CProjectForm::OnProjectSettings(SettingsPage page) {
   const std::string default_build = project_.default_build;
   if (!RunProjectSettings(this, document_, builds_, page)) return;
   ShowInfobase();
-  if (project_.default_build != default_build) build_->setCurrentText(desk::ToQt(project_.default_build));
+  if (project_.default_build != default_build)
+    build_->setCurrentText(desk::ToQt(ShownBuildName(project_.default_build)));
 }
 
 // --- Sources ---
