@@ -15,6 +15,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/toolkit_dialog.h"
+#include "platform/desk/dialogs/toolkit_language.h"
 
 namespace desk {
 namespace {
@@ -45,7 +46,9 @@ class FileWindow : public QFileDialog {
                                                            : ExistingFile);
     if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
     if (!request->ok_text.empty()) setLabelText(Accept, ToQt(request->ok_text));
-    if (!request->type_label.empty()) setLabelText(FileType, ToQt(request->type_label));
+    setLabelText(FileType, !request->type_label.empty() ? ToQt(request->type_label)
+                           : ToolkitSpeaksGerman()      ? "Dateityp:"
+                                                        : "File type:");
     SetUpTypes();
     SetUpPlace();
     SetUpButtons();
