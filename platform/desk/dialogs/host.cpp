@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QLayout>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <algorithm>
@@ -59,6 +60,11 @@ bool IsTabStop(const QWidget* widget, const QWidget* within) {
   if (radio && radio->group() && radio->group()->checkedButton() && !radio->isChecked()) return false;
   return within->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && widget->isEnabled() &&
          widget->isVisibleTo(within);
+}
+
+bool TakesInput(const QWidget* widget) {
+  const auto* field = qobject_cast<const QLineEdit*>(widget);
+  return field ? !field->isReadOnly() : !qobject_cast<const QPushButton*>(widget);
 }
 
 }  // namespace
@@ -185,12 +191,23 @@ void SendHelp(ZWND dialog) {
 }
 
 bool FocusFirstControl(QWidget* within) {
+  QWidget* first = nullptr;
+  bool takes_input = false;
   for (QWidget* widget = within->nextInFocusChain(); widget != within; widget = widget->nextInFocusChain()) {
     if (!IsTabStop(widget, within)) continue;
-    Dlg_Focus(Wnd_FromWidget(widget), kSelf);
-    return true;
+    if (!first) first = widget;
+    takes_input = takes_input || TakesInput(widget);
   }
-  return false;
+  if (!takes_input) {
+    // What only shows something is closed by the next Enter or blank.
+    const QList<QPushButton*> buttons = within->window()->findChildren<QPushButton*>();
+    const auto found = std::ranges::find_if(buttons, [&](const QPushButton* button) {
+      return button->isDefault() && IsTabStop(button, within->window());
+    });
+    if (found != buttons.end()) first = *found;
+  }
+  if (first) Dlg_Focus(Wnd_FromWidget(first), kSelf);
+  return first;
 }
 
 int Dlg_Run(void* module, uint32_t number, ZWND owner, DialogProc procedure) {

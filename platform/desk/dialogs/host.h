@@ -69,7 +69,8 @@ class ChildForm : public QWidget, public Host {
 QWidget* OwnerWidget(ZWND owner);
 // Sends WM_HELP about the control that has the focus.
 void SendHelp(ZWND dialog);
-// Focuses the first control inside that Tab reaches. False when there is none.
+// Focuses the first control inside that Tab reaches; where nothing can be entered or chosen, the default
+// button. False when there is none.
 bool FocusFirstControl(QWidget* within);
 
 }  // namespace desk
