@@ -116,8 +116,17 @@ bool AreaModel::Release() {
     links_.insert(links_.begin(), {.shape = std::exchange(tool_, kSelectTool)});
     selection_ = 0;
   }
-  links_[*selection_].points = {ToRelative(box.TopLeft(), picture_),
-                                ToRelative({box.right, box.bottom}, picture_)};
+  Link& link = links_[*selection_];
+  const std::vector<ZPOINT> old_pixels = Region(link, picture_).Points(),
+                            old = std::exchange(link.points, {});
+  for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
+    ZPOINT& point = link.points.emplace_back(ToRelative(pixel, picture_));
+    // Many places share a pixel: an edge that was left alone stays exactly where it was.
+    for (size_t corner = 0; corner < old.size(); ++corner) {
+      if (old_pixels[corner].x == pixel.x) point.x = old[corner].x;
+      if (old_pixels[corner].y == pixel.y) point.y = old[corner].y;
+    }
+  }
   return is_new;
 }
 

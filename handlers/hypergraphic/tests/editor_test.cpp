@@ -297,6 +297,15 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
   }
 }
 
+TEST(AreaModel, DraggingOneEdgeLeavesTheOthersExactlyWhereTheyWere) {
+  AreaModel model({{.points = {{3001, 3002}, {9003, 9004}}}}, {100, 100}, 4);
+  ASSERT_TRUE(model.SelectAt({20, 20}));
+  model.Press({31, 21});
+  model.MoveTo({60, 50});
+  model.Release();
+  EXPECT_EQ(model.GetLinks()[0].points, (std::vector<ZPOINT>{{3001, 3002}, {17700, 9004}}));
+}
+
 TEST(AreaModel, OrderingMovesTheSelectedAreaAndPolygonsAreNeverSelected) {
   const std::vector<ZPOINT> all{{0, 0}, {kRelativeSpan, kRelativeSpan}};
   AreaModel model({{.shape = HGX_POLYGON, .points = all, .data = "p"},
