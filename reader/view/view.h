@@ -179,6 +179,8 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
 bool TavView_Query(ZWND view, const std::string& text, uint32_t type, bool execute = true, bool show = true,
                    tagTAVCOUNT* count = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);
+// Has the strip with the headings and the status bar follow the text at once, since no dialog waits for that.
+void TavView_ShowPlace(ZWND view);
 // Marks the record that the text has gone to. A sorted list may lack it.
 void TavView_ShowInHitList(ZWND view);
 // The server text of a typed query, of any length. None for a faulty one.

@@ -8,13 +8,15 @@ namespace reader {
 
 EXECUTE_PROC(Doc_DoSpellCheck) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
-  return !view || SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), InfobaseFont(*view),
-                              view->activeDocument) == 0;
+  return !view ||
+         SpellDialog(desk::Wnd_GetTopLevel(view->activeDocument), InfobaseFont(*view), view->activeDocument,
+                     [window = view->window] { TavView_ShowPlace(window); }) == 0;
 }
 
 EXECUTE_PROC(Doc_DoReplace) {
-  if (const ZWND document = ActiveDocument(kNeedsEditing))
-    ReplaceDialog(desk::Wnd_GetTopLevel(document), document);
+  if (const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing))
+    ReplaceDialog(desk::Wnd_GetTopLevel(view->activeDocument), view->activeDocument,
+                  [window = view->window] { TavView_ShowPlace(window); });
   return 1;
 }
 

@@ -24,7 +24,8 @@ Request& LastRequest() {
 
 class CReplaceDlg : public CSearchDlg {
  public:
-  CReplaceDlg(ZWND owner, ZWND document) : CSearchDlg(127, owner, document) {}
+  CReplaceDlg(ZWND owner, ZWND document, std::function<void()> moved)
+      : CSearchDlg(127, owner, document, std::move(moved)) {}
 
  private:
   enum {
@@ -92,8 +93,8 @@ class CReplaceDlg : public CSearchDlg {
 
 }  // namespace
 
-int ReplaceDialog(ZWND owner, ZWND document) {
-  return CReplaceDlg(owner, document).DoModal();
+int ReplaceDialog(ZWND owner, ZWND document, std::function<void()> moved) {
+  return CReplaceDlg(owner, document, std::move(moved)).DoModal();
 }
 
 }  // namespace reader

@@ -27,6 +27,7 @@ CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* foun
   outcome.result = search(&outcome.found);
   busy_ = false;
   if (!Window()) return {};
+  if (moved_) moved_();
   ShowWork(false);
   if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
     ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});

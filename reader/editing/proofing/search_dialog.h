@@ -12,7 +12,9 @@ namespace reader {
 
 class CSearchDlg : public uikit::CZRDialog {
  protected:
-  CSearchDlg(uint32_t number, ZWND owner, ZWND document) : CZRDialog(number, owner), document_(document) {}
+  // `moved` is called after each walk.
+  CSearchDlg(uint32_t number, ZWND owner, ZWND document, std::function<void()> moved)
+      : CZRDialog(number, owner), document_(document), moved_(std::move(moved)) {}
 
   struct Outcome {
     int32_t result = ZRCTRL_OK;
@@ -35,6 +37,7 @@ class CSearchDlg : public uikit::CZRDialog {
   void ShowWork(bool works);
   void UncoverSelection();
 
+  const std::function<void()> moved_;
   bool busy_ = false, cancelled_ = false;
   uint64_t nextEvents_ = 0, begin_ = 0;  // milliseconds
   std::string close_;                    // the text of that button, while it stops the search instead

@@ -81,8 +81,9 @@ class Dictionaries {
 
 class CSpellDlg : public CSearchDlg {
  public:
-  CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries)
-      : CSearchDlg(137, owner, document), font_(font), dictionaries_(dictionaries) {}
+  CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries,
+            std::function<void()> moved)
+      : CSearchDlg(137, owner, document, std::move(moved)), font_(font), dictionaries_(dictionaries) {}
 
  private:
   enum {
@@ -227,7 +228,7 @@ void SpellDialogStop(const uikit::Key* configuration) {
   uikit::NlsMgr_Stop();
 }
 
-int32_t SpellDialog(ZWND owner, const Font* font, ZWND document) {
+int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<void()> moved) {
   uikit::NLSOBJECT language;
   if (uikit::NlsMgr_LoadLanguageModule(Document_GetInfobase(document), &language) != 0) {
     uikit::Brevio_Error(10215);
@@ -235,7 +236,7 @@ int32_t SpellDialog(ZWND owner, const Font* font, ZWND document) {
   }
   Dictionaries dictionaries(std::move(language));
   return !dictionaries.OpenUsual(owner) ||
-         CSpellDlg(owner, font, document, dictionaries).DoModal() == kDialogFailed;
+         CSpellDlg(owner, font, document, dictionaries, std::move(moved)).DoModal() == kDialogFailed;
 }
 
 }  // namespace reader

@@ -1,6 +1,8 @@
 // Checks the spelling of a document's text from its caret on.
 #pragma once
 
+#include <functional>
+
 #include "platform/desk/font.h"
 #include "uikit/base/key.h"
 
@@ -12,7 +14,7 @@ void SpellDialogStart(const uikit::Key* configuration);
 void SpellDialogStop(const uikit::Key* configuration);
 
 // `font` may be null. The dialog finds its place beside the word that it asks about. 0 when it has run; else
-// the current error says why not.
-int32_t SpellDialog(ZWND owner, const desk::Font* font, ZWND document);
+// the current error says why not. `moved` is called when the document's place may have changed.
+int32_t SpellDialog(ZWND owner, const desk::Font* font, ZWND document, std::function<void()> moved = {});
 
 }  // namespace reader

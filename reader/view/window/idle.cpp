@@ -111,6 +111,15 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
   return index;
 }
 
+void TavView_ShowPlace(ZWND window) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view || !view->infobase) return;
+  const ZWND reference = view->reference, active = view->tabs[view->activeTab].activeControl;
+  FollowText(view, active);
+  UpdateStatusBar(view, active);
+  Reference_Idle(reference, 0);
+}
+
 bool TavView_Idle(tagTAVVIEW* view) {
   constexpr uint32_t kLongIdle = 6;  // the count at which the document does all its work
   const ZWND window = view->window, reference = view->reference,
