@@ -1,9 +1,11 @@
 #include "reader/editing/samples/sample_window.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "controls/document_editing.h"
+#include "platform/desk/font.h"
 #include "platform/desk/window.h"
 #include "uikit/error/current_error.h"
 
@@ -13,6 +15,7 @@ namespace {
 constexpr uint32_t kGrey = 0x808080;
 constexpr int32_t kTwipsPerPixel = 15;
 constexpr uint32_t kCentered = 1;
+constexpr int32_t kLeastZoom = 10;
 
 void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
   const tagTAVID normalLevel{};
@@ -24,6 +27,19 @@ void LendFont(tagTAV* infobase, tagTAVCHARA* format) {
   format->fontFamily = normal.fontFamily;
   format->charSet = normal.charSet;
   format->mask |= normal.mask & TAVCHAR_FONT;
+}
+
+// In twips, with a little room between lines.
+ZSIZE SizeOfLine(std::string_view text, const tagTAVCHARA& format) {
+  constexpr int32_t kUsualSize = 240;
+  const auto given = [&](uint32_t member) { return (format.mask & member) != 0; };
+  const int32_t size = given(TAVCHAR_SIZE) ? std::max(format.fontSize, 1) : kUsualSize;
+  const desk::Font font({.face = given(TAVCHAR_FONT) ? format.fontName : "",
+                         .size = static_cast<double>(size),
+                         .bold = given(TAVCHAR_BOLD) && format.bold,
+                         .italic = given(TAVCHAR_ITALIC) && format.italic});
+  const int32_t offset = given(TAVCHAR_OFFSET) ? std::abs(format.offset) : 0;
+  return {static_cast<int32_t>(font.Width(text)) + size / 5 + 1, size + size / 5 + offset};
 }
 
 }  // namespace
@@ -82,18 +98,20 @@ void Preview_NewParagraph(ZWND document) {
 }
 
 void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format, tagTAV* infobase) {
-  constexpr int32_t kUsualSize = 240;
   tagTAVCHARA character = format;
   if (infobase && !(format.mask & TAVCHAR_FONT)) LendFont(infobase, &character);
-  const int32_t size = format.mask & TAVCHAR_SIZE ? format.fontSize : kUsualSize;
-  const int32_t lineHeight = size + size / 5;
-  const int32_t room = desk::Wnd_GetClientRect(document).Height() * kTwipsPerPixel - lineHeight;
+  const ZSIZE line = SizeOfLine(text, character), window = desk::Wnd_GetClientRect(document).Size();
+  const int32_t width = (window.width - 2 * Document_GetMargin(document)) * kTwipsPerPixel,
+                height = window.height * kTwipsPerPixel;
+  const int32_t percent =
+      std::clamp(std::min(100 * width / line.width, 100 * height / line.height), kLeastZoom, 100);
+  const int32_t room = 100 * height / percent - line.height;
   const tagTAVPARA paragraph{.size = sizeof paragraph,
                              .mask = TAVPARA_ALIGNMENT | TAVPARA_SPACEBEFORE,
                              .alignment = kCentered,
                              .spaceBefore = std::max(room / 2, 0)};
   Preview_BeginUpdate(document);
-  Document_SetZoom(document, 100);
+  Document_SetZoom(document, percent);
   Preview_Write(document, text, &character, &paragraph);
   Preview_EndUpdate(document);
 }

@@ -23,8 +23,8 @@ void Preview_WriteGrey(ZWND document, std::string_view text, const tagTAVCHARA* 
 // Begins a paragraph that has nothing of the former one's formats.
 void Preview_NewParagraph(ZWND document);
 
-// A whole update: one line in the middle of the window, at its true size. A format without a font gets that
-// of the infobase's normal level, when there is an infobase.
+// A whole update: one line in the middle of the window, at its true size where that fits. A format without a
+// font gets that of the infobase's normal level, when there is an infobase.
 void Preview_ShowLine(ZWND document, std::string_view text, const tagTAVCHARA& format,
                       tagTAV* infobase = nullptr);
 
