@@ -55,6 +55,18 @@ TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
   EXPECT_THAT(Notes(), ElementsAre("", "", "three"));
 }
 
+TEST_F(Annotations, ANoteThatReadsAsBeforeClosesWithoutAQuestion) {
+  PutCaret(kParagraphs, 0);
+  Command("Note");
+  Type("one");
+  SavePopup();
+  Command("Note");
+  Type("x");
+  Press(VK_BACK);
+  EXPECT_TRUE(Popup_CloseAll());
+  EXPECT_THAT(Notes(), ElementsAre("one", "", ""));
+}
+
 TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
   Select(kPlain, 4, 10);
   Pick("Highlighter", 135, "Yellow");

@@ -73,6 +73,7 @@ bool LoadContent(tagPOPUP& popup) {
                     : popup.kind == kEndNotePopup ? LoadEndNote
                                                   : LoadPopup;
   if (!load(popup, TavView_GetTav(popup.view))) return false;
+  if (popup.kind != kEndNotePopup) popup.openedText = TextOf(popup.document);
   popup.caption = popup.caption.c_str();
   if (popup.caption.empty()) popup.caption = GetKindText(popup.kind);
   return true;

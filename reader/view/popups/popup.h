@@ -23,6 +23,7 @@ struct tagPOPUP {
   tagTAVBINDER* binder = nullptr;  // of an end note
 
   std::string caption;
+  std::optional<std::string> openedText;  // as the document writes it
   bool isCaptionChanged = false;
   bool isUnsaved = false;  // the text was taken out of the window, which forgets its changes then
   bool isClosing = false;
@@ -53,6 +54,8 @@ struct TextReader : tagTAVREAD {
 // "Note" and so on.
 const char* GetKindText(PopupKind kind);
 
+// The document's text as it is stored. None when it can't be written.
+std::optional<std::string> TextOf(ZWND document);
 // Gives the document its text, and the record its caption and stored size.
 bool LoadContent(tagPOPUP& popup);
 // Asks about what was changed and writes it back. It shows its failures itself.

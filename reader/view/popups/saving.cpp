@@ -23,17 +23,15 @@ dialogs::PopupSize PresentSize(const tagPOPUP& popup) {
 }
 
 std::optional<std::string> TakeText(tagPOPUP& popup) {
-  struct Writer : tagTAVWRITE {
-    std::string text;
-  };
-  const auto Popup_Write = [](tagTAVWRITE* self, const void* bytes, uint32_t count) {
-    static_cast<Writer*>(self)->text.append(static_cast<const char*>(bytes), count);
-    return 1;
-  };
-  Writer writer{{Popup_Write}, {}};
   popup.isUnsaved = true;
-  return ControlDid(Document_GetTxr(popup.document, &writer)) ? std::optional(std::move(writer.text))
-                                                              : std::nullopt;
+  return TextOf(popup.document);
+}
+
+// What was typed may have been taken back, or deleted again.
+bool IsTextChanged(tagPOPUP& popup) {
+  if (!popup.isUnsaved && Document_IsRecordDirty(popup.document) != 1) return false;
+  const std::optional<std::string> text = TakeText(popup);
+  return !text || text != popup.openedText;
 }
 
 bool IsSameLink(const tagTAVLINKA& a, const tagTAVLINKA& b) {
@@ -140,6 +138,19 @@ bool SaveEndNote(tagPOPUP& popup) {
 
 }  // namespace
 
+std::optional<std::string> TextOf(ZWND document) {
+  struct Writer : tagTAVWRITE {
+    std::string text;
+  };
+  const auto Popup_Write = [](tagTAVWRITE* self, const void* bytes, uint32_t count) {
+    static_cast<Writer*>(self)->text.append(static_cast<const char*>(bytes), count);
+    return 1;
+  };
+  Writer writer{{Popup_Write}, {}};
+  return ControlDid(Document_GetTxr(document, &writer)) ? std::optional(std::move(writer.text))
+                                                        : std::nullopt;
+}
+
 bool CanClose(tagPOPUP& popup) {
   const char* kind = GetKindText(popup.kind);
   const auto refuse = [&] {
@@ -149,8 +160,7 @@ bool CanClose(tagPOPUP& popup) {
   // The records of an end note are edited where they stand.
   const bool isEndNote = popup.kind == kEndNotePopup;
   if (isEndNote && !TavView_FlushDocument(popup.document)) return *uikit::Brevio_GetError() && refuse();
-  const bool isTextChanged = !isEndNote && (popup.isUnsaved || Document_IsRecordDirty(popup.document) == 1);
-  if (!isTextChanged && !popup.isCaptionChanged) return true;
+  if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;
 
   const std::string question = uikit::FormatString(10179, {popup.caption.empty() ? kind : popup.caption});
   const int answer = Dlg_MessageBox(popup.window, question, kind, kBoxYesNoCancel | kIconWarning);
