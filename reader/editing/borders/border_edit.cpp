@@ -43,11 +43,4 @@ BorderPreset PresetOf(Bordered kind, int index) {
   return {row.name, border};
 }
 
-tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border) {
-  for (tagTAVBORDER& line : border.lines) {
-    if (line.width == 0) line.color = TAVCOLOR_SPECIAL;
-  }
-  return border;
-}
-
 }  // namespace reader

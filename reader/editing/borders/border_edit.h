@@ -22,9 +22,6 @@ struct BorderPreset {
 constexpr int kPresetCount = 6;
 BorderPreset PresetOf(Bordered kind, int index);
 
-// A line that is not there has no colour worth keeping: when it gets a width, it is to be automatic.
-tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border);
-
 // Some sides of a border that is being edited.
 class SelectedSides {
  public:

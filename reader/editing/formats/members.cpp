@@ -114,6 +114,13 @@ void CopyMembers(const Format& from, uint32_t members, Format* to) {
   to->mask = (to->mask & ~members) | (from.mask & members);
 }
 
+tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border) {
+  for (tagTAVBORDER& line : border.lines) {
+    if (line.width == 0) line.color = TAVCOLOR_SPECIAL;
+  }
+  return border;
+}
+
 template <class Format>
 tagFULLBORDER BorderOf(const Format& format) {
   uint32_t given = kEveryMember;
@@ -128,7 +135,7 @@ tagFULLBORDER BorderOf(const Format& format) {
 
 template <class Format>
 void PutBorder(const tagFULLBORDER& border, Format* format) {
-  tagFULLBORDER whole = BorderOf(*format);
+  tagFULLBORDER whole = WithAutomaticAbsentLines(BorderOf(*format));
   CopyMembers(border, border.mask, &whole);
   uint32_t given = 0;
   ForEachBorderMember(whole, *format, [&](uint32_t members, uint32_t bit, auto& inBorder, auto& inFormat) {

@@ -68,10 +68,13 @@ struct PictureSize {
 template <class Format>
 void CopyMembers(const Format& from, uint32_t members, Format* to);
 
+// A line that is not there has no colour worth keeping: when it gets a width, it is to be automatic.
+tagFULLBORDER WithAutomaticAbsentLines(tagFULLBORDER border);
+
 // For tagTAVPARA, tagTAVTABLE, tagTAVCELL and tagTAVXPICTURE, which gives all that it has.
 template <class Format>
 tagFULLBORDER BorderOf(const Format& format);
-// Takes over what the border gives. The rest of a line stays.
+// Takes over what the border gives. The rest of a line stays, if there was one.
 template <class Format>
 void PutBorder(const tagFULLBORDER& border, Format* format);
 

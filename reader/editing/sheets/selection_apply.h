@@ -33,7 +33,6 @@ auto ApplyBorderWith(ZWND document, int32_t (*change)(ZWND, void (*)(void*, Form
                      uint32_t caption) {
   return [=](const FormatChange<tagFULLBORDER>& border, ZWND page) {
     const auto put = [](void* user, Format* format) {
-      PutBorder(WithAutomaticAbsentLines(BorderOf(*format)), format);
       format->mask = 0;
       PutBorder(*static_cast<const tagFULLBORDER*>(user), format);
     };

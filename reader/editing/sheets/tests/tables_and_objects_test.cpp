@@ -103,6 +103,34 @@ TEST_F(TablesAndObjects, APictureIsSizedByItsSidesOrItsScale) {
   EXPECT_EQ(std::pair(framed.width, framed.bottomBorder.width), std::pair(16384, 30));
 }
 
+TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
+  book_->AddPicture("Map", 16384, 1001);
+  Show({"{picture Map 0 0}", kTwoCells});
+  Select(0, 0, 1);
+  const PageSteps give_width = [](ZWND page) {
+    EXPECT_EQ(Dlg_Text(page, 175), "None");
+    TypeInto(page, 100, "0.1");
+    EXPECT_EQ(Dlg_Text(page, 175), "Automatic");
+  };
+  const tagTAVBORDER absent{.color = 0xFF};
+  tagTAVXPICTURE picture{.size = sizeof picture};
+  Document_GetPicture(document_, &picture, nullptr, nullptr, nullptr);
+  picture.leftBorder = picture.topBorder = picture.rightBorder = picture.bottomBorder = absent;
+  ASSERT_EQ(Document_SetPicture(document_, &picture), 0);
+  picture = FormatPicture(2, give_width);
+  EXPECT_EQ(std::pair(picture.leftBorder.width, picture.leftBorder.color), std::pair(144, TAVCOLOR_SPECIAL));
+
+  Select(1, 0, 0);
+  tagTAVTABLE table = Table();
+  table.mask = TAVTABLE_LEFTBORDER | TAVTABLE_TOPBORDER | TAVTABLE_RIGHTBORDER | TAVTABLE_BOTTOMBORDER |
+               TAVTABLE_ROWBORDER | TAVTABLE_COLUMNBORDER;
+  table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = absent;
+  table.rowBorder = table.columnBorder = absent;
+  ASSERT_EQ(Document_SetTableFormat(document_, &table), 0);
+  FormatTable(TablePage::kTableBorder, give_width);
+  EXPECT_EQ(std::pair(Table().leftBorder.width, Table().leftBorder.color), std::pair(144, TAVCOLOR_SPECIAL));
+}
+
 TEST_F(TablesAndObjects, AnEmbeddedObjectShowsAnIconAndTheFileThatItCameFrom) {
   tagTAVOBJECT* object = nullptr;
   tagTAVID& id = book_->names["Sheet"];
