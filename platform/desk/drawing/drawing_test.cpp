@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <QStyleOption>
 #include <clocale>
 #include <numeric>
 
 #include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
+#include "platform/desk/windows/themed_style.h"
 
 namespace desk::test {
 namespace {
@@ -136,6 +139,19 @@ TEST_F(DrawingTest, PicturesKeepTransparencyShrinkSmoothlyAndTakeThePalettesColo
   EXPECT_EQ(as_one_pixel(square), 0xFFFCFCFC);
   EXPECT_EQ(as_one_pixel(square, {.disabled = true}), 0xFF75787B);
   EXPECT_EQ(as_one_pixel(square, {.ink = Rgb(1, 2, 3)}), 0xFF010203);
+}
+
+TEST_F(DrawingTest, APictureInAMarkedMenuEntryTakesTheColorOfItsText) {
+  UseThemedStyle();
+  QStyleOptionMenuItem entry;
+  entry.rect = {0, 0, 200, 24};
+  entry.state = QStyle::State_Enabled | QStyle::State_Selected;
+  entry.icon = ToIcon(Picture::FromBytes(kSquare));
+  const std::vector<uint32_t> pixels = Drawn({200, 24}, [&](ZDC dc) {
+    QApplication::style()->drawControl(QStyle::CE_MenuItem, &entry, Draw_Painter(dc));
+  });
+  EXPECT_EQ(std::ranges::count(pixels, 0xFFFFFFFF), 16 * 16);
+  QApplication::setStyle("Fusion");
 }
 
 }  // namespace

@@ -11,6 +11,11 @@
 namespace desk {
 namespace {
 
+// The toolkit asks for the form that an icon has under the pointer, which in a menu lies on the highlight.
+QIcon OnHighlight(const QIcon& icon, const QPainter& painter, int side) {
+  return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
+}
+
 class ThemedStyle : public QProxyStyle {
  public:
   using QProxyStyle::QProxyStyle;
@@ -55,6 +60,17 @@ class ThemedStyle : public QProxyStyle {
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5));
     painter->restore();
+  }
+
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    if (const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        entry && element == CE_MenuItem && entry->state & State_Selected && !entry->icon.isNull()) {
+      QStyleOptionMenuItem marked = *entry;
+      marked.icon = OnHighlight(entry->icon, *painter, pixelMetric(PM_SmallIconSize, option, widget));
+      return QProxyStyle::drawControl(element, &marked, painter, widget);
+    }
+    QProxyStyle::drawControl(element, option, painter, widget);
   }
 
   // A palette that names no colour for the hint in an empty field leaves it black, also on a dark ground.

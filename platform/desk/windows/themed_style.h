@@ -3,8 +3,10 @@
 // palette.
 #pragma once
 
+#include "platform/desk/types.h"
+
 namespace desk {
 
-void UseThemedStyle();
+DESK_EXPORT void UseThemedStyle();
 
 }  // namespace desk
