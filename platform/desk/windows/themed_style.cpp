@@ -16,6 +16,23 @@ QIcon OnHighlight(const QIcon& icon, const QPainter& painter, int side) {
   return icon.pixmap({side, side}, painter.device()->devicePixelRatio(), QIcon::Selected);
 }
 
+// The toolkit only shades the other tabs, which nobody sees in dark colours.
+void MarkTab(const QStyleOptionTab& tab, QPainter& painter) {
+  constexpr int kThickness = 2;
+  QRect line = tab.rect.adjusted(1, 1, -1, -1);
+  switch (tab.shape) {
+    case QTabBar::RoundedNorth:
+      line.setHeight(kThickness);
+      break;
+    case QTabBar::RoundedSouth:
+      line.setTop(line.bottom() + 1 - kThickness);
+      break;
+    default:
+      return;
+  }
+  painter.fillRect(line, tab.palette.color(QPalette::Highlight));
+}
+
 class ThemedStyle : public QProxyStyle {
  public:
   using QProxyStyle::QProxyStyle;
@@ -71,6 +88,8 @@ class ThemedStyle : public QProxyStyle {
       return QProxyStyle::drawControl(element, &marked, painter, widget);
     }
     QProxyStyle::drawControl(element, option, painter, widget);
+    if (element == CE_TabBarTabShape && option->state & State_Selected && baseStyle()->name() == "fusion")
+      MarkTab(*static_cast<const QStyleOptionTab*>(option), *painter);
   }
 
   // A palette that names no colour for the hint in an empty field leaves it black, also on a dark ground.
