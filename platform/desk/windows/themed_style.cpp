@@ -64,18 +64,22 @@ class ThemedStyle : public QProxyStyle {
     return QProxyStyle::standardIcon(which, option, widget);
   }
 
-  // The toolkit's own style draws dark outlines whatever the palette, so that an empty box vanishes in a dark
-  // list.
+  // The toolkit's own style draws dark outlines whatever the palette, so that an empty box vanishes on a
+  // dark ground.
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override {
     QProxyStyle::drawPrimitive(element, option, painter, widget);
     const bool is_dark =
         option->palette.color(QPalette::Text).lightness() > option->palette.color(QPalette::Base).lightness();
-    if (element != PE_IndicatorCheckBox || !is_dark || baseStyle()->name() != "fusion") return;
+    const bool is_box = element == PE_IndicatorCheckBox;
+    if (!(is_box || element == PE_IndicatorRadioButton) || !is_dark || baseStyle()->name() != "fusion")
+      return;
+    const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
     painter->save();
     painter->setPen(option->palette.color(QPalette::Disabled, QPalette::Text));
     painter->setBrush(Qt::NoBrush);
-    painter->drawRect(QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5));
+    painter->setRenderHint(QPainter::Antialiasing, !is_box);
+    is_box ? painter->drawRect(outline) : painter->drawEllipse(outline);
     painter->restore();
   }
 
