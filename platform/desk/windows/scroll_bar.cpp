@@ -1,6 +1,7 @@
 #include "platform/desk/windows/scroll_bar.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QWheelEvent>
 
 #include "platform/desk/windows/application.h"
@@ -18,7 +19,6 @@ ScrollBar* BarOf(ZWND window, Bar bar) {
 }  // namespace
 
 ScrollBar::ScrollBar(Qt::Orientation orientation, QWidget* parent) : QScrollBar(orientation, parent) {
-  // Else its thumb would fill it, and its arrows look as if they led somewhere.
   connect(this, &QScrollBar::rangeChanged, this, [this](int first, int last) { setEnabled(first < last); });
   setRange(0, 0);
   setContextMenuPolicy(Qt::PreventContextMenu);
@@ -53,6 +53,12 @@ void ScrollBar::Report(uint32_t code, int position) {
     const ZWND bar = Wnd_FromWidget(this);
     Wnd_Send(Wnd_GetParent(bar), message, ScrollParam(code, position), reinterpret_cast<intptr_t>(bar));
   }
+}
+
+// Without anything to scroll, a thumb and arrows would look as if they led somewhere.
+void ScrollBar::paintEvent(QPaintEvent* event) {
+  if (minimum() < maximum()) return QScrollBar::paintEvent(event);
+  QPainter(this).fillRect(event->rect(), palette().color(QPalette::Active, QPalette::Base));
 }
 
 void ScrollBar::wheelEvent(QWheelEvent* event) {

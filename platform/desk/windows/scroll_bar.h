@@ -15,6 +15,7 @@ class ScrollBar : public QScrollBar {
   void SetPosition(int position);
 
  protected:
+  void paintEvent(QPaintEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
 

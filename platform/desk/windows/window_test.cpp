@@ -248,7 +248,9 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   EXPECT_EQ(Wnd_GetScrollPosition(window, Bar::kVertical), 1'000'000);
 
   Wnd_SetScrollRange(window, Bar::kVertical, {0, 0});
-  EXPECT_FALSE(Wnd_Widget(window)->findChildren<QScrollBar*>().last()->isEnabled());
+  QScrollBar* bar = Wnd_Widget(window)->findChildren<QScrollBar*>().last();
+  EXPECT_FALSE(bar->isEnabled());
+  EXPECT_THAT(FromQt(bar->grab().toImage()).Pixels(), testing::Each(0xFFFFFFFF));  // no thumb, no arrows
   Wnd_ShowScrollBar(window, Bar::kVertical, false);
   EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
 }
