@@ -57,8 +57,12 @@ QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all
 }  // namespace
 
 void PaintGround(QWidget* ground, const QRect& area) {
-  constexpr int kDarker = 125;
-  QPainter(ground).fillRect(area, ground->palette().color(QPalette::Window).darker(kDarker));
+  constexpr float kShare = 0.07f;
+  QColor tint = ground->palette().color(QPalette::WindowText);
+  tint.setAlphaF(kShare);
+  QPainter painter(ground);
+  painter.fillRect(area, ground->palette().color(QPalette::Window));
+  painter.fillRect(area, tint);
 }
 
 FrameWindow::FrameWindow() {
