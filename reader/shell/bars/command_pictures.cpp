@@ -26,14 +26,14 @@ constexpr char kMinus[] = "list-remove", kHits[] = "edit-find", kLink[] = "inser
 // clang-format off
 constexpr Cell kMainCells[] = {
     {3, "bookmarks"}, {5, "edit-clear-all"}, {7, "insert-table"}, {9, "draw-highlight"},
-    {11, "document-open-folder"}, {12, "go-down-search"}, {13, "note"}, {15, "go-up-search"}, {16, "view-filter"},
+    {11, "document-open-folder"}, {12, "go-down-search"}, {13, "note"}, {15, "go-up-search"}, {16, "view-form", kHits},
     {17, "view-form"}, {18, "edit-find"}, {19, "view-list-text", kHits}, {20, "zoom-in"}, {21, "view-history"},
     {22, "tool-measure"}, {24, "document-new"}, {25, "document-open"}, {26, "document-print"}, {27, "edit-cut"},
     {28, "edit-copy"}, {29, "edit-paste"}, {30, "document-save"}, {32, "format-text-code"},
     {33, "format-text-bold"}, {34, "format-text-italic"}, {35, "format-text-underline"}, {36, "draw-text"},
     {37, "edit-table-cell-merge"}, {38, "edit-table-cell-split"}, {39, "configure"}, {41, "view-list-icons", "configure"},
     {42, "format-border-set-external"}, {43, "cell_edit"}, {44, "document-export"}, {45, "document-import"},
-    {46, "viewimage", kLink}, {48, "insert-image"}, {49, "tag"}, {50, "tag-delete"}, {51, "go-jump"},
+    {46, "viewimage", kLink}, {48, "insert-image"}, {49, "tag"}, {50, "tag-delete"}, {51, "add-placemark"},
     {52, "object-group"}, {53, "object-ungroup"}, {54, "edit-table-delete-row"}, {55, "edit-table-delete-column"},
     {56, "edit-table-insert-column-right"}, {57, "edit-table-insert-row-below"}, {58, "view-visible"},
     {60, "window-duplicate"}, {61, "view-split-top-bottom"}, {63, "flag"}, {65, "remove-link"},
