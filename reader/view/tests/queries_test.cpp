@@ -47,6 +47,11 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(Wnd_GetFocus(), Text());
   EXPECT_EQ(Status()[2], "Query: nothing");
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
+
+  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red");
+  constexpr ZPOINT kMagnifier{14, 14};
+  Click(QueryBox(), kMagnifier);
+  EXPECT_EQ(Status()[2], "Query: red");
 }
 
 TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {

@@ -1,5 +1,6 @@
 #include "reader/view/toolbar/toolbar_controls.h"
 
+#include <QAction>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -114,7 +115,13 @@ ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
 
 ZWND CreateQueryTool() {
   const ZWND box = CreateBox(kCmdQueryTool, 250, 4095);
-  const QLineEdit* field = static_cast<QComboBox*>(Wnd_Widget(box))->lineEdit();
+  QLineEdit* field = static_cast<QComboBox*>(Wnd_Widget(box))->lineEdit();
+  QAction* search = field->addAction(ToIcon(Picture::FromTheme("edit-find")), QLineEdit::LeadingPosition);
+  search->setText(field->placeholderText());
+  QObject::connect(search, &QAction::triggered, field, [box, field] {
+    field->setFocus();
+    Wnd_NotifyParent(box, kBoxAccepted);
+  });
   const auto tell = [] {
     Dlg_MessageBox(Frame_GetWindow(), uikit::FastString(10387), uikit::Brevio_GetTitle());
   };
