@@ -32,14 +32,13 @@ QStringList NamesOf(const Tools& tools) {
   return names;
 }
 
-// The theme draws files with dark lines, also for dark windows.
-QPixmap Lighten(const QPixmap& picture) {
-  constexpr float kLeastLightness = 0.7F;
+// The theme draws files with dark lines, also for dark windows and selected rows.
+QPixmap Lighten(const QPixmap& picture, float least_lightness) {
   QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
   for (int y = 0; y < image.height(); ++y) {
     for (int x = 0; x < image.width(); ++x) {
       QColor color = image.pixelColor(x, y);
-      color.setHslF(color.hslHueF(), color.hslSaturationF(), std::max(color.lightnessF(), kLeastLightness),
+      color.setHslF(color.hslHueF(), color.hslSaturationF(), std::max(color.lightnessF(), least_lightness),
                     color.alphaF());
       image.setPixelColor(x, y, color);
     }
@@ -143,11 +142,13 @@ QIcon IconOf(const tagSOURCEFILENODE& source) {
       QMimeDatabase().mimeTypeForFile(desk::MixedToQt(source.path), QMimeDatabase::MatchExtension);
   QIcon icon = QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),
                                 style->standardIcon(QStyle::SP_FileIcon));
-  if (!desk::Style_IsDark()) return icon;
   constexpr QSize kWithoutPaper(16, 16), kWithPaper(32, 32);
-  QIcon light = icon.pixmap(kWithPaper);
-  light.addPixmap(Lighten(icon.pixmap(kWithoutPaper)));
-  return light;
+  constexpr float kOnDark = 0.7F, kOnHighlight = 0.9F;
+  const QPixmap lines = icon.pixmap(kWithoutPaper);
+  QIcon shown = icon.pixmap(kWithPaper);
+  shown.addPixmap(desk::Style_IsDark() ? Lighten(lines, kOnDark) : lines);
+  shown.addPixmap(Lighten(lines, kOnHighlight), QIcon::Selected);
+  return shown;
 }
 
 }  // namespace production
