@@ -3,12 +3,14 @@
 #include <QCollator>
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QStyledItemDelegate>
 #include <QTimer>
 #include <numeric>
 
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/style.h"
 #include "platform/path.h"
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
@@ -274,6 +276,15 @@ void CSourceList::ClearTypeCombo() {
   if (!editor) return;
   commitData(editor);
   closeEditor(editor, QAbstractItemDelegate::NoHint);
+}
+
+void CSourceList::paintEvent(QPaintEvent* event) {
+  QTreeView::paintEvent(event);
+  if (model_->hasIndex(0, 0)) return;
+  constexpr int kMargin = 6;
+  QPainter painter(viewport());
+  painter.setPen(desk::ToQColor(desk::Style_Color(desk::SystemColor::kDimText)));
+  painter.drawText(viewport()->rect().marginsRemoved(QMargins() + kMargin), Qt::TextWordWrap, Text(62492));
 }
 
 // What is typed is a name, whichever column was clicked.

@@ -26,6 +26,7 @@ class CSourceList : public QTreeView {
   void ClearTypeCombo();
 
  protected:
+  void paintEvent(QPaintEvent* event) override;
   void keyboardSearch(const QString& typed) override;
   void mousePressEvent(QMouseEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
