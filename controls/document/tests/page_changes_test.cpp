@@ -81,6 +81,8 @@ TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
   Show(Numbered(2));
   Sample().Remove(1);
   Sample().Remove(0);
+  EXPECT_THAT(Shown(), ElementsAre("Type here, or import files."));
+  Document_SetReadOnly(window_, 1);
   EXPECT_THAT(Shown(), IsEmpty());
   EXPECT_EQ(Document_GetRecordCount(window_), 1u);
   EXPECT_EQ(Document_NextHit(window_), 1);

@@ -172,6 +172,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void FollowScrolling(const Presented& before);
   void PlaceCaret();
   void Paint(ZDC surface, const ZRECT& area);
+  void PaintInvitation(ZDC surface);
   void LayOutSlice();
 
   // ---- scrolling.cpp ----

@@ -14,6 +14,7 @@ using namespace desk;
 namespace {
 
 constexpr std::chrono::milliseconds kIdleSlice{8};
+constexpr uint32_t kInvitationText = 2120;
 
 // The last record in view, when its lines are not all broken yet.
 RecordLayout* Unfinished(View& view) {
@@ -114,6 +115,18 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
   }
   if (const auto rects = is_object ? ObjectRectsAt(view_, selection.start) : std::nullopt)
     controls::SizeHandles_Draw(rects->frame, surface, kHandleSize, false);
+  if (view_.Records().IsEmptyPage()) PaintInvitation(surface);
+}
+
+// Beside the caret of an infobase that has no record yet.
+void DocumentWindow::PaintInvitation(ZDC surface) {
+  constexpr int32_t kGap = 4;
+  constexpr ZCOLOR kQuietInk = Rgb(110, 110, 110);
+  const std::optional<ZRECT> caret = view_.CaretRect();
+  if (!caret || options_.is_read_only || !editor_.GetStore().ShowsEveryRecord()) return;
+  const ZRECT line{caret->right + kGap, caret->top, view_.GetViewport().Size().width, caret->bottom};
+  const Font font = Font().WithSize(Font().Size() * zoom_ / 100);
+  Draw_Label(surface, font, line, controls::Ctl_Text(kInvitationText), kQuietInk, kEllipsis);
 }
 
 // A long record's lines are broken on, so that its scroll bar comes to tell the truth.
