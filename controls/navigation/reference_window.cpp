@@ -12,6 +12,7 @@ using namespace desk;
 namespace {
 
 constexpr uint32_t kNameText = 1102;
+constexpr int32_t kAir = 4;  // above the first line, while there is room
 
 }  // namespace
 
@@ -82,7 +83,7 @@ void ReferenceWindow::SetMargin(int32_t margin) {
 ZRECT ReferenceWindow::RectOfLine(size_t line) const {
   const ZRECT client = Wnd_GetClientRect(Window());
   const auto height = static_cast<int32_t>(std::ceil(FontAt(Zoom()).Height()));
-  const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, 0);
+  const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, kAir);
   return ZRECT::At({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
 }
 

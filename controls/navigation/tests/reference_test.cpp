@@ -15,7 +15,7 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
     EXPECT_EQ(Reference_Idle(window_, 0), 0);
     return PaintedTexts(window_);
   };
-  EXPECT_THAT(show(book_.records[1]), ElementsAre("5,12 Trees", "15,28 Oaks"));
+  EXPECT_THAT(show(book_.records[1]), ElementsAre("5,16 Trees", "15,32 Oaks"));
   EXPECT_EQ(show(book_.records[5]).back(), "25,36 Rowan");  // the top one is cut off
 
   tagTAVID clicked = {};
@@ -37,7 +37,7 @@ TEST_F(ReferenceTest, ItShowsTheHeadingsAboveARecordAndNeverAsksForMoreTime) {
   EXPECT_THAT(show(record), ElementsAre());
 
   // As a text does that shows the same page, and keeps its last record.
-  EXPECT_THAT(show(book_.records.back()), ElementsAre("5,12 Shrubs"));
+  EXPECT_THAT(show(book_.records.back()), ElementsAre("5,16 Shrubs"));
   for (size_t i = 0; i + 1 < book_.records.size(); ++i)
     TestBook::Ok(Tav_DestroyPageRecord(page_, &book_.records[i]));
   EXPECT_THAT(show(book_.records.back()), ElementsAre());
