@@ -297,9 +297,11 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   const auto part = [&](int32_t left, int32_t right) {
     return ZRECT{left, painter.rect.top, right, painter.rect.bottom};
   };
+  // Whoever has scrolled to the rest of a line sees it run on.
+  const double right = painter.onPaper ? painter.rect.right
+                       : sideways_ > 0 ? std::numeric_limits<double>::infinity()
+                                       : painter.rect.right - measures.margin;
   if (line.isContext) {
-    // On the screen the rest can be scrolled to.
-    const double right = painter.onPaper ? painter.rect.right : std::numeric_limits<double>::infinity();
     painter.Context(columns.text + measures.margin, ContextThatFits(line, measures, painter.rect.Width()),
                     right);
     return;
@@ -318,7 +320,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
     Style_DrawCheckBox(painter.surface, part(columns.box + measures.margin, columns.text - measures.margin),
                        BoxOf(line), painter.state);
   }
-  painter.Marked(columns.text + measures.margin, line.marked, painter.ink);
+  painter.Heading(columns.text + measures.margin, line.marked, right);
 }
 
 AccessItem ContentsWindow::Describe(const Line& line) const {
@@ -337,7 +339,7 @@ std::optional<Tip> ContentsWindow::TipAt(ZPOINT point) {
   const int32_t left = ColumnsOnScreen(*line).text + measures.margin;
   const ZRECT rect = RectOfLine(*index);
   const std::string text = line->isContext ? BetweenDots(line->marked) : line->marked.text;
-  if (left + measures.font.Width(text) <= rect.right) return std::nullopt;
+  if (left + measures.font.Width(text) <= rect.right - measures.margin) return std::nullopt;
   return Tip{text, rect,
              ZPOINT{left, rect.top + static_cast<int32_t>(
                                          std::lround((rect.Height() - measures.font.Height()) / 2))}};

@@ -5,6 +5,13 @@
 namespace controls {
 namespace {
 
+// How many characters have room.
+size_t Fitting(const desk::Font& font, std::string_view text, double room) {
+  size_t length = 0;
+  while (length < text.size() && (room -= font.Width(static_cast<uint8_t>(text[length]))) >= 0) ++length;
+  return length;
+}
+
 double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR color) {
   using desk::SystemColor;
   if (line.hits == LinePainter::Hits::kPlain) return line.Text(x, word, color);
@@ -66,12 +73,15 @@ double LinePainter::Marked(double x, const MarkedText& marked, ZCOLOR color, siz
   return Text(x, text.substr(done), color);
 }
 
+double LinePainter::Heading(double x, const MarkedText& marked, double right) const {
+  if (x + measures.font.Width(marked.text) <= right) return Marked(x, marked, ink);
+  const size_t length = Fitting(measures.font, marked.text, right - x - measures.font.Width(kDots));
+  return Text(Marked(x, marked, ink, length), kDots, ink);
+}
+
 double LinePainter::Context(double x, const MarkedText& marked, double right) const {
   if (marked.text.empty()) return Text(x, kDots, dimInk);
-  size_t length = 0;
-  for (double room = right - x - 2 * measures.font.Width(kDots); length < marked.text.size(); ++length) {
-    if ((room -= measures.font.Width(static_cast<uint8_t>(marked.text[length]))) < 0) break;
-  }
+  const size_t length = Fitting(measures.font, marked.text, right - x - 2 * measures.font.Width(kDots));
   return Text(Marked(Text(x, kDots, dimInk), marked, dimInk, length), kDots, dimInk);
 }
 

@@ -37,6 +37,8 @@ struct LinePainter {
   double Text(double x, std::string_view text, ZCOLOR color) const;
   // Only its first `length` characters.
   double Marked(double x, const MarkedText& marked, ZCOLOR color, size_t length = std::string::npos) const;
+  // When it does not end before `right`, dots take the place of its last characters.
+  double Heading(double x, const MarkedText& marked, double right) const;
   // Between dots, dimmed, and cut so that the last dots end before `right`.
   double Context(double x, const MarkedText& marked, double right) const;
 

@@ -92,7 +92,7 @@ TEST_F(ContentsTest, ItFollowsQueriesRecordsAndTheEndOfThePage) {
   book_.Ask("scrub");
   Contents_SetShowHeadingsWithHits(window_, true);
   Contents_SetKwic(window_, 3);
-  EXPECT_THAT(Lines(), ElementsAre("1|Shrubs", testing::StartsWith("...|scrub| oak 1985")));
+  EXPECT_THAT(Lines(), ElementsAre("1|Shrubs", testing::StartsWith("...|scrub| o")));
   EXPECT_EQ(TipAt(window_, PointOn("scrub")), "...scrub oak 1985...");
   EXPECT_EQ(TipAt(window_, PointOn("Shrubs")), "");
 
@@ -167,6 +167,17 @@ TEST_F(ContentsTest, ScrollBarsReachOnlyAsFarAsTheLines) {
   Type("-");
   Press(VK_HOME);
   EXPECT_THAT((std::array{range(Bar::kVertical), range(Bar::kHorizontal)}), ElementsAre(0, 0));
+}
+
+TEST_F(ContentsTest, AHeadingThatIsCutSaysSoUntilTheUserScrollsToTheRest) {
+  book_.Add(1, "Trees of the northern woods");
+  book_.Add(1, "Shrubs");
+  book_.Save();
+  Show({200, 200});
+  EXPECT_THAT(Lines(), ElementsAre(testing::MatchesRegex("Trees[a-z ]*\\|\\.\\.\\."), "Shrubs"));
+  EXPECT_EQ(TipAt(window_, PointOn("Shrubs") - ZPOINT{0, 16}), "Trees of the northern woods");
+  Press(VK_RIGHT);
+  EXPECT_THAT(Lines(), ElementsAre("Trees of the northern woods", "Shrubs"));
 }
 
 // Scrolling moves pixels and paints only what is new; the result must be the same.
