@@ -12,14 +12,10 @@ using namespace desk;
 
 namespace {
 
-constexpr uint32_t kNoPicturesText = 74, kNameText = 1100;
-constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION,
-                                       CONTENTS_EVENT_KEYDOWN,
-                                       CONTENTS_EVENT_CHAR,
-                                       CONTENTS_EVENT_KEYUP,
-                                       kContentsWallpaper,
-                                       AccessRole::kTree,
-                                       kNameText};
+constexpr uint32_t kNoPicturesText = 74, kNameText = 1100, kEmptyText = 1110;
+constexpr RowWindow::Traits kTraits = {
+    CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR, CONTENTS_EVENT_KEYUP,
+    kContentsWallpaper,       AccessRole::kTree,      kNameText,           kEmptyText};
 constexpr uint32_t kMostHitsShown = 999;
 constexpr std::string_view kManyHits = ">999";
 

@@ -12,10 +12,10 @@ using namespace desk;
 
 namespace {
 
-constexpr uint32_t kNameText = 1101;
+constexpr uint32_t kNameText = 1101, kEmptyText = 1111;
 constexpr RowWindow::Traits kTraits = {
     HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR, HITLIST_EVENT_KEYUP,
-    kHitListWallpaper,       AccessRole::kList,     kNameText};
+    kHitListWallpaper,       AccessRole::kList,     kNameText,          kEmptyText};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kFullWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // of the part of a bar that the weight leaves empty

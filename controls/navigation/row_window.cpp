@@ -213,6 +213,7 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
   const ZRECT list = ListArea();
   Wallpaper_Paint(GetWallpaper(), surface, area, ScrolledSideways(), state.scrolled * measures.height);
 
+  if (rows_->Page() && view_.IsEmpty()) PaintEmptyText(surface);
   const std::vector<ShownLine> lines =
       view_.Lines((area.bottom - list.top + measures.height - 1) / measures.height);
   const uint32_t focus = Wnd_GetFocus() == Window() ? kStateFocused : 0;
@@ -234,6 +235,13 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
     PaintLine(painter, *lines[i]);
     if (selected && focus) Style_DrawFocus(surface, painter.rect, painter.state);
   }
+}
+
+void RowWindow::PaintEmptyText(ZDC surface) const {
+  const LineMeasures measures = Measures();
+  const ZRECT box = ListArea().Inflated(-2 * measures.margin, -measures.margin);
+  Draw_Label(surface, measures.font, box, Ctl_Text(traits_.emptyText), InkFor(surface, SystemColor::kDimText),
+             kWrap | kAlignTop);
 }
 
 AccessInfo RowWindow::DescribeAll() {

@@ -17,6 +17,7 @@ class RowWindow : public PageWindow {
     const char* wallpaper;
     desk::AccessRole role;
     uint32_t nameText;
+    uint32_t emptyText;  // what will stand there
   };
 
   intptr_t Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
@@ -84,6 +85,7 @@ class RowWindow : public PageWindow {
 
  private:
   void Paint(ZDC surface, const ZRECT& area);
+  void PaintEmptyText(ZDC surface) const;
   bool HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam);
   desk::AccessInfo DescribeAll();
 

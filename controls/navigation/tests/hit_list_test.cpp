@@ -132,6 +132,13 @@ TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
   HitList_SetEventHandler(window_, nullptr, nullptr);
 }
 
+TEST_F(HitListTest, WithoutHitsItSaysWhatWillStandThere) {
+  book_.Ask("");
+  EXPECT_THAT(Lines(), ElementsAre("What a search finds is listed here."));
+  book_.Ask("oak");
+  EXPECT_EQ(Lines().size(), 3u);
+}
+
 TEST_F(HitListTest, APartitionGivesItsHeadingsAndRankingItsWeights) {
   const tagHITLISTCOLUMN partition = {28, 100, HITLIST_COLUMN_PARTITION};
   HitList_SetRankDisplay(window_, HITLIST_RANK_NUMBER);
