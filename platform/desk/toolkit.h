@@ -64,7 +64,7 @@ DESK_EXPORT void Draw_WithPainter(QPainter& painter, const std::function<void(ZD
 
 DESK_EXPORT QFont ToQt(const Font& font);
 DESK_EXPORT Font FromQt(const QFont& font);
-// The ground behind child windows is darker than they are, in dark colours too.
+// The ground behind child windows stands out a little from them, in light colours and in dark ones.
 DESK_EXPORT void PaintGround(QWidget* ground, const QRect& area);
 
 // The icon follows the palette, and has a disabled form.
