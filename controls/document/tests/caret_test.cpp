@@ -61,6 +61,14 @@ TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
   Expect({{VK_DOWN, 0, "3:1"}});
 }
 
+TEST_F(Keys, SpacePagesWhereNothingCanBeTyped) {
+  Show(Numbered(35));
+  PutCaret(2, 1);
+  Expect({{VK_SPACE, 0, "2:2"}, {VK_BACK, 0, "2:1"}});
+  Document_SetReadOnly(window_, 1);
+  Expect({{VK_SPACE, 0, "11:1"}, {VK_SPACE, 0, "20:1"}, {VK_SPACE, kWithShift, "11:1"}});
+}
+
 TEST_F(Keys, MoveAndSelectInTables) {
   // a b c
   // d . e

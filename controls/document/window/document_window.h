@@ -154,7 +154,9 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   std::string GeneratedText(uint8_t kind) override;
 
   // ---- editing.cpp ----
+  uint32_t FindMissingRight(Right right) const;
   void NeedRight(Right right) const;
+  bool MayType() const;
   // Those that have not failed before.
   void WriteBack(const LoadedRecord* except = nullptr);
   // All of them, before they are let go.

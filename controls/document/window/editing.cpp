@@ -4,7 +4,8 @@
 
 namespace document {
 
-void DocumentWindow::NeedRight(Right right) const {
+// The text of the refusal, or 0.
+uint32_t DocumentWindow::FindMissingRight(Right right) const {
   struct Rule {
     uint32_t any_of;
     uint32_t refusal;
@@ -16,13 +17,21 @@ void DocumentWindow::NeedRight(Right right) const {
                              {TAV_RIGHT_COPY, 112}};
   if (right == Right::kText) right = binding_.Page() ? Right::kWrite : Right::kNotes;
   const Rule& rule = kRules[static_cast<size_t>(right)];
-  if (binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.any_of))
-    controls::Fail(ZRCTRL_FAILED, rule.refusal);
+  const bool is_missing = binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.any_of);
+  return is_missing ? rule.refusal : 0;
+}
+
+void DocumentWindow::NeedRight(Right right) const {
+  if (const uint32_t refusal = FindMissingRight(right)) controls::Fail(ZRCTRL_FAILED, refusal);
 }
 
 void DocumentWindow::NeedEditable(Right right) const {
   NeedRight(right);
   if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, controls::kReadOnlyText);
+}
+
+bool DocumentWindow::MayType() const {
+  return !options_.is_read_only && FindMissingRight(Right::kText) == 0;
 }
 
 void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work) {

@@ -94,6 +94,10 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
     Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
     return true;
   }
+  if (character == ' ' && !MayType()) {
+    Operate([this] { MoveByPage(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
+    return true;
+  }
   const bool is_control = character == kTab || character == kBackspace;
   if (!is_control && (character < ' ' || character == kDeleteCharacter)) return false;
   const std::optional<char> byte =
