@@ -82,17 +82,6 @@ bool FlushDocuments(KxMsgProc reader, tagTAV* infobase) {
   return Kx_EnumViews(reader, flush, reinterpret_cast<uintptr_t>(&context));
 }
 
-// Gives the text of a failure.
-std::optional<std::string> ImportBehindCaret(tagTOOLSESSION* tools, ZWND document, const Source& source) {
-  tagTAVPAGE* page = Document_GetBinderPage(document);
-  tagTAVID caret;
-  const bool hasCaret = Tav_GetRecordID(page, Document_GetCaretRecord(document), &caret) == 0;
-  const reader::QuietInfobase quiet(Tav_GetBinderPageTav(page));
-  return reader::ImportRecords(tools, page, hasCaret ? &caret : nullptr, [&](tagFLTSESSION* session) {
-    return TavFlt_ImportFileA(session, source.filter.c_str(), source.url.c_str());
-  });
-}
-
 bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& source) {
   const ZWND document = Kx_GetControl(reader, view, KX_CONTROL_DOCUMENT);
   tagDOCUMENTVIEWPOS place;
@@ -103,17 +92,22 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
   const std::string shown = flt::WithoutPassword(source.url);
   reader::LoggedErrors errors(tools, FLTLOG_WARNING);  // pictures that are missing
   StatusDialog status(tools, shown);
-  std::optional<std::string> failure;
+  reader::ImportedRecords imported;
+  const auto import = [&] {
+    imported = reader::ImportRecords(tools, document, [&](tagFLTSESSION* session) {
+      return TavFlt_ImportFileA(session, source.filter.c_str(), source.url.c_str());
+    });
+  };
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(document, 0);
-  if (!status.Run(view, [&] { failure = ImportBehindCaret(tools, document, source); }))
-    failure = flt::Messages(tools).ResultText(TFERR_NO_LIBRARY);
-  if (Document_Refresh(document) != ZRCTRL_OK && !failure) failure = ZrCtrl_GetErrorA();
+  if (!status.Run(view, import)) imported.failure = flt::Messages(tools).ResultText(TFERR_NO_LIBRARY);
+  if (Document_Refresh(document) != ZRCTRL_OK && !imported.failure) imported.failure = ZrCtrl_GetErrorA();
   Document_SetViewPos(document, &place);
+  reader::ShowImported(document, imported);
   Document_SetUpdate(document, 1);
 
-  if (failure) {
-    desk::Dlg_MessageBox(view, *failure, FastString(kFailed), desk::kIconWarning);
+  if (imported.failure) {
+    desk::Dlg_MessageBox(view, *imported.failure, FastString(kFailed), desk::kIconWarning);
   } else if (!status.WasCancelled()) {
     errors.Show(view, FastString(kTitle), shown);
   }

@@ -60,14 +60,16 @@ class UrlFetch : public DeskTest {
   const uikit::Key filter_ = tagTOOLSESSION().tools.Sub("FromFlt\\HTMLRemote");
 };
 
-TEST_F(UrlFetch, APageComesBehindTheRecordAtTheCaretAndWhatIsMissingIsNamed) {
+TEST_F(UrlFetch, PagesComeOneBehindTheOtherAndWhatIsMissingIsNamed) {
   server_.Serve("/%C3%BC", "<h4>head</h4>text<img src=gone.gif>");
+  server_.Serve("/next", "<p>next");
   OnMessage();
   Import('"' + server_.Address("/\xC3\xBC") + '"');
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("gone.gif")));
+  Import(server_.Address("/next"));
   std::string painted;
   for (const std::string& text : PaintedTexts(view_->document)) painted += text;
-  EXPECT_THAT(painted, testing::ContainsRegex("first.*head.*text.*last"));
+  EXPECT_THAT(painted, testing::ContainsRegex("head.*text.*next.*first.*last"));
 }
 
 TEST_F(UrlFetch, NoRecordIsLeftWhenNothingComes) {

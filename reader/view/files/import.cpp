@@ -23,18 +23,8 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
   return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
 }
 
-// None at the very start of the text.
-std::optional<tagTAVID> RecordAtCaret(const tagTAVVIEW& view) {
-  const uint32_t record = Document_GetCaretRecord(view.document);
-  tagTAVID id;
-  if ((record == 0 && Document_GetCaretPos(view.document) == 0) ||
-      Tav_GetRecordID(view.documentPage, record, &id) != 0)
-    return std::nullopt;
-  return id;
-}
-
 bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen,
-                LoggedErrors* errors) {
+                LoggedErrors* errors, ImportedRecords* imported) {
   std::optional<std::string> filter = tools.keys[chosen.filter];
   if (filter->empty()) filter = DetectFilter(tools, chosen.path);
   if (!filter) return Brevio_Fail(10402, {chosen.path, FastString(10659)});
@@ -44,16 +34,13 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
   if (!progress) return Brevio_Fail(10250);
   TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
 
-  const std::optional<tagTAVID> after = RecordAtCaret(view);
-  const QuietInfobase quiet(view.infobase.get());
-  const auto failure = ImportRecords(
-      tools.session.get(), view.documentPage, after ? &*after : nullptr, [&](tagFLTSESSION* session) {
-        const int32_t result = TavFlt_ImportFileA(session, filter->c_str(), chosen.path.c_str());
-        return progress->WasCancelled() ? TFERR_CANCELLED : result;
-      });
+  *imported = ImportRecords(tools.session.get(), view.document, [&](tagFLTSESSION* session) {
+    const int32_t result = TavFlt_ImportFileA(session, filter->c_str(), chosen.path.c_str());
+    return progress->WasCancelled() ? TFERR_CANCELLED : result;
+  });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
   if (progress->WasCancelled()) errors->Forget();
-  return !failure || Brevio_Fail(10402, {chosen.path, *failure});
+  return !imported->failure || Brevio_Fail(10402, {chosen.path, *imported->failure});
 }
 
 }  // namespace
@@ -80,12 +67,14 @@ EXECUTE_PROC(TavView_DoImport) {
   // Until it has caught up, the document must not read records by their former places.
   Document_SetUpdate(view->document, 0);
   LoggedErrors errors(tools->session.get());
-  bool succeeded = ImportFile(*view, *tools, request, &errors);
+  ImportedRecords imported;
+  bool succeeded = ImportFile(*view, *tools, request, &errors, &imported);
   {
     const desk::WaitCursor waiting;
     TavView_LoadInfobaseFont(view);
     succeeded = succeeded && TavView_Refresh(view);
     Document_SetViewPos(view->document, &place);
+    ShowImported(view->document, imported);
     Document_SetUpdate(view->document, 1);
   }
   if (succeeded) errors.Show(window, FastString(10396), request.path);

@@ -5,6 +5,21 @@
 namespace reader {
 namespace {
 
+// While it lives, the panes hear nothing of the many new records. They then catch up at once.
+class QuietInfobase {
+ public:
+  explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
+    Tav_SetSuspendEvents(infobase, 1);
+  }
+  ~QuietInfobase() { Tav_SetSuspendEvents(infobase_, was_); }
+  QuietInfobase(const QuietInfobase&) = delete;
+  QuietInfobase& operator=(const QuietInfobase&) = delete;
+
+ private:
+  tagTAV* infobase_;
+  int32_t was_;
+};
+
 // A new infobase has no text, or one empty record, and takes the look of what comes first.
 bool HasText(tagTAVPAGE* page) {
   tagTAVCOUNT count{sizeof count};
@@ -43,24 +58,61 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
   if (result != 0 && result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
 }
 
+// None at the very start of the infobase, which a view of some records need not show.
+std::optional<tagTAVID> RecordAtCaret(ZWND document) {
+  const uint32_t record = Document_GetCaretRecord(document);
+  const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 &&
+                         Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL;
+  tagTAVID id;
+  if (isAtStart || Tav_GetRecordID(Document_GetBinderPage(document), record, &id) != 0) return std::nullopt;
+  return id;
+}
+
+// None where the view leaves it out.
+std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  if (Tav_FindRecordByID(Document_GetBinderPage(document), &id, &index, &isMissing) != 0 || isMissing)
+    return std::nullopt;
+  return index;
+}
+
 }  // namespace
 
-std::optional<std::string> ImportRecords(tagTOOLSESSION* tools, tagTAVPAGE* page, const tagTAVID* after,
-                                         const std::function<int32_t(tagFLTSESSION*)>& read) {
+ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
+                              const std::function<int32_t(tagFLTSESSION*)>& read) {
+  tagTAVPAGE* page = Document_GetBinderPage(document);
+  const std::optional<tagTAVID> before = RecordAtCaret(document);
+  const QuietInfobase quiet(Tav_GetBinderPageTav(page));
   Target target;
   const char* const options = HasText(page) ? "{Options:KeepLevels=1}" : nullptr;
   uint32_t index = 0;
-  if (Tav_CreatePageRecord(page, after, nullptr, &target.record, &index) != 0) return Tav_GetErrorA();
+  if (Tav_CreatePageRecord(page, before ? &*before : nullptr, nullptr, &target.record, &index) != 0)
+    return {Tav_GetErrorA(), {}, {}};
   if (Tav_LockPageRecords(page, index, 1) != 0) {
     target.Fail(Tav_GetErrorA());
   } else {
     Run(tools, options, Tav_GetBinderPageTav(page), read, &target);
   }
-  tagTAVID id;
-  if (Tav_CloseRecord(target.record, &id) != 0 ||
-      (!target.hasContent && Tav_DestroyPageRecord(page, &id) != 0))
+  tagTAVID last;
+  const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
+  if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))
     target.Fail(Tav_GetErrorA());
-  return target.failure;
+  return {target.failure, before, isStored && target.hasContent ? std::optional(last) : std::nullopt};
+}
+
+void ShowImported(ZWND document, const ImportedRecords& imported) {
+  if (!imported.last) return;
+  if (!FindInView(document, *imported.last)) Document_SetViewRecords(document, DOCUMENT_VIEW_ALL);
+  const std::optional<uint32_t> before =
+      imported.before ? FindInView(document, *imported.before) : std::nullopt;
+  tagDOCUMENTVIEWPOS place{.topRecord = *imported.last,
+                           .caretRecord = *imported.last,
+                           .caretOffset = DOCUMENT_END,
+                           .anchorRecord = *imported.last,
+                           .anchorOffset = DOCUMENT_END};
+  Tav_GetRecordID(Document_GetBinderPage(document), before ? *before + 1 : 0, &place.topRecord);
+  Document_SetViewPos(document, &place);
 }
 
 }  // namespace reader

@@ -5,29 +5,25 @@
 #include <optional>
 #include <string>
 
+#include "controls/document.h"
 #include "filters/tavflt.h"
 
 namespace reader {
 
-// While it lives, the panes hear nothing of the many new records. They then catch up at once.
-class QuietInfobase {
- public:
-  explicit QuietInfobase(tagTAV* infobase) : infobase_(infobase), was_(Tav_GetSuspendEvents(infobase)) {
-    Tav_SetSuspendEvents(infobase, 1);
-  }
-  ~QuietInfobase() { Tav_SetSuspendEvents(infobase_, was_); }
-  QuietInfobase(const QuietInfobase&) = delete;
-  QuietInfobase& operator=(const QuietInfobase&) = delete;
-
- private:
-  tagTAV* infobase_;
-  int32_t was_;
+struct ImportedRecords {
+  std::optional<std::string> failure;  // its text
+  std::optional<tagTAVID> before;      // the record that they follow; none when they are the first
+  std::optional<tagTAVID> last;        // none when nothing has arrived
 };
 
-// `read` feeds the import session, and answers 0 or a TFERR. The records come behind `after`, or with null
-// before all others. What has arrived stays, also after a failure or Cancel; when nothing has, no record is
-// left. Answers the text of a failure.
-std::optional<std::string> ImportRecords(tagTOOLSESSION* tools, tagTAVPAGE* page, const tagTAVID* after,
-                                         const std::function<int32_t(tagFLTSESSION*)>& read);
+// `read` feeds the import session, and answers 0 or a TFERR. The records come behind that of the document's
+// caret, or with the caret at the very start before all others. What has arrived stays, also after a failure
+// or Cancel; when nothing has, no record is left.
+ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
+                              const std::function<int32_t(tagFLTSESSION*)>& read);
+
+// Brings the first of them into view, and the caret to the end of the last, so that the next import follows.
+// The document has been refreshed.
+void ShowImported(ZWND document, const ImportedRecords& imported);
 
 }  // namespace reader

@@ -122,8 +122,24 @@ TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
   Run(kImport, kText, "in.txt");
   EXPECT_THAT(Exported(), ElementsAre("new", "Trees", "Oaks", "acorn", "new", "Ashes", "key"));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 7u);
-  EXPECT_EQ(Document_GetCaretRecord(view_->document), 3u);
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
+}
+
+TEST_F(Files, WhatIsImportedNextFollows) {
+  for (const char* name : {"b", "a", "c"}) {
+    std::ofstream file(std::string(name) + ".txt");
+    for (int line = 1; line <= 60; ++line) file << name << line << "\n\n";
+  }
+  const auto import = [&](const char* name) {
+    Run(kImport, kText, name);
+    return std::tuple(Document_GetTopVisibleRecord(view_->document), Document_GetCaretRecord(view_->document),
+                      Document_GetCaretPos(view_->document));
+  };
+  EXPECT_EQ(import("b.txt"), std::tuple(0u, 59u, 3u));
+  EXPECT_EQ(import("a.txt"), std::tuple(60u, 119u, 3u));
+  ASSERT_TRUE(TavView_Query(view_->window, "b60", 0));
+  TavView_ViewRecords(view_->window, kViewRecordsWithHits);
+  EXPECT_EQ(import("c.txt"), std::tuple(60u, 119u, 3u));
 }
 
 TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
