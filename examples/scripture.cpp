@@ -1,4 +1,4 @@
-// scripture INFOBASE [QUERY]: finds verses of the King James Bible.
+// scripture INFOBASE [QUERY]: finds verses of the King James Bible, as the reader does.
 //
 // The first start makes the infobase from what the command "bible" prints. Without a query it asks for
 // queries, one a line, and shows ten hits at a time. With "--make" in the place of a query it only makes the
@@ -14,6 +14,8 @@
 #include <string>
 
 #include "examples/bible.h"
+#include "platform/code_page.h"
+#include "query/component.h"
 
 namespace {
 
@@ -21,20 +23,19 @@ const bool isTerminal = isatty(STDOUT_FILENO);
 const std::string kHit = isTerminal ? "\033[1;33m" : "*", kHitEnd = isTerminal ? "\033[0m" : "*";
 const std::string kDim = isTerminal ? "\033[36m" : "", kDimEnd = isTerminal ? "\033[0m" : "";
 
-// Every word must occur; what stands in quotes is a phrase. A text in brackets is a query as it stands.
-std::string MakeQuery(const std::string& asked) {
-  if (asked.starts_with('[')) return asked;
-  std::string words, phrases;
-  bool isPhrase = false;
-  for (size_t at = 0; at <= asked.size(); isPhrase = !isPhrase) {
-    const size_t end = std::min(asked.find('"', at), asked.size());
-    std::string piece;
-    for (const char c : asked.substr(at, end - at)) piece += strchr("[]\\", c) ? ' ' : c;
-    if (!isPhrase) words += piece + ' ';
-    if (isPhrase && piece.find_first_not_of(' ') != piece.npos) phrases += "[orderedprox,0:" + piece + ']';
-    at = end + 1;
-  }
-  return "[and:" + words + phrases + ']';
+// From the reader's query language. Terminals mostly give UTF-8, and infobases are Windows-1252. The map of a
+// faulty query tells what is wrong.
+std::string Translate(const std::string& asked) {
+  static tagQUERYCOMPONENT* component = nullptr;
+  if (!component && Query_StartQuery(0, &component, nullptr, 0) != QUERY_OK)
+    throw std::runtime_error("The query language could not be loaded.");
+  const std::string query =
+      platform::IsUtf8(asked) ? platform::ToNearest(platform::Decode(asked, platform::kUtf8)) : asked;
+  std::string text(1024, '\0');
+  while (Query_ClientToServerA(component, query.c_str(), nullptr, text.data(), text.size()) ==
+         QUERY_BUFFER_TOO_SMALL)
+    text.resize(2 * text.size());
+  return text.c_str();
 }
 
 // Gathers a record and prints it once it is whole, below its headings when they are not those of the last
@@ -102,18 +103,19 @@ class Answers {
   }
 
   void Ask(const std::string& asked) {
+    const std::string query = Translate(asked);
     const auto start = std::chrono::steady_clock::now();
-    Check(Tav_ChangeQueryA(binder_, MakeQuery(asked).c_str(), nullptr, nullptr));
+    Check(Tav_ChangeQueryA(binder_, query.c_str(), nullptr, nullptr));
     tagTAVCOUNT count;
     TAV_INIT(count);
     Check(Tav_GetCount(page_, &count));
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
     shown_ = 0;
     count_ = count.view;
-    // The query map tells what is wrong with a query, and how often each word occurs.
+    // The query map also tells how often each word occurs.
     Map map;
     Check(Tav_EnumQueryMapA(binder_, Map::Take, &map));
-    if (!map.message.empty()) throw std::runtime_error(map.message);
+    if (!map.message.empty()) throw std::runtime_error(platform::ToUtf8(map.message));
     std::cout << count_ << (count_ == 1 ? " hit in " : " hits in ") << std::fixed << std::setprecision(1)
               << time.count() << " ms";
     if (count_ == 0) std::cout << map.words;
@@ -136,7 +138,7 @@ class Answers {
 };
 
 void Converse(Answers& answers) {
-  std::cout << "Words that must all occur, a \"phrase\", or a [query]. Ctrl+D ends.\n";
+  std::cout << "Words that must all occur, a \"phrase\", one | another. Ctrl+D ends.\n";
   for (std::string asked; std::cout << "\n> " << std::flush, std::getline(std::cin, asked);) try {
       if (asked.find_first_not_of(' ') != asked.npos) answers.Ask(asked);
       answers.Show(10);

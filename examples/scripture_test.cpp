@@ -38,17 +38,18 @@ class ScriptureTest : public platform::TestFolder {
   int result_ = 0;
 };
 
-TEST_F(ScriptureTest, AnswersWordsPhrasesAndQueries) {
-  EXPECT_THAT(Run("'[stem:heavens]'"), StartsWith("1 hit "));  // also while the infobase is new
+TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
+  EXPECT_THAT(Run("'heaven%'"), StartsWith("1 hit "));  // also while the infobase is new
   EXPECT_THAT(Run("light there"),
               AllOf(StartsWith("1 hit "), HasSubstr("The Old Testament \\ Genesis \\ Chapter 1"),
                     HasSubstr("Genesis 1:3 And God said, Let *there* be *light*:")));
+  EXPECT_THAT(Run("earth or darkness"), StartsWith("2 hits "));
   EXPECT_THAT(Run("'true light'"), AllOf(StartsWith("1 hit "), HasSubstr("1 John 2:8")));
   EXPECT_THAT(Run("'\"light true\"'"), StartsWith("0 hits "));
-  EXPECT_THAT(Run("'[field,Reference:1 John 2:8]'"), StartsWith("1 hit "));
+  EXPECT_THAT(Run("'[Field Reference: \"1 John 2:8\"]'"), StartsWith("1 hit "));
   EXPECT_THAT(Run("light abyss"), AllOf(StartsWith("0 hits "), HasSubstr("light: 2"), HasSubstr("abyss: 0")));
   EXPECT_EQ(result_, 0);
-  EXPECT_THAT(Run("'[and:light'"), HasSubstr("position"));
+  EXPECT_THAT(Run("'(light'"), HasSubstr("expected"));
   EXPECT_NE(result_, 0);
   EXPECT_THAT(Run("< /dev/null"), Not(HasSubstr(" hit")));
   EXPECT_EQ(result_, 0);
