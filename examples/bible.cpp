@@ -1,7 +1,9 @@
 #include "examples/bible.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <iostream>
 #include <map>
 #include <memory>
@@ -226,6 +228,11 @@ class Bible {
         "below the text, and F3 leads from hit to hit. Ctrl+F offers phrases, operators and a list of all "
         "words.");
     NewRecord();
+    Text(
+        "Highlight, write notes, and change what you like: all that goes into a small file of its own, the "
+        "shadow, and the book stays as it is. File, Properties shows where that file lies. Delete it, and "
+        "you have the clean book back.");
+    NewRecord();
     Text("Blue links lead elsewhere: ");
     Link("a jump", leading_, {.type = LinkType::kJump, .id = chapters_.at(firstChapter)});
     Text(" goes to the first chapter, and ");
@@ -302,14 +309,34 @@ tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
   return infobase;
 }
 
+// Null when there is none: a file whose making was broken off is deleted when it is opened.
+tagTAV* OpenIfThere(tagTAVSESSION* session, const char* path) {
+  tagTAV* infobase = nullptr;
+  if (access(path, F_OK) != 0) return nullptr;
+  const int32_t result = Tav_OpenInfobaseA(session, path, nullptr, &infobase);
+  if (access(path, F_OK) == 0) Check(result);
+  return infobase;
+}
+
 }  // namespace
 
 tagTAV* OpenOrMakeBible(tagTAVSESSION* session, const char* path) {
+  tagTAV* infobase = OpenIfThere(session, path);
+  return infobase ? infobase : MakeInfobase(session, path);
+}
+
+tagTAV* OpenOrMakeNotes(tagTAVSESSION* session, const std::string& book) {
+  const std::string path = std::filesystem::absolute(book);  // the notes name their book
+  const std::string notes = std::filesystem::path(path).replace_extension(".sdw");
+  if (tagTAV* infobase = OpenIfThere(session, notes.c_str())) return infobase;
+
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  options.flags = TAVCREATE_SHADOW;
+  options.master = OpenOrMakeBible(session, path.c_str());
+  chmod(path.c_str(), S_IRUSR | S_IRGRP | S_IROTH);
   tagTAV* infobase;
-  if (access(path, F_OK) == 0) {
-    const int32_t result = Tav_OpenInfobaseA(session, path, nullptr, &infobase);
-    // A file whose making was broken off is deleted when it is opened.
-    if (result == TAV_OK || access(path, F_OK) == 0) return Check(result), infobase;
-  }
-  return MakeInfobase(session, path);
+  Check(Tav_CreateInfobaseA(session, notes.c_str(), &options, &infobase));
+  Check(Tav_CommitA(infobase, nullptr, nullptr));
+  return infobase;
 }

@@ -1,8 +1,8 @@
 // scripture INFOBASE [QUERY]: finds verses of the King James Bible, as the reader does.
 //
-// The first start makes the infobase from what the command "bible" prints. Without a query it asks for
-// queries, one a line, and shows ten hits at a time. With "--make" in the place of a query it only makes the
-// infobase.
+// The first start makes the infobase from what the command "bible" prints, and a shadow for its reader's
+// notes. Without a query it asks for queries, one a line, and shows ten hits at a time. With "--make" in the
+// place of a query it only makes both files.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -155,7 +155,7 @@ int main(int argc, char** argv) try {
   Check(Tav_Initialize(0x409));
   tagTAVSESSION* session;
   Check(Tav_CreateSession(&session));
-  tagTAV* infobase = OpenOrMakeBible(session, argv[1]);
+  tagTAV* infobase = OpenOrMakeNotes(session, argv[1]);
   if (argc == 3 && std::string(argv[2]) == "--make") return Tav_Terminate(), 0;
   Answers answers(infobase);
   std::string asked;

@@ -55,4 +55,15 @@ TEST_F(ScriptureTest, AnswersWhatTheReaderUnderstands) {
   EXPECT_EQ(result_, 0);
 }
 
+TEST_F(ScriptureTest, TheBookStaysAsItIs) {
+  Run("--make");
+  EXPECT_EQ(std::filesystem::status("bible.tav").permissions(), std::filesystem::perms{0444});
+  const auto made = std::filesystem::last_write_time("bible.sdw");
+  Run("light");
+  EXPECT_EQ(std::filesystem::last_write_time("bible.sdw"), made);
+  std::filesystem::remove("bible.sdw");
+  EXPECT_THAT(Run("light"), StartsWith("2 hits "));
+  EXPECT_TRUE(std::filesystem::exists("bible.sdw"));
+}
+
 }  // namespace
