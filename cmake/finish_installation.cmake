@@ -15,12 +15,21 @@ foreach(program ${registering_programs})
   execute_process(COMMAND "${prefix}/${folder}/${program}" -RegServer COMMAND_ERROR_IS_FATAL ANY)
 endforeach()
 
-# Whoever installs may keep new files to himself; every user must read these.
-file(CHMOD_RECURSE "${prefix}/${folder}/settings" FILE_PERMISSIONS OWNER_READ OWNER_WRITE GROUP_READ WORLD_READ
-     DIRECTORY_PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)
+# Some enter their own path, as a value or as a name. What is installed below DESTDIR will lie at the path without it.
+set(here "${prefix}")
+set(there "${CMAKE_INSTALL_PREFIX}")
+file(READ "${prefix}/${folder}/settings/machine.txt" text)
+string(REPLACE "${here}" "${there}" text "${text}")
+foreach(path here there)
+  string(REPLACE "_" "#_" ${path} "${${path}}")
+  string(REPLACE " " "_" ${path} "${${path}}")
+  string(REPLACE "/" "\\/" ${path} "${${path}}")
+endforeach()
+string(REPLACE "${here}" "${there}" text "${text}")
+file(WRITE "${prefix}/${folder}/settings/machine.txt" "${text}")
 
 # The desktop looks up in lists of its own what a file is and what opens it. Below DESTDIR the package's scripts make them.
-if(NOT "$ENV{DESTDIR}")
+if("$ENV{DESTDIR}" STREQUAL "")
   foreach(command "update-mime-database;${prefix}/${data}/mime" "update-desktop-database;${prefix}/${data}/applications")
     execute_process(COMMAND ${command} RESULT_VARIABLE result)
     if(NOT result EQUAL 0)

@@ -29,6 +29,7 @@ function(add_to_product name)
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PRODUCT_FOLDER}
                                            LIBRARY_OUTPUT_DIRECTORY ${PRODUCT_FOLDER} INSTALL_RPATH "$ORIGIN")
   add_dependencies(product ${name})
+  set_property(TARGET product APPEND PROPERTY BUILT_FILES $<TARGET_FILE:${name}>)
   set_property(GLOBAL APPEND PROPERTY PRODUCT_TARGETS ${name})
 endfunction()
 
@@ -86,52 +87,4 @@ function(check_name_clashes)
         LINK_OPTIONS "-flto;-flto-partition=one;-Wno-stringop-overflow;-Werror=odr;-Werror=lto-type-mismatch;-Wl,--version-script=${PROJECT_BINARY_DIR}/no_exports.map")
     add_dependencies(name_clashes ${check})
   endforeach()
-endfunction()
-
-# An installation is the product in one private folder, with links to its programs.
-include(GNUInstallDirs)
-set(PRIVATE_FOLDER lib/brixa)
-
-# product_files(file...): files that lie beside the modules as they are.
-function(product_files)
-  foreach(file ${ARGN})
-    get_filename_component(name ${file} NAME)
-    configure_file(${file} ${PRODUCT_FOLDER}/${name} COPYONLY)
-  endforeach()
-endfunction()
-
-# desktop_files(folder file...): entries of the desktop's menu ("applications"), file types ("mime/packages") and icons.
-function(desktop_files folder)
-  install(FILES ${ARGN} DESTINATION ${CMAKE_INSTALL_DATADIR}/${folder})
-endfunction()
-
-# client_headers(file...): what a program of the user's own includes, by its path from the top.
-function(client_headers)
-  foreach(header ${ARGN})
-    get_filename_component(folder ${header} DIRECTORY)
-    install(FILES ${PROJECT_SOURCE_DIR}/${header} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/brixa/${folder})
-  endforeach()
-endfunction()
-
-function(install_product)
-  get_property(modules GLOBAL PROPERTY PRODUCT_TARGETS)
-  set(programs)
-  foreach(target ${modules})
-    get_target_property(type ${target} TYPE)
-    if(type STREQUAL EXECUTABLE)
-      list(APPEND programs ${target})
-    endif()
-  endforeach()
-  list(REMOVE_ITEM modules ${programs})
-  get_property(commands GLOBAL PROPERTY PRODUCT_REGISTERING_PROGRAMS)
-
-  install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS PATTERN settings EXCLUDE)
-  install(CODE "set(folder ${PRIVATE_FOLDER})
-                set(bin ${CMAKE_INSTALL_BINDIR})
-                set(data ${CMAKE_INSTALL_DATADIR})
-                set(modules ${modules})
-                set(programs ${programs})
-                set(registering_programs ${commands})
-                set(register_module $<TARGET_FILE:register_module>)
-                include(${PROJECT_SOURCE_DIR}/cmake/finish_installation.cmake)")
 endfunction()

@@ -10,37 +10,65 @@ using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
-std::string Shell(const std::string& command) {
-  FILE* pipe = popen(("(" + command + ") 2>&1").c_str(), "r");
-  std::string output;
-  for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-  EXPECT_EQ(pclose(pipe), 0) << command << '\n' << output;
-  return output;
-}
-
-TEST(Installation, ServesAProgramOfTheUsersOwn) {
+class Installation : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(mkdtemp(folder_.data()));
 #ifdef SANITIZED
-  GTEST_SKIP() << "Only the plain build is installed.";
+    GTEST_SKIP() << "Only the plain build is installed.";
 #endif
-  std::string folder = testing::TempDir() + "installed_XXXXXX";  // where programs may run
-  ASSERT_TRUE(mkdtemp(folder.data()));
-  const std::string in = "cd " + folder + " && ", build = platform::BuiltFile("");
-  Shell(in + "chmod 755 . && cmake --install " + build +
-        " --prefix first && mv first suite && chmod -R a-w suite");
-  EXPECT_THAT(Shell(in + "cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
-              Not(HasSubstr(build)));
-  EXPECT_THAT(Shell(in + "ls suite/bin"), HasSubstr("wordbook"));
-  EXPECT_THAT(Shell(in + "cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
+    setenv("BUILD", build_.c_str(), 1);
+    // As if the suite had been cloned and built in a folder whose name has a blank.
+    Shell(
+        "chmod 755 . && clone=$(realpath \"$BUILD/sources\") && ln -s \"$clone\" 'a clone' && "
+        "sed \"s|$clone|$PWD/a clone|g\" \"$BUILD/cmake_install.cmake\" > install.cmake");
+  }
+  void TearDown() override {
+    Shell("cd / && chmod -R u+w " + folder_ + " && rm -r " + folder_);
+  }
+
+  std::string Shell(const std::string& command) const {
+    FILE* pipe = popen(("cd " + folder_ + " && (" + command + ") 2>&1").c_str(), "r");
+    std::string output;
+    for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
+    EXPECT_EQ(pclose(pipe), 0) << command << '\n' << output;
+    return output;
+  }
+
+  std::string folder_ = testing::TempDir() + "installed_XXXXXX";  // where programs may run
+  const std::string build_ = platform::BuiltFile("");
+};
+
+TEST_F(Installation, ServesAProgramOfTheUsersOwn) {
+  Shell(
+      "umask 077 && cmake -DCMAKE_INSTALL_PREFIX=$PWD/first -P install.cmake && mv first suite && "
+      "chmod -R a-w suite");
+  EXPECT_THAT(Shell("cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
+              Not(HasSubstr(build_)));
+  EXPECT_THAT(Shell("ls suite/bin"), HasSubstr("wordbook"));
+  EXPECT_THAT(Shell("cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
               AllOf(HasSubstr("application/x-brixa-infobase:*.tav"),
                     HasSubstr("application/x-brixa-infobase=brevio.desktop"),
                     HasSubstr("application/x-brixa-query-template=stencil.desktop")));
 
-  Shell(in + "g++ " + build +
-        "sources/examples/garden.cpp -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so" +
-        " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
+  Shell(
+      "g++ \"$BUILD/sources/examples/garden.cpp\" -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
+      " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
-  EXPECT_THAT(Shell(in + "cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
-  Shell("chmod -R u+w " + folder + " && rm -r " + folder);
+  EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
+}
+
+TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
+  Shell("DESTDIR=$PWD/package cmake -DCMAKE_INSTALL_PREFIX=/usr -P install.cmake");
+  EXPECT_EQ(Shell("find package -name '*.cache'"), "");
+  EXPECT_THAT(Shell("grep -F .so package/usr/lib/brixa/settings/machine.txt"),
+              AllOf(HasSubstr("= /usr/lib/brixa/urlfetch.so"), Not(HasSubstr("package"))));
+}
+
+TEST_F(Installation, NeedsAllOfTheSuite) {
+  Shell("sed -i s/product.complete/nothing/ install.cmake");
+  EXPECT_THAT(Shell("! cmake -DCMAKE_INSTALL_PREFIX=$PWD/suite -P install.cmake && ! test -e suite"),
+              HasSubstr("Only a part of the suite is built."));
 }
 
 }  // namespace
