@@ -28,6 +28,19 @@ endforeach()
 string(REPLACE "${here}" "${there}" text "${text}")
 file(WRITE "${prefix}/${folder}/settings/machine.txt" "${text}")
 
+# What removes all this lies in the private folder too. That goes as a whole, and so do the headers.
+set(files)
+foreach(file IN LISTS CMAKE_INSTALL_MANIFEST_FILES)
+  file(RELATIVE_PATH file "${CMAKE_INSTALL_PREFIX}" "${file}")
+  if(NOT file MATCHES "/brixa/")
+    string(APPEND files " ${file}")
+  endif()
+endforeach()
+foreach(program ${programs})
+  string(APPEND files " ${bin}/${program}")
+endforeach()
+configure_file("${CMAKE_CURRENT_LIST_DIR}/uninstall.in" "${prefix}/${folder}/uninstall" @ONLY)
+
 # The desktop looks up in lists of its own what a file is and what opens it. Below DESTDIR the package's scripts make them.
 if("$ENV{DESTDIR}" STREQUAL "")
   foreach(command "update-mime-database;${prefix}/${data}/mime" "update-desktop-database;${prefix}/${data}/applications")

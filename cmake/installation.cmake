@@ -49,7 +49,7 @@ function(client_headers)
   endforeach()
 endfunction()
 
-# Called when all rooms have named their parts.
+# Called when all rooms have named their parts. The target `uninstall` removes what lies below CMAKE_INSTALL_PREFIX.
 function(install_product)
   get_target_property(parts product MANUALLY_ADDED_DEPENDENCIES)
   add_custom_command(OUTPUT ${COMPLETE_MARK} COMMAND ${CMAKE_COMMAND} -E touch ${COMPLETE_MARK}
@@ -71,10 +71,14 @@ function(install_product)
   install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS PATTERN settings EXCLUDE)
   install(CODE "set(folder ${PRIVATE_FOLDER})
                 set(bin ${CMAKE_INSTALL_BINDIR})
+                set(include ${CMAKE_INSTALL_INCLUDEDIR})
                 set(data ${CMAKE_INSTALL_DATADIR})
                 set(modules ${modules})
                 set(programs ${programs})
                 set(registering_programs ${commands})
                 set(register_module \"$<TARGET_FILE:register_module>\")
                 include(\"${PROJECT_SOURCE_DIR}/cmake/finish_installation.cmake\")")
+
+  add_custom_target(uninstall
+                    COMMAND sh -c "\"$DESTDIR$0\"" ${CMAKE_INSTALL_PREFIX}/${PRIVATE_FOLDER}/uninstall VERBATIM)
 endfunction()

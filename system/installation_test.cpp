@@ -39,7 +39,7 @@ class Installation : public testing::Test {
   const std::string build_ = platform::BuiltFile("");
 };
 
-TEST_F(Installation, ServesAProgramOfTheUsersOwn) {
+TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   Shell(
       "umask 077 && cmake -DCMAKE_INSTALL_PREFIX=$PWD/first -P install.cmake && mv first suite && "
       "chmod -R a-w suite");
@@ -56,6 +56,9 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwn) {
       " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
+
+  Shell("chmod -R u+w suite && suite/lib/brixa/uninstall");
+  EXPECT_EQ(Shell("find suite"), "suite\n");
 }
 
 TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
