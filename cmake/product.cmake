@@ -48,13 +48,15 @@ function(module name)
                              $<TARGET_FILE:${name}>)
 endfunction()
 
-# program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program that users start. One that REGISTERS enters
-# itself into the settings when started with -RegServer, which the build and the installation do.
+# program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program that users start, with its manual page in
+# name.1. One that REGISTERS enters itself into the settings when started with -RegServer, which the build and the
+# installation do.
 function(program name)
   cmake_parse_arguments(PROGRAM "REGISTERS" "" "SOURCES;LIBRARIES" ${ARGN})
   add_executable(${name} ${PROGRAM_SOURCES})
   target_link_libraries(${name} PRIVATE ${PROGRAM_LIBRARIES})
   add_to_product(${name})
+  install(FILES ${name}.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
   if(PROGRAM_REGISTERS)
     set_property(GLOBAL APPEND PROPERTY PRODUCT_REGISTERING_PROGRAMS ${name})
     add_custom_command(TARGET ${name} POST_BUILD
