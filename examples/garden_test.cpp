@@ -13,7 +13,7 @@ using testing::StartsWith;
 using GardenTest = platform::TestFolder;
 
 TEST_F(GardenTest, FindsWhatItWrote) {
-  FILE* garden = popen((platform::BuiltFile("examples/garden") + " 2>&1").c_str(), "r");
+  FILE* garden = popen(("'" + platform::BuiltFile("examples/garden") + "' 2>&1").c_str(), "r");
   ASSERT_TRUE(garden);
   std::string output;
   for (int c; (c = fgetc(garden)) != EOF;) output += static_cast<char>(c);
