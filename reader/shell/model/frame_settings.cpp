@@ -213,9 +213,11 @@ std::nullopt_t Fail(uint32_t text) {
 
 ZRECT PlaceOfFrame(const tagFRAMELAYOUT& layout, const std::vector<ZRECT>& workAreas) {
   constexpr int32_t kSmallest = 200, kGraspable = 60, kTitleHeight = 32;
+  constexpr ZSIZE kFirstSize{1400, 1050};
   const auto sizeOn = [&](const ZRECT& area) {
     if (layout.width < kSmallest || layout.height < kSmallest / 2)
-      return ZSIZE{area.Width() * 3 / 4, area.Height() * 3 / 4};
+      return ZSIZE{std::min(area.Width() * 9 / 10, kFirstSize.width),
+                   std::min(area.Height() * 9 / 10, kFirstSize.height)};
     return ZSIZE{std::min(layout.width, area.Width()), std::min(layout.height, area.Height())};
   };
   if (layout.x == Bounded(layout.x) && layout.y == Bounded(layout.y)) {

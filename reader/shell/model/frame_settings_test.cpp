@@ -186,13 +186,14 @@ TEST_F(FrameSettings, SurviveDamage) {
 TEST_F(FrameSettings, TheFrameIsAlwaysWithinReach) {
   const std::vector<ZRECT> screens{{0, 0, 1000, 800}, {1000, 0, 1600, 400}};
   const std::pair<tagFRAMELAYOUT, ZRECT> cases[] = {
-      {{}, {125, 100, 875, 700}},
-      {{10, 50}, {10, 50, 760, 650}},
+      {{}, {50, 40, 950, 760}},
+      {{10, 50}, {10, 50, 910, 770}},
       {{1100, 50, 900, 300}, {1100, 50, 1700, 350}},
       {{3000, 50, 400, 200}, {300, 300, 700, 500}},
       {{10, -500, 400, 700}, {300, 50, 700, 750}},
   };
   for (const auto& [layout, place] : cases) EXPECT_EQ(PlaceOfFrame(layout, screens), place) << layout.x;
+  EXPECT_EQ(PlaceOfFrame({}, {{0, 0, 3840, 2160}}).Size(), (ZSIZE{1400, 1050}));
 }
 
 TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
