@@ -121,7 +121,8 @@ class Bible {
     book_ = AddLevel("Book", 18, true);
     chapter_ = AddLevel("Chapter", 14, false);
     const tagTAVID verses{};  // the records without a level
-    const tagTAVPARA spaced = Paragraph(0, 4, false);
+    tagTAVPARA spaced = Paragraph(0, 6, false);
+    spaced.lineSpacing = 0x4001;  // a line and a quarter
     const tagTAVCHARA plain = Characters(12);
     Check(Tav_WriteLevelA(infobase, &verses, &kNoNextStyle, &spaced, &plain));
     tagTAVCHARA small = Characters(9);
