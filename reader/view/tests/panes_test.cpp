@@ -136,6 +136,15 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_EQ(ViewsKey().Sub("Brevio\\1").Read("ViewName"), "");
 }
 
+TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
+  StartOnBook();
+  const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(Record().hitList);
+  Drag(View(), {text.left + 20, hits.top - 4}, {text.left + 20, 900});
+  EXPECT_TRUE(Wnd_GetRect(Record().hitList).Empty());
+  Restart();
+  EXPECT_EQ(Wnd_GetRect(Record().hitList), hits);
+}
+
 TEST_F(PanesTest, DamagedSettingsAreNotRead) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const auto read = [&] {

@@ -144,6 +144,15 @@ ZWND ControlForPane(const tagTAVVIEW* view, const tagINFOBASEVIEW& tab, int32_t 
   return module ? ExtMgr_FireGetPaneControl(view->window, module, tab.viewId, pane) : nullptr;
 }
 
+bool HasShutPane(const CPaneMgr* panes) {
+  constexpr int32_t kNarrowest = 20;
+  for (int32_t pane = 0; pane < PaneMgr_GetCount(panes); ++pane) {
+    const ZSIZE size = PaneMgr_GetTrueRect(panes, pane).Size();
+    if (std::min(size.width, size.height) < kNarrowest) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane) {
@@ -168,11 +177,12 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
   return true;
 }
 
+// A pane that was dragged shut is open again in the next view.
 void TavView_StoreTabs(const tagTAVVIEW* view) {
   for (size_t i = 0; i < std::min(view->tabs.size(), ViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
     tagINFOBASEVIEW& definition = ViewDefaults().views[i];
-    definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
+    if (!HasShutPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
     if (const int32_t pane = PaneOf(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
   }
   ViewDefaults().tabs = view->tabSettings;
