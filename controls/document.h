@@ -133,6 +133,9 @@ ZRCTRL_EXPORT uint32_t Document_GetZoom(ZWND window);
 // The space left and right of the text. Returns the former one.
 ZRCTRL_EXPORT int32_t Document_SetMargin(ZWND window, int32_t margin);
 ZRCTRL_EXPORT int32_t Document_GetMargin(ZWND window);
+// Twips. A window with more room than that has the text as a column in its middle; 0, as at first, lets it
+// fill every window.
+ZRCTRL_EXPORT void Document_SetMostTextWidth(ZWND window, int32_t twips);
 
 // Switches. A getter gives 0 or 1; a setter with a result gives -1 when the switch was on, else 0.
 ZRCTRL_EXPORT int32_t Document_SetShowHidden(ZWND window, int32_t on);

@@ -30,6 +30,8 @@ ZRCTRL_EXPORT int32_t Ruler_GetZoom(ZWND window);
 // 0 to 6, as uikit::LengthUnit numbers them: inch, centimetre, point, twip, pica, cicero, didot.
 ZRCTRL_EXPORT int32_t Ruler_SetUnits(ZWND window, int32_t unit);
 ZRCTRL_EXPORT int32_t Ruler_GetUnits(ZWND window);
+// As Document_SetMostTextWidth.
+ZRCTRL_EXPORT int32_t Ruler_SetMostTextWidth(ZWND window, int32_t twips);
 // The height that the host is to give it.
 ZRCTRL_EXPORT int32_t Ruler_GetHeight(ZWND window);
 // It then takes no clicks. Getting answers -1 or 0.

@@ -79,16 +79,33 @@ void Model::GetTableFormat(tagTAVTABLE* format) {
   }
 }
 
+int32_t Model::TextWidth() const {
+  const int32_t room = std::max(setting.width - 2 * kMargin, 0);
+  return setting.mostTextWidth > 0 ? std::min(room, setting.scale.Pixels(setting.mostTextWidth)) : room;
+}
+
+// What is wider than the text takes first the free room at its right, then that at its left. A drag changes
+// that only when it has ended.
+int32_t Model::TextIndent() const {
+  const int32_t width = TextWidth(), beside = std::max(setting.width - 2 * kMargin - width, 0) / 2;
+  if (beside == 0) return 0;
+  const Columns columns = drag_ ? drag_->formerColumns : ShownColumns();
+  const ParagraphFormat& paragraph = drag_ ? drag_->formerParagraph : paragraph_;
+  const int32_t right = columns.Count() > 0       ? columns.boundaries.back() - columns.gap
+                        : paragraph.followsWindow ? 0
+                                                  : setting.scale.Pixels(paragraph.width - paragraph.right);
+  return beside - std::clamp(right - width - beside, 0, beside);
+}
+
 Columns Model::ShownColumns() const {
   if (drag_) return drag_->columns;
-  return LayOutColumns(table_, setting.columnCount, setting.width - 2 * kMargin, setting.scale);
+  return LayOutColumns(table_, setting.columnCount, TextWidth(), setting.scale);
 }
 
 Marks Model::MarksOf(const ParagraphFormat& paragraph) const {
   const Scale& scale = setting.scale;
   int32_t textLeft = 0;
-  int32_t edge =
-      paragraph.followsWindow ? scale.Twips(std::max(setting.width - 2 * kMargin, 0)) : paragraph.width;
+  int32_t edge = paragraph.followsWindow ? scale.Twips(TextWidth()) : paragraph.width;
   if (const Columns columns = ShownColumns(); columns.Count() > 0) {
     const int32_t first = std::clamp(setting.caretColumn, 0, columns.Count() - 1);
     int32_t end = first + 1;
@@ -102,7 +119,7 @@ Marks Model::MarksOf(const ParagraphFormat& paragraph) const {
 
 int32_t Model::HeadersEnd() const {
   const Columns columns = ShownColumns();
-  if (setting.scrolled <= 0 || setting.headerColumns <= 0 || columns.Count() == 0) return 0;
+  if (setting.scrolled <= TextIndent() || setting.headerColumns <= 0 || columns.Count() == 0) return 0;
   const int32_t end = kMargin + columns.boundaries[std::min(setting.headerColumns, columns.Count())];
   // Headers as wide as the window scroll like the rest, or nothing else could be reached.
   return end < setting.width ? end : 0;

@@ -74,6 +74,7 @@ struct Setting {
   int32_t caretColumn = 0;
   int32_t headerColumns = 0;
   std::array<int32_t, TAVTABLE_MAX_COLUMNS> merged = {};
+  int32_t mostTextWidth = 0;  // twips; 0: any
 };
 
 class Model {
@@ -95,7 +96,7 @@ class Model {
   Marks MarksOf(const ParagraphFormat& paragraph) const;
 
   // Where the scale's zero lies. Left of `HeadersEnd` it does not scroll; that is 0 when all of it does.
-  int32_t Origin() const { return kMargin - Bounded(setting.scrolled); }
+  int32_t Origin() const { return kMargin + TextIndent() - Bounded(setting.scrolled); }
   int32_t HeadersEnd() const;
   static ZRECT TabButton(int32_t origin) { return {origin - 18, kBaseline - 10, origin - 6, kBaseline + 3}; }
   static ZRECT LeaderButton(int32_t origin) {
@@ -115,6 +116,9 @@ class Model {
   Setting setting;
 
  private:
+  // As the buddy lays them out: what the window gives to the text, and how far inside the margin that begins.
+  int32_t TextWidth() const;
+  int32_t TextIndent() const;
   int32_t OriginAt(ZPOINT point) const { return point.x < HeadersEnd() ? kMargin : Origin(); }
   std::optional<Grip> MarkerAt(ZPOINT point) const;
   void Begin(Grip grip, ZPOINT point);

@@ -195,6 +195,17 @@ TEST_F(RulerTest, MarksInATableBelongToTheCaretsCell) {
   EXPECT_EQ(Dragged(At(1335, kBoundary), At(720, kBoundary)), "0 | 810 2880 2070 | 0");
 }
 
+TEST_F(RulerTest, StandsOverAColumnInTheMiddle) {
+  Ruler_SetMostTextWidth(window_, 3600);
+  EXPECT_EQ(Dragged(At(1800 + 720, kTop), At(1800 + 1815, kTop)), "first 360;");
+  EXPECT_EQ(Dragged(At(1800 + 2880, kMiddle), At(1800 + 2160, kMiddle)), "right 1440;");
+  // What is too wide for the room at the right moves to the left.
+  const tagTAVTABLE table = TableOf({3000, 3090});
+  Ruler_SetTableCols(window_, 2);
+  Ruler_SetTableFormat(window_, &table);
+  EXPECT_EQ(Dragged(At(1290 + 2910, kBoundary), At(1290 + 1440, kBoundary)), "0 | 1530 4560 | 0");
+}
+
 TEST_F(RulerTest, ButtonsAndClicks) {
   EXPECT_EQ(Clicked(At(4335, kMiddle)), "tabs 2880/0 4335/18");
   for (int i = 0; i < 5; ++i) Click(window_, {12, kMiddle});
@@ -246,6 +257,7 @@ TEST_F(RulerTest, TakesAnyFormat) {
     std::ranges::generate(words, wild);
     Model model;
     model.setting = {{std::max(wild(), 10), round % 7}, 500, wild(), round % 33, wild(), wild()};
+    model.setting.mostTextWidth = wild();
     model.SetParaFormat(std::bit_cast<tagTAVPARA>(words));
     tagTAVTABLE table;
     std::memcpy(&table, words.data(), sizeof table);

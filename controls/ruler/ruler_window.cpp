@@ -164,6 +164,10 @@ int32_t Ruler_GetUnits(ZWND window) {
   return Ask<Ruler>(window, [](Ruler& ruler) { return ruler.model.setting.scale.unit; });
 }
 
+int32_t Ruler_SetMostTextWidth(ZWND window, int32_t twips) {
+  return Set(window, &Setting::mostTextWidth, twips);
+}
+
 int32_t Ruler_GetHeight(ZWND) {
   return controls::ruler::kHeight;
 }

@@ -7,7 +7,7 @@
 namespace controls::ruler {
 
 int32_t Scale::PixelsPerInch() const {
-  return Bounded(int64_t{desk::kPixelsPerInch} * zoom / 100);
+  return Bounded((int64_t{desk::kPixelsPerInch} * zoom + 50) / 100);
 }
 
 int32_t Scale::Pixels(int32_t twips) const {

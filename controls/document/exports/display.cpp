@@ -72,6 +72,10 @@ int32_t Document_GetMargin(ZWND window) {
   return Ask(window, [](View& view) { return view.GetViewport().Margin(); });
 }
 
+void Document_SetMostTextWidth(ZWND window, int32_t twips) {
+  Change(window, [&](View& view) { view.SetMostTextWidth(std::max(twips, 0)); });
+}
+
 int32_t Document_SetShowHidden(ZWND window, int32_t on) {
   return SetShown(window, &Shown::hidden, on);
 }

@@ -183,6 +183,7 @@ class LineBreaker {
   void Align() {
     const double spare = std::max(passage_.right - body_right_, 0.0);
     line_.x = left_ + (format_.alignment == kCentered ? spare / 2 : format_.alignment == kRight ? spare : 0);
+    line_.right = body_right_ + line_.x - left_;
     if (format_.alignment == kJustified && !ended_by_ && may_stretch_ && body_blanks_ > 0)
       line_.stretch = spare / body_blanks_;
   }

@@ -26,6 +26,7 @@ struct Line {
   uint32_t stretch_from = 0;  // blanks of the body from here on are wider by `stretch`
   uint32_t first_tab = 0;     // in the passage's list
   double x = 0;
+  double right = 0;  // of the body
   double stretch = 0;
   int64_t top = 0;     // from the passage's
   int64_t height = 0;  // with what is above and below

@@ -1,5 +1,6 @@
 #include "controls/document/layout/record_layout.h"
 
+#include <cmath>
 #include <limits>
 
 namespace document {
@@ -24,7 +25,7 @@ LineBox InCell(const Slot& slot, size_t index, const CellPassage& within) {
 }
 
 LineBox InPassage(const Slot& slot) {
-  return {.passage = slot.passage.get(), .passage_start = slot.start, .top = slot.top};
+  return {.passage = slot.passage.get(), .passage_start = slot.start, .left = slot.left, .top = slot.top};
 }
 
 LineBox WithLine(LineBox box, const Line& line) {
@@ -34,6 +35,13 @@ LineBox WithLine(LineBox box, const Line& line) {
 }
 
 }  // namespace
+
+int64_t Slot::Right(const Typesetter& typesetter) const {
+  if (table) return table->column_edges.back() - table->gap;
+  double right = passage->right;
+  for (const Line& line : passage->lines) right = std::max(right, line.right);
+  return left + std::llround(typesetter.ExactUnits(right));
+}
 
 std::vector<Placed> LineBox::Characters(Typesetter& typesetter) const {
   std::vector<Placed> characters = PlaceLine(typesetter, *passage, *line);
@@ -68,8 +76,8 @@ void RecordLayout::SetText(Record record) {
   record_ = std::move(record);
 }
 
-void RecordLayout::Reset(int64_t text_width) {
-  text_width_ = text_width;
+void RecordLayout::Reset(TextRoom room) {
+  room_ = room;
   slots_.clear();
   kept_.clear();
   former_ = {};
@@ -94,7 +102,7 @@ Slot RecordLayout::NextSlot() {
     former_ = {};
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
-    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, text_width_));
+    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_));
   } else {
     Sequence<ParagraphPtr> joined;
     joined.Append(record_.blocks[block].paragraph);
@@ -102,7 +110,8 @@ Slot RecordLayout::NextSlot() {
       joined.Append(record_.blocks[++block].paragraph);
     const Passage* const former = former_.start == start ? former_.passage.get() : nullptr;
     slot.passage = std::make_shared<const Passage>(
-        BreakLines(typesetter_, record_.level, std::move(joined), {text_width_}, former));
+        BreakLines(typesetter_, record_.level, std::move(joined), {room_.width}, former));
+    slot.left = room_.LeftOf(slot.Right(typesetter_));
     slot.end = record_.blocks.EndOf(block);
   }
   slot.top = slots_.empty() ? 0 : slots_.back().bottom;

@@ -17,11 +17,13 @@ struct Slot {
   uint32_t end = 0;
   int64_t top = 0;
   int64_t bottom = 0;
+  int64_t left = 0;  // of a passage's room
   std::shared_ptr<const Passage> passage;
   std::shared_ptr<TableLayout> table;
 
   bool IsComplete() const { return !table || table->IsComplete(); }
   int64_t Height() const { return table ? table->height : passage->Height(); }
+  int64_t Right(const Typesetter& typesetter) const;
   // With the rows that are still to come.
   uint32_t WholeEnd() const { return table ? start + table->table->Length() : end; }
 };
@@ -47,15 +49,15 @@ struct LineBox {
 
 class RecordLayout {
  public:
-  RecordLayout(Typesetter& typesetter, Record record, int64_t text_width)
-      : typesetter_(typesetter), record_(std::move(record)), text_width_(text_width) {}
+  RecordLayout(Typesetter& typesetter, Record record, TextRoom room)
+      : typesetter_(typesetter), record_(std::move(record)), room_(room) {}
 
   const Record& Text() const { return record_; }
   Typesetter& GetTypesetter() const { return typesetter_; }
   // The blocks at both ends that the two texts share keep their lines.
   void SetText(Record record);
-  // Drops all lines: for another width, or after the typesetter has changed.
-  void Reset(int64_t text_width);
+  // Drops all lines: for another room, or after the typesetter has changed.
+  void Reset(TextRoom room);
 
   bool IsComplete() const { return LaidOutLength() == record_.Length(); }
   uint32_t LaidOutLength() const { return slots_.empty() ? 0 : slots_.back().end; }
@@ -86,7 +88,7 @@ class RecordLayout {
 
   Typesetter& typesetter_;
   Record record_;
-  int64_t text_width_;
+  TextRoom room_;
   std::vector<Slot> slots_;
   Slot former_;  // in which a change of the text has begun, until its successor has taken what it can
   std::vector<Slot>

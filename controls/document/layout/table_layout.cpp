@@ -147,7 +147,7 @@ Shift TableLayout::FrozenShift(const Box& view) const {
   const Box headers = Headers();
   Shift shift;
   if (headers.Width() > 0 && headers.Width() < view.Width()) {
-    const int64_t indent = std::max<int64_t>(headers.left + gap, 0);
+    const int64_t indent = std::max(headers.left + gap, -room.beside);
     shift.x = std::clamp<int64_t>(view.left - indent, 0, column_edges.back() - headers.right);
   }
   if (headers.Height() > 0 && headers.Height() < view.Height())
@@ -155,10 +155,12 @@ Shift TableLayout::FrozenShift(const Box& view) const {
   return shift;
 }
 
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, int64_t text_width) {
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room) {
   const tagTAVTABLE& format = table->Format();
-  TableLayout layout{table, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
-  layout.column_edges = ColumnEdges(typesetter, *table, text_width, layout.gap);
+  TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
+  layout.column_edges = ColumnEdges(typesetter, *table, room.width, layout.gap);
+  const int64_t left = room.LeftOf(layout.column_edges.back() - layout.gap);
+  for (int64_t& edge : layout.column_edges) edge += left;
   layout.row_edges = {typesetter.Extent(format.spaceBefore)};
   return layout;
 }

@@ -23,6 +23,20 @@ struct Box {
   ZRECT ToRect() const;
 };
 
+// What a view has for its text, in units.
+struct TextRoom {
+  TextRoom(int64_t text_width = 0, int64_t free_beside = 0) : width(text_width), beside(free_beside) {}
+
+  // Where something begins that is too wide: it reaches into the room at the right, and then moves to the
+  // left as far as there is any.
+  int64_t LeftOf(int64_t right) const {
+    return -std::clamp<int64_t>(right - width - beside, 0, std::max<int64_t>(beside, 0));
+  }
+
+  int64_t width;
+  int64_t beside;  // free on either side
+};
+
 // How far frozen header columns and rows stand from their own places.
 struct Shift {
   int64_t x = 0;
@@ -39,6 +53,7 @@ struct CellPassage {
 // area and from the top of the block.
 struct TableLayout {
   TablePtr table;
+  TextRoom room;
   int64_t gap = 0;  // left and right of each cell's text
   int64_t padding = 0;
   std::vector<int64_t> column_edges;            // one more than there are columns
@@ -69,7 +84,7 @@ struct TableLayout {
 };
 
 // Without any row yet.
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, int64_t text_width);
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room);
 
 // The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has
 // too, at the same number and as wide, keep their lines.

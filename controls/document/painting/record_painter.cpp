@@ -27,7 +27,7 @@ class RecordPainter {
       } else {
         AddLines({.passage = slot.passage.get(),
                   .passage_start = slot.start,
-                  .left = placement_.left,
+                  .left = placement_.left + slot.left,
                   .top = placement_.top + slot.top});
       }
       if (options_.on_screen) PaintMargin(slot);

@@ -45,6 +45,30 @@ TEST_F(Scrolling, Sideways) {
   EXPECT_THAT(Heard(DOCUMENT_EVENT_HPOSITION), ElementsAre("0 0"));
 }
 
+TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
+  Show(
+      {"text{p}{para width=4500}paragraph{p}{para}{picture 1 4500 300}{p}{table cols=4500 gap=0}table"
+       "{/table}"});
+  Document_SetMostTextWidth(window_, 3000);
+  const struct {
+    int32_t width;
+    uint32_t zoom;
+    int32_t text, others;  // where they begin
+  } cases[] = {
+      {600, 100, 200, 200}, {400, 100, 100, 76}, {300, 100, 50, 24}, {200, 100, 24, 24}, {600, 200, 100, 24}};
+  for (const auto& [width, zoom, text, others] : cases) {
+    SCOPED_TRACE(width);
+    Document_SetZoom(window_, zoom);
+    Wnd_Move(window_, ZRECT::At({}, {width, 300}));
+    const std::string at = std::to_string(others) + ",";
+    EXPECT_THAT(PaintedTexts(window_),
+                ElementsAre(StartsWith(std::to_string(text) + ","), StartsWith(at), StartsWith(at)));
+    PutCaret(0, 15);
+    EXPECT_EQ(Document_GetHOrigin(window_), 0);
+    EXPECT_EQ(Wnd_GetCaret(window_).left, others);
+  }
+}
+
 TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
   Show(Numbered(100));
   for (int i = 0; i < kWheelNotch; ++i) Wheel(window_, {9, 9}, -1);
@@ -81,6 +105,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
   for (int i = 0; i < 25; ++i) records.push_back(RandomMarkup(random));
   Show(records);
   const ZWND fresh = OpenDocument();
+  int32_t most_text_width = 0;
   Wnd_Activate(window_);
   for (int step = 0; step < 120; ++step) {
     SCOPED_TRACE("step " + std::to_string(step));
@@ -95,6 +120,10 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
         [&] {
           Wnd_Move(window_, ZRECT::At({}, {200 + number(300), 100 + number(200)}));
         },
+        [&] {
+          most_text_width = number(4) * 1500;
+          Document_SetMostTextWidth(window_, most_text_width);
+        },
         [&] { Document_LineDown(window_, number(9), number(2)); },
         [&] { Document_SetSelection(window_, number(25), number(200), number(25), number(200)); }};
     changes[number(std::size(changes))]();
@@ -104,6 +133,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
     Document_SetBinderPage(fresh, nullptr);
     Wnd_Move(fresh, ZRECT::At({600, 0}, Wnd_GetClientRect(window_).Size()));
     Document_SetZoom(fresh, Document_GetZoom(window_));
+    Document_SetMostTextWidth(fresh, most_text_width);
     Document_SetShowHidden(fresh, Document_GetShowHidden(window_));
     Document_SetBinderPage(fresh, Sample().page);
     Document_SetViewPos(fresh, &place);
@@ -116,6 +146,7 @@ TEST_F(Scrolling, EachPositionsPointLeadsBackToIt) {
   Document_SetShowHidden(window_, 1);
   for (uint32_t seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
+    Document_SetMostTextWidth(window_, seed % 2 ? 7200 : 0);
     // A generated field may be wider than its cell, and the caret stays inside that.
     std::string markup = RandomMarkup(random);
     for (size_t at; (at = markup.find("generate")) != markup.npos;)

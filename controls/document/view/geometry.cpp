@@ -42,9 +42,9 @@ std::optional<ShownLine> ShownLineOf(View& view, Position position) {
 }
 
 Zone ZoneInLine(const LineBox& line, const std::vector<Placed>& characters, int64_t x, int64_t y,
-                uint32_t& offset) {
+                int32_t margin, uint32_t& offset) {
   if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
-  if (x < line.left && line.passage->Note()) {
+  if (x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
     offset = line.passage_start;
     return Zone::kNote;
   }
@@ -82,7 +82,7 @@ Spot SpotAt(View& view, int64_t window_x, int64_t window_y) {
   const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
   const Position nearest{record.index, NearestTo(characters, static_cast<double>(x)).offset};
   Spot spot{.nearest = nearest, .character = nearest};
-  spot.zone = band ? *band : ZoneInLine(line, characters, x, y, spot.character.offset);
+  spot.zone = band ? *band : ZoneInLine(line, characters, x, y, viewport.Margin(), spot.character.offset);
   if (window_y >= size.height) spot.zone = Zone::kBelowView;
   if (window_x >= size.width) spot.zone = Zone::kRightOfView;
   if (window_y < 0) spot.zone = Zone::kAboveView;

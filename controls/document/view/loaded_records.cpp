@@ -61,7 +61,7 @@ void LoadedRecords::TakeBackDirty() {
         flag != 0) {
       continue;
     }
-    record->layout.Reset(text_width_);
+    record->layout.Reset(room_);
     loaded_[index] = std::move(record);
   }
   std::erase(departed_, nullptr);
@@ -84,7 +84,7 @@ std::vector<LoadedRecord*> LoadedRecords::Dirty() {
 }
 
 std::unique_ptr<LoadedRecord> LoadedRecords::Make(Record record) const {
-  return std::make_unique<LoadedRecord>(RecordLayout(typesetter_, std::move(record), text_width_));
+  return std::make_unique<LoadedRecord>(RecordLayout(typesetter_, std::move(record), room_));
 }
 
 LoadedRecord* LoadedRecords::Find(uint32_t index) {
@@ -114,9 +114,9 @@ Position LoadedRecords::Clamped(Position position) {
   return {record, std::min(position.offset, Text(record).Length() - 1)};
 }
 
-void LoadedRecords::ResetLayout(int64_t text_width) {
-  text_width_ = text_width;
-  for (const auto& [index, record] : loaded_) record->layout.Reset(text_width);
+void LoadedRecords::ResetLayout(TextRoom room) {
+  room_ = room;
+  for (const auto& [index, record] : loaded_) record->layout.Reset(room);
 }
 
 void LoadedRecords::Prune(const std::function<bool(uint32_t)>& is_wanted) {

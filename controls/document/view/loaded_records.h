@@ -71,9 +71,9 @@ class LoadedRecords {
   // The nearest place that there is.
   Position Clamped(Position position);
 
-  int64_t TextWidth() const { return text_width_; }
+  int64_t TextWidth() const { return room_.width; }
   // Drops all lines.
-  void ResetLayout(int64_t text_width);
+  void ResetLayout(TextRoom room);
   // Frees what is neither wanted nor changed.
   void Prune(const std::function<bool(uint32_t index)>& is_wanted);
 
@@ -93,7 +93,7 @@ class LoadedRecords {
   bool is_reading_ = false;
   bool is_readable_ = true;
   uint64_t upheavals_ = 0;
-  int64_t text_width_ = 0;
+  TextRoom room_;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;
   // They have left the page. Somebody may still look at them, and the dirty ones wait to be written.
   std::vector<std::unique_ptr<LoadedRecord>> departed_;

@@ -54,12 +54,16 @@ void View::Resize(ZSIZE size, int32_t margin) {
   viewport_.Leap(viewport_.TopRecord(), viewport_.TopDistance());
 }
 
+void View::SetMostTextWidth(int32_t twips) {
+  Rearrange([&] { viewport_.SetMostTextWidth(twips); });
+}
+
 void View::Rearrange(const std::function<void()>& change) {
   const Viewport::Anchor anchor = viewport_.GetAnchor();
   const bool caret_was_in_view = CaretRect().has_value();
   change();
   variety_.reset();
-  records_.ResetLayout(viewport_.TextWidth());
+  records_.ResetLayout(viewport_.Room());
   viewport_.Restore(anchor);
   if (!caret_was_in_view) return;
   if (!CaretRect()) viewport_.Reveal(selection_.caret, kAnywhere);

@@ -41,6 +41,7 @@ class View {
   // so.
   void Change(const Setting& setting);
   void Resize(ZSIZE size, int32_t margin);
+  void SetMostTextWidth(int32_t twips);
   // `change` is for the loaded records and the typesetter; no record may change its length.
   void Rearrange(const std::function<void()>& change);
 

@@ -10,8 +10,14 @@ constexpr int64_t kPageInches = 11;
 
 }  // namespace
 
+TextRoom Viewport::Room() const {
+  const int64_t room = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
+  const int64_t width = most_text_width_ ? std::min(room, typesetter_.Units(most_text_width_)) : room;
+  return {width, (room - width) / 2};
+}
+
 int64_t Viewport::HorizontalRange() const {
-  const int64_t extent = 2 * (kPageInches * typesetter_.GetSetting().resolution + margin_);
+  const int64_t extent = 2 * (kPageInches * typesetter_.GetSetting().resolution + margin_) + Room().beside;
   return std::max<int64_t>(extent - size_.width, 0);
 }
 

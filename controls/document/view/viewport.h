@@ -34,9 +34,11 @@ class Viewport {
 
   ZSIZE Size() const { return size_; }
   int32_t Margin() const { return margin_; }
-  int64_t TextWidth() const { return std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0); }
-  // The lines are to be broken anew afterwards.
+  TextRoom Room() const;
+  // The lines are to be broken anew after these two.
   void SetFrame(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
+  // Twips. A wider view has its text in the middle; 0 lets that fill every view.
+  void SetMostTextWidth(int32_t most) { most_text_width_ = most; }
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
@@ -44,7 +46,7 @@ class Viewport {
   // From the top of the record that was at the top after the last leap.
   int64_t VerticalOrigin() const { return top_origin_ + distance_; }
   // Of the text area in the window.
-  int64_t TextLeft() const { return margin_ - left_; }
+  int64_t TextLeft() const { return margin_ + Room().beside - left_; }
   // How far right the text can be scrolled.
   int64_t HorizontalRange() const;
   // Counts the moves that no change of the origin describes.
@@ -56,9 +58,9 @@ class Viewport {
   Visible RecordAt(int64_t y);
   // Nothing for a record out of view.
   std::optional<int64_t> TopOf(uint32_t index);
-  // The view in the coordinates of a record whose top is there.
+  // The view in the coordinates of a record whose top is there, as if the text had no margin.
   Box ViewFrom(int64_t record_top) const {
-    return Box{0, 0, size_.width, size_.height}.Moved(left_, -record_top);
+    return Box{0, 0, size_.width, size_.height}.Moved(left_ - Room().beside, -record_top);
   }
   bool ShowsFrozenHeaders();
 
@@ -89,6 +91,7 @@ class Viewport {
   Typesetter& typesetter_;
   ZSIZE size_;
   int32_t margin_ = 0;
+  int32_t most_text_width_ = 0;
   int64_t left_ = 0;
   uint32_t top_ = 0;
   int64_t distance_ = 0;

@@ -145,6 +145,15 @@ TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
   EXPECT_EQ(Wnd_GetRect(Record().hitList), hits);
 }
 
+TEST_F(PanesTest, TheRulerStandsOverTheText) {
+  StartOnBook();
+  TavView_ShowRuler(View(), true);
+  TavView_SetZoom(View(), 50);
+  const int32_t width = Wnd_GetClientRect(Text()).Width(), left = (width - 312) / 2;
+  EXPECT_THAT(PaintedTexts(Text()), testing::Contains(testing::StartsWith(std::to_string(left) + ",")));
+  EXPECT_THAT(Painted(Record().ruler), testing::Contains(HasSubstr(" " + std::to_string(left) + ",")));
+}
+
 TEST_F(PanesTest, DamagedSettingsAreNotRead) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const auto read = [&] {

@@ -41,6 +41,7 @@ ZWND TavView_CreateRuler(const tagTAVVIEW* view) {
   Ruler_SetBuddyWnd(ruler, view->document);
   Ruler_SetUnits(ruler, view->preferences.units);
   Ruler_SetZoom(ruler, Document_GetZoom(view->document));
+  Ruler_SetMostTextWidth(ruler, kMostTextWidth);
   Ruler_SetEventHandler(ruler, RulerEventProc, view->window);
   Ruler_SetReadOnly(ruler, !view->writeable);
   Ruler_HScroll(ruler, Document_GetHOrigin(view->document));

@@ -47,6 +47,7 @@ bool CreateControls(tagTAVVIEW* view) {
   }
   view->activeDocument = view->document;
   Document_SetPaintObjectsInIdle(view->document, true);
+  Document_SetMostTextWidth(view->document, kMostTextWidth);
   Reference_SetMargin(view->reference, kReferenceMargin);
   return true;
 }

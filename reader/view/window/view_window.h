@@ -76,6 +76,8 @@ struct ScrollBarKind {
 };
 // By ScrollBarIndex.
 extern const std::array<ScrollBarKind, kScrollBarCount> kScrollBarKinds;
+// Twips: longer lines are hard to read.
+constexpr int32_t kMostTextWidth = 9360;
 // The ruler shows the paragraph or table at the caret.
 ZWND TavView_CreateRuler(const tagTAVVIEW* view);
 void TavView_UpdateRuler(const tagTAVVIEW* view);
