@@ -69,6 +69,20 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
   }
 }
 
+TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
+  const auto turn = [&](int32_t notches) {
+    Wnd_Send(window_, WM_MOUSEHWHEEL, MakeWords(0, notches * kWheelNotch));
+    return Document_GetHOrigin(window_);
+  };
+  Show({"text{p}{table cols=9000 gap=0}table{/table}", Lines(20)});
+  EXPECT_EQ(turn(1), 3 * 24);
+  EXPECT_EQ(turn(20), 300);
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE);
+  EXPECT_EQ(turn(1), 300);
+  EXPECT_EQ(turn(-20), 0);
+  EXPECT_EQ(turn(1), 0);
+}
+
 TEST_F(Scrolling, SmallTurnsOfTheWheelAddUp) {
   Show(Numbered(100));
   for (int i = 0; i < kWheelNotch; ++i) Wheel(window_, {9, 9}, -1);

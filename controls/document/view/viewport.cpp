@@ -21,6 +21,15 @@ int64_t Viewport::HorizontalRange() const {
   return std::max<int64_t>(extent - size_.width, 0);
 }
 
+int64_t Viewport::HiddenAtRight() {
+  int64_t right = 0;
+  for (const Visible& record : VisibleRecords()) {
+    for (const Slot& slot : records_.Layout(record.index).SlotsIn(-record.top, size_.height - record.top))
+      right = std::max(right, slot.Right(typesetter_));
+  }
+  return std::max<int64_t>(TextLeft() + right + margin_ - size_.width, 0);
+}
+
 std::vector<Viewport::Visible> Viewport::VisibleRecords() {
   std::vector<Visible> visible;
   Visible next{top_, -distance_};

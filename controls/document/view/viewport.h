@@ -49,6 +49,8 @@ class Viewport {
   int64_t TextLeft() const { return margin_ + Room().beside - left_; }
   // How far right the text can be scrolled.
   int64_t HorizontalRange() const;
+  // How far something in view reaches out of it at the right.
+  int64_t HiddenAtRight();
   // Counts the moves that no change of the origin describes.
   uint64_t Leaps() const { return leaps_; }
 

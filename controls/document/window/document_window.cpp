@@ -117,6 +117,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_MOUSEWHEEL:
       if (OnWheel(wparam)) return 0;
       break;
+    case WM_MOUSEHWHEEL:
+      OnSidewaysWheel(wparam);
+      return 0;
     case WM_CANCELMODE:
     case WM_CAPTURECHANGED:
       EndDrag();

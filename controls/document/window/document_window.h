@@ -179,7 +179,9 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   // ---- scrolling.cpp ----
   void ScrollByCode(desk::Bar bar, uint32_t code);
+  int32_t WheelStep(int32_t extent);  // of a view this high or wide, for one notch
   bool OnWheel(uintptr_t wparam);
+  void OnSidewaysWheel(uintptr_t wparam);
   int32_t VerticalPosition();
   int32_t HorizontalPosition();
   void SetOwnScrollBars();
@@ -237,7 +239,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   std::optional<Drag> drag_;
   std::optional<WordClick> word_click_;
-  controls::WheelCounter scroll_wheel_;
+  controls::WheelCounter scroll_wheel_, sideways_wheel_;
   controls::WheelCounter zoom_wheel_;
 };
 

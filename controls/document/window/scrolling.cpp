@@ -93,6 +93,11 @@ void DocumentWindow::ScrollByCode(Bar bar, uint32_t code) {
   Operate([&] { viewport.ScrollBy(is_vertical ? 0 : step, is_vertical ? step : 0); });
 }
 
+int32_t DocumentWindow::WheelStep(int32_t extent) {
+  const int32_t lines = Desk_WheelLines();
+  return static_cast<int32_t>(lines < 0 ? PageStep(extent) : lines * Resolution() / kLinesPerInch);
+}
+
 bool DocumentWindow::OnWheel(uintptr_t wparam) {
   if (wparam & MK_CONTROL) {
     // Not down to 0, which asks for the default.
@@ -101,10 +106,16 @@ bool DocumentWindow::OnWheel(uintptr_t wparam) {
   }
   if (wparam & MK_SHIFT) return false;
   Viewport& viewport = view_.GetViewport();
-  const int32_t lines = Desk_WheelLines();
-  const int64_t notch = lines < 0 ? PageStep(viewport.Size().height) : lines * Resolution() / kLinesPerInch;
-  Operate([&] { viewport.ScrollBy(0, -scroll_wheel_.Steps(wparam, static_cast<int32_t>(notch))); });
+  const int32_t notch = WheelStep(viewport.Size().height);
+  Operate([&] { viewport.ScrollBy(0, -scroll_wheel_.Steps(wparam, notch)); });
   return true;
+}
+
+// Only as far as there is something to see: a finger on a touchpad hardly ever moves straight up and down.
+void DocumentWindow::OnSidewaysWheel(uintptr_t wparam) {
+  Viewport& viewport = view_.GetViewport();
+  const int64_t step = sideways_wheel_.Steps(wparam, WheelStep(viewport.Size().width));
+  Operate([&] { viewport.ScrollBy(std::min(step, viewport.HiddenAtRight()), 0); });
 }
 
 }  // namespace document
