@@ -28,8 +28,13 @@ inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
 // 1 or 0.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
-// A step that fails stays in the list.
+// The newest step. One that fails stays in the list.
 ZRCTRL_EXPORT int32_t Document_Undo(ZWND window);
+// All steps of the newest command: typing over a selection, for one, deletes it first. Characters that are
+// deleted one after the other are one command too. The levels count commands, and cut none in two.
+ZRCTRL_EXPORT int32_t Document_UndoCommand(ZWND window);
+// All that is changed until it is off is one command.
+ZRCTRL_EXPORT int32_t Document_JoinCommands(ZWND window, int32_t on);
 // What would be undone, for a menu. Fails when there is nothing.
 ZRCTRL_EXPORT int32_t Document_GetUndoTypeA(ZWND window, char* name);
 

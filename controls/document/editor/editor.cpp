@@ -51,6 +51,7 @@ void Editor::Run(const std::function<void()>& work) {
       editor.SetUndoLevels(editor.levels_);
     }
   } const command{*this};
+  if (!is_joining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;
   for (int tries = 1;; ++tries) {
@@ -70,11 +71,21 @@ void Editor::Run(const std::function<void()>& work) {
   }
 }
 
-// The caret is where the last deletion has left it, though others may have moved its record since.
 void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
   if (new_steps_ == 0) return;
   const LongWork::WayBack way_back(work_, 0);
-  while (new_steps_ > 0 && steps_.back().replacement) {
+  for (; new_steps_ > 0 && steps_.back().replacement; --new_steps_) {
+    Position anchor = selection.anchor, caret = selection.caret;
+    if (const Step* const before = new_steps_ > 1 ? &steps_[steps_.size() - 2] : nullptr;
+        before && before->replacement)
+      anchor = caret = before->replacement->to;
+    TakeBackReplacement(anchor, caret);
+  }
+  if (new_steps_ == 0) edits_ = edits;
+}
+
+void Editor::TakeBackReplacement(const Position& anchor, const Position& caret) {
+  for (;;) {
     surroundings_.CatchUp();
     Step step = steps_.back();
     const uint32_t moved = view_.GetSelection().caret.record - step.replacement->to.record;
@@ -86,12 +97,9 @@ void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
     } catch (const PageMoved&) {
       continue;
     }
-    steps_.pop_back();
-    const bool is_last = --new_steps_ == 0 || !steps_.back().replacement;
-    view_.TextChanged(now(is_last ? selection.anchor : steps_.back().replacement->to),
-                      now(is_last ? selection.caret : steps_.back().replacement->to));
+    view_.TextChanged(now(anchor), now(caret));
+    return steps_.pop_back();
   }
-  if (new_steps_ == 0) edits_ = edits;
 }
 
 void Editor::LockSelection() {
@@ -245,6 +253,7 @@ void Editor::DropOutdatedSteps() {
 }
 
 void Editor::Push(Step step) {
+  step.command = command_;
   steps_.push_back(std::move(step));
   ++new_steps_;
 }
@@ -263,7 +272,7 @@ bool Editor::ContinueTyping(const Step& step) {
 
 void Editor::SetUndoLevels(uint32_t levels) {
   levels_ = levels;
-  while (steps_.size() > levels_) steps_.pop_front();
+  while (!steps_.empty() && steps_.back().command - steps_.front().command >= levels_) steps_.pop_front();
 }
 
 UndoKind Editor::NextUndo() {
@@ -271,7 +280,21 @@ UndoKind Editor::NextUndo() {
   return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
 }
 
-void Editor::UndoReplacement(const Step& step) {
+void Editor::JoinCommands(bool on) {
+  BeginCommand();
+  is_joining_ = on;
+}
+
+void Editor::GoOnDeleting() {
+  const Selection& selection = view_.GetSelection();
+  if (!selection.IsEmpty() || NextUndo() != UndoKind::kDelete) return;
+  const Replacement& last = *steps_.back().replacement;
+  uint32_t length = 0;
+  for (const Record& record : last.fragment) length += record.Length();
+  if (last.to == selection.caret && length == 2) command_ = steps_.back().command;
+}
+
+uint32_t Editor::UndoReplacement(const Step& step) {
   const std::vector<Record> old = LockedRecords(*step.replacement);
   auto [made, end, redo] = document::Replace(old, *step.replacement);
   if (step.headings_before && HeadingsOf(old) == step.headings_after) {
@@ -280,7 +303,10 @@ void Editor::UndoReplacement(const Step& step) {
   } else if (made.size() == 1) {
     made[0] = WithHeadingWhole(std::move(made[0]), step.replacement->from.offset, end.offset);
   }
-  PutInPlace(step.replacement->from.record, old, std::move(made));
+  const uint32_t first = step.replacement->from.record;
+  const bool is_one = made.size() == 1;
+  const uint32_t last = PutInPlace(first, old, std::move(made));
+  return is_one ? last - first : 0;
 }
 
 void Editor::UndoRestyling(const Step& step) {
@@ -298,12 +324,37 @@ void Editor::UndoRestyling(const Step& step) {
       done);
 }
 
-void Editor::Undo() {
-  if (NextUndo() == UndoKind::kNone) return;
+void Editor::UndoStep() {
   const Step& step = steps_.back();
-  step.replacement ? UndoReplacement(step) : UndoRestyling(step);
-  view_.TextChanged(step.caret, step.caret);
+  Position caret = step.caret;
+  step.replacement ? void(caret.record += UndoReplacement(step)) : UndoRestyling(step);
+  view_.TextChanged(caret, caret);
   steps_.pop_back();
+}
+
+void Editor::Undo() {
+  if (NextUndo() != UndoKind::kNone) UndoStep();
+}
+
+void Editor::UndoCommand() {
+  if (NextUndo() == UndoKind::kNone) return;
+  const uint64_t command = steps_.back().command;
+  Position caret = steps_.back().caret;
+  UndoStep();
+  // What is half undone can't be cancelled, nor be left to what others save meanwhile.
+  const LongWork::WayBack way_back(work_, 0);
+  while (!steps_.empty() && steps_.back().command == command) {
+    const uint32_t moved = view_.GetSelection().caret.record - caret.record;
+    caret = steps_.back().caret;
+    if (!steps_.back().replacement) {
+      UndoStep();
+      continue;
+    }
+    Position end = steps_.back().replacement->to;
+    end.record += moved;
+    view_.TextChanged(end, end);
+    TakeBackReplacement(caret, caret);
+  }
 }
 
 }  // namespace document

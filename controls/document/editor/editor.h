@@ -79,9 +79,17 @@ class Editor {
   void Rewrite(uint32_t index, const std::function<Record(const Record&)>& change);
 
   uint32_t UndoLevels() const { return levels_; }
+  // Counts commands, of which each keeps all its steps.
   void SetUndoLevels(uint32_t levels);
   UndoKind NextUndo();
+  // The newest step.
   void Undo();
+  // All that the newest command has done.
+  void UndoCommand();
+  // All that runs until it is off is one command.
+  void JoinCommands(bool on);
+  // The running command is one with that which has deleted a single character at the caret.
+  void GoOnDeleting();
   void ForgetSteps() { steps_.clear(); }
 
  private:
@@ -109,6 +117,7 @@ class Editor {
     Headings headings_after;
     Scope scope = Scope::kRuns;
     std::vector<Restyled> restyled;
+    uint64_t command = 0;  // its number, without a gap from the oldest step to the newest
   };
 
   static Headings HeadingsOf(std::span<const Record> records);
@@ -129,7 +138,13 @@ class Editor {
   uint32_t Follow(const Restyled& before, const tagTAVID& last, uint32_t distance);
   void TakeBack(std::vector<Restyled>& done);
   void TakeBackDeletions(const Selection& selection, uint64_t edits);
-  void UndoReplacement(const Step& step);
+  // Of the newest step, a replacement. The caret is where that has left it, though others may have moved its
+  // record since; it comes back to these places.
+  void TakeBackReplacement(const Position& anchor, const Position& caret);
+  void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
+  void UndoStep();
+  // Returns by how many records others have moved the text meanwhile.
+  uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
   View& view_;
@@ -140,6 +155,8 @@ class Editor {
   uint32_t replacements_ = 0;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
+  uint64_t command_ = 0;
+  bool is_joining_ = false;
   size_t new_steps_ = 0;    // those of the running command
   uint64_t upheavals_ = 0;  // when their places were true
 };

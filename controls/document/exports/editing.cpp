@@ -79,6 +79,14 @@ int32_t Document_Undo(ZWND window) {
   return Edit(window, Right::kText, &Editor::Undo);
 }
 
+int32_t Document_UndoCommand(ZWND window) {
+  return Edit(window, Right::kText, &Editor::UndoCommand);
+}
+
+int32_t Document_JoinCommands(ZWND window, int32_t on) {
+  return Tell(window, [on](DocumentWindow& document) { document.GetEditor().JoinCommands(on); });
+}
+
 int32_t Document_GetUndoTypeA(ZWND window, char* name) {
   return Tell(window, [&](DocumentWindow& document) {
     const UndoKind kind = document.GetEditor().NextUndo();

@@ -86,8 +86,8 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
     SCOPED_TRACE("seed " + std::to_string(seed) + ", command " + std::to_string(kind));
     Document_SetUndoLevels(window_, Below(3));
     cancelled_everywhere(Commands()[kind]);
-    while (Document_CanUndo(window_) && !HasFailure())
-      cancelled_everywhere([&] { return Document_Undo(window_); });
+    const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
+    while (Document_CanUndo(window_) && !HasFailure()) cancelled_everywhere([&] { return undo(window_); });
   }
 }
 
@@ -121,12 +121,18 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
   for (uint32_t seed = 0; seed < 60 * Rounds() && !HasFailure(); ++seed) {
     const size_t kind = seed % Commands().size();
     show(seed);
-    const Texts before = described();
+    Texts before = described();
     const uint32_t deed = Below(std::size(deeds));
     ASSERT_DONE(Commands()[kind]());
-    const Texts after = described();
+    Texts after = described();
 
     show(seed);
+    const bool undoes = seed / Commands().size() % 2 == 1;
+    if (undoes) {
+      ASSERT_DONE(Commands()[kind]());
+      if (!Document_CanUndo(window_)) continue;
+      std::swap(before, after);
+    }
     int until_save = static_cast<int>(Below(8)), until_cancel = until_save + static_cast<int>(Below(20));
     on_work_ = [&](uint32_t state) {
       if (until_save-- == 0) {
@@ -136,7 +142,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
       Painted(window_);
       return state < DOCUMENT_WORK_BACK && until_cancel-- == 0;
     };
-    const int32_t code = Commands()[kind]();
+    const int32_t code = undoes ? Document_UndoCommand(window_) : Commands()[kind]();
     on_work_ = nullptr;
     Document_Refresh(window_);
     done += code == ZRCTRL_OK;

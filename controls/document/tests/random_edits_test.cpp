@@ -71,7 +71,9 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
     std::string trace = "seed " + std::to_string(seed);
+    std::vector<Texts> states;  // before each edit
     for (int step = 0; step < 12; ++step) {
+      states.push_back(TextsOf(RecordsIn(window_)));
       const uint32_t record = below(Document_GetRecordCount(window_)), offset = below(20), reach = below(6);
       Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
                             offset + (reach < 3 ? below(6) : 0), record, offset);
@@ -84,8 +86,14 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
       ASSERT_DONE(Document_SetBinderPage(fresh, Sample().other_page));
       ASSERT_EQ(Painted(window_), Painted(fresh)) << trace;
     }
+    const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
     while (Document_CanUndo(window_)) {
-      ASSERT_DONE(Document_Undo(window_)) << trace;
+      ASSERT_DONE(undo(window_)) << trace;
+      if (undo == Document_UndoCommand) {
+        const Texts now = TextsOf(RecordsIn(window_));
+        while (!states.empty() && states.back() != now) states.pop_back();
+        ASSERT_FALSE(states.empty()) << trace << " left half undone";
+      }
       if (below(3) == 0) Flushed();
     }
     ASSERT_EQ(Described(), first) << trace;

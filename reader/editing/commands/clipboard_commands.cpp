@@ -57,7 +57,7 @@ UPDATE_PROC(Doc_DoPasteUI) {
 }
 
 EXECUTE_PROC(Doc_DoUndo) {
-  return OnDocument(kNeedsEditing, Document_Undo);
+  return OnDocument(kNeedsEditing, Document_UndoCommand);
 }
 
 UPDATE_PROC(Doc_DoUndoUI) {

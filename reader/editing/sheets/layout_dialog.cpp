@@ -25,6 +25,7 @@ void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start,
   tagTAV* infobase = Document_GetInfobase(document);
   const tagTAVPARA format = FormatOf(document, Document_GetParaFormat);
   const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, 10313)};
+  const OneCommand command(document);
   LayoutDialog(
       owner, pages, start,
       {.caption = uikit::FormatString(12547),

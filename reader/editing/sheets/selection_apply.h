@@ -7,6 +7,18 @@
 
 namespace reader {
 
+// All that a sheet changes while it is open comes back with one Undo.
+class OneCommand {
+ public:
+  explicit OneCommand(ZWND document) : document_(document) { Document_JoinCommands(document_, true); }
+  ~OneCommand() { Document_JoinCommands(document_, false); }
+  OneCommand(const OneCommand&) = delete;
+  OneCommand& operator=(const OneCommand&) = delete;
+
+ private:
+  const ZWND document_;
+};
+
 // True for 0. Else it shows why the controls library has refused, under the caption of this number.
 bool FormatWasSet(int32_t code, ZWND page, uint32_t caption);
 

@@ -112,6 +112,7 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
   Sheet sheet{FormatString(kTableCaption),
               {table.Page(), cell.Page(), Titled(tableBorder, 10251), Titled(cellBorder, 10252)},
               static_cast<int>(start)};
+  const OneCommand command(document);
   Sheet_Run(&sheet, owner);
 }
 

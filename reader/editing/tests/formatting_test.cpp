@@ -3,6 +3,7 @@
 
 #include "controls/ruler.h"
 #include "platform/desk/clipboard.h"
+#include "platform/desk/sheet.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
@@ -231,6 +232,25 @@ TEST_F(Formatting, NoMenuHasAMnemonicTwice) {
       if (const tagPZRMENU* menu = TavView_GetMenu(number)) check(shell::MenuMgr_CreateMenu(*menu));
     }
   }
+}
+
+TEST_F(Formatting, OneUndoTakesBackAllThatAnActHasDone) {
+  constexpr int kSize = 177, kLeftIndent = 100;
+  const Texts before = Stored();
+  Select(kPlain, 0, 3);
+  Type("green");
+  Command("Undo");
+  EXPECT_EQ(Stored(), before);
+  OnDialog(kSheetDialog, [](ZWND sheet) {
+    TypeInto(sheet, kSize, "30");
+    Sheet_SelectPage(sheet, 1);
+    TypeInto(Sheet_CurrentPage(sheet), kLeftIndent, "1");
+    ClickItem(sheet, kIdOk);
+  });
+  Command("Font");
+  Command("Undo");
+  EXPECT_EQ(Stored(), before);
+  EXPECT_FALSE(IsEnabled("Undo"));
 }
 
 TEST_F(Formatting, OneUndoTakesAnInsertedTableAway) {

@@ -1,0 +1,74 @@
+// One command, one undo, whatever steps it has taken.
+#include "controls/document/tests/editing_test.h"
+
+namespace document {
+namespace {
+
+class UndoTest : public EditingTest {
+ protected:
+  UndoTest() { Document_SetUndoLevels(window_, 1); }
+};
+
+TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
+  Sample().AddPicture("Sun", 100, 100);
+  Sample().AddCharStyle("Loud", "bold=1");
+  Show({"{style Loud}one{/style} two", "three{table}a{c}b{r}c{c}d{/table}", "four"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  const Texts first = Described();
+  const std::function<void()> commands[] = {
+      [&] { Type("new text"); },
+      [&] { Press(VK_RETURN, kWithCtrl | kWithShift), Type("x"); },
+      [&] { Document_Paste(window_, 0, 1); },
+      [&] { Document_InsertPicture(window_, &Sample().names.at("Sun"), nullptr); },
+      [&] { Document_InsertTable(window_, 2, 2); },
+      [&] { Document_Delete(window_, 3, 1); }};
+  for (size_t i = 0; i < std::size(commands); ++i) {
+    for (const uint32_t last : {0, 2}) {
+      Document_SetSelection(window_, last, 3, 0, 1);
+      commands[i]();
+      EXPECT_NE(Described(), first) << i;
+      ASSERT_DONE(Document_UndoCommand(window_));
+      EXPECT_EQ(Described(), first) << i;
+      EXPECT_EQ(Caret(), "0:1") << i;
+      EXPECT_FALSE(Document_CanUndo(window_));
+    }
+  }
+}
+
+TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
+  Show({"one", "two", "three"});
+  PutCaret(1, 2);
+  for (int i = 0; i < 4; ++i) Press(VK_BACK);
+  for (int i = 0; i < 3; ++i) Press(VK_DELETE);
+  EXPECT_THAT(Stored(), ElementsAre("onhree|"));
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|"));
+
+  PutCaret(0, 1);
+  Press(VK_DELETE);
+  PutCaret(2, 1);
+  Press(VK_DELETE);
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_THAT(Stored(), ElementsAre("oe|", "two|", "three|"));
+}
+
+TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
+  Show({"one", "two"});
+  const Texts first = Described();
+  Type("x");
+  ASSERT_DONE(Document_Undo(window_));
+  SelectAll();
+  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  const tagTAVPARA centered{.size = sizeof centered, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
+  ASSERT_DONE(Document_JoinCommands(window_, 1));
+  ASSERT_DONE(Document_SetCharFormat(window_, &bold));
+  ASSERT_DONE(Document_SetParaFormat(window_, &centered));
+  ASSERT_DONE(Document_JoinCommands(window_, 0));
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_EQ(Described(), first);
+  EXPECT_FALSE(Document_CanUndo(window_));
+}
+
+}  // namespace
+}  // namespace document
