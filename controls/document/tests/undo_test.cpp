@@ -70,5 +70,15 @@ TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
   EXPECT_FALSE(Document_CanUndo(window_));
 }
 
+TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
+  Show({"{table}a{c}b{r}c{c}dog{/table}"});
+  for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {
+    PutCaret(0, 8);
+    ASSERT_DONE(change(window_));
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_EQ(Caret(), "0:8");
+  }
+}
+
 }  // namespace
 }  // namespace document
