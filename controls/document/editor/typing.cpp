@@ -1,6 +1,7 @@
 #include "controls/document/editor/typing.h"
 
 #include "controls/document/changes/table_changes.h"
+#include "controls/document/editor/standing_marks.h"
 #include "controls/document/editor/texts.h"
 #include "controls/document/view/motions.h"
 #include "controls/errors/errors.h"
@@ -214,6 +215,9 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
   const bool is_for_cell = InsertsInCell(editor.GetView());
   DeleteSelection(editor);
   editor.LockSelection();
+  const uint64_t upheavals = editor.Records().Upheavals();
+  LeaveStandingMarks(editor, fragment);
+  if (editor.Records().Upheavals() != upheavals) throw PageMoved();
   Replacement replacement = AtCaret(editor, std::move(fragment));
   // Where the deletion has left the caret at a table's start, what is not made for a cell goes before it.
   replacement.is_in_cell &= is_for_cell;

@@ -165,6 +165,42 @@ TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   EXPECT_FALSE(pasted.Locate(1).run->link);
 }
 
+TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
+  Sample().AddDestination("Here");
+  Sample().AddBookmark("Mine");
+  const Names& names = Sample().names;
+  Show({"a", "{dest Here}one {bookmark Mine}two", "z"});
+  const auto places = [&] {
+    Flushed();
+    const auto place = [&](auto go, const char* name) {
+      return go(window_, &names.at(name)) == ZRCTRL_OK ? Caret() : "none";
+    };
+    return place(Document_FirstDestination, "Here") + " " + place(Document_FirstBookmark, "Mine");
+  };
+  const auto take = [&](int32_t (*how)(ZWND)) {
+    Document_SetSelection(window_, 1, 7, 1, 0);
+    ASSERT_DONE(how(window_));
+  };
+  const auto paste = [&](uint32_t record) {
+    PutCaret(record, 0);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+  };
+  take(Document_Copy);
+  paste(0);
+  EXPECT_EQ(places(), "1:0 1:4");
+  // The original gives way.
+  Document_SetSelection(window_, 1, 7, 1, 0);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(places(), "1:0 1:4");
+  take(Document_Cut);
+  EXPECT_EQ(places(), "none none");
+  paste(2);
+  EXPECT_EQ(places(), "2:0 2:4");
+  paste(0);
+  EXPECT_EQ(places(), "2:0 2:4");
+  EXPECT_THAT(Stored(), ElementsAre("one twoone twoa|", "|", "one twoz|"));
+}
+
 // What each character is and what its links say, with names for all IDs.
 std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool with_links);
 

@@ -97,8 +97,11 @@ struct Model {
     if (has_note) Set(EndOfParagraph(from), kNoted, true);
     history.push_back(list);
   }
-  void Paste(const List& piece) {
+  void Paste(List piece) {
     Delete();
+    // A copy leaves its destination with the original.
+    if (std::ranges::any_of(list, [](const Character& c) { return c.flags & kDestination; }))
+      for (Character& copied : piece) copied.flags &= ~kDestination;
     list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
   }
   void Type(std::string_view text, uint32_t of_record_end = 0) {

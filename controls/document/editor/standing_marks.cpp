@@ -1,0 +1,67 @@
+#include "controls/document/editor/standing_marks.h"
+
+#include <map>
+
+#include "controls/errors/errors.h"
+
+namespace document {
+namespace {
+
+bool IsNamed(const Mark& mark) {
+  return mark.kind == Mark::Kind::kDestination || mark.kind == Mark::Kind::kBookmark;
+}
+
+bool HasNamedMarks(const Record& record) {
+  return !record.ForEachParagraph(0, record.Length(), [](const Place& place) {
+    return std::ranges::none_of(place.paragraph->marks, IsNamed);
+  });
+}
+
+// Asks the infobase, which knows of what is written alone.
+class StandingMarks {
+ public:
+  explicit StandingMarks(Editor& editor) : page_(editor.Records().Page()) {
+    constexpr const char* kAnyPage = "[include:[universe]]";
+    if (!page_) Tav_CreateBinderA(editor.Infobase(), nullptr, 1, &kAnyPage, &page_, &binder_);
+  }
+  ~StandingMarks() {
+    if (binder_) Tav_DestroyBinder(binder_);
+  }
+  StandingMarks(const StandingMarks&) = delete;
+  StandingMarks& operator=(const StandingMarks&) = delete;
+
+  bool Has(const Mark& mark) {
+    if (!IsNamed(mark) || !page_) return false;
+    const auto [known, is_new] = known_.try_emplace(mark.id);
+    uint32_t index = 0;
+    int32_t missing = 0;
+    const auto find = mark.kind == Mark::Kind::kBookmark ? Tav_FindBookmark : Tav_FindDestination;
+    if (is_new) known->second = find(page_, &mark.id, &index, &missing) == TAV_OK;
+    return known->second;
+  }
+
+ private:
+  tagTAVPAGE* page_;
+  tagTAVBINDER* binder_ = nullptr;
+  std::map<tagTAVID, bool> known_;
+};
+
+}  // namespace
+
+void LeaveStandingMarks(Editor& editor, Fragment& fragment) {
+  if (std::ranges::none_of(fragment, HasNamedMarks)) return;
+  // Rather than get lost, a mark stands twice.
+  if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
+  StandingMarks standing(editor);
+  const auto stands = [&](const Mark& mark) { return standing.Has(mark); };
+  for (Record& record : fragment) {
+    record = record.Transformed([&](const ParagraphPtr& paragraph) -> ParagraphPtr {
+      if (std::ranges::none_of(paragraph->marks, stands)) return paragraph;
+      auto changed = std::make_shared<Paragraph>(*paragraph);
+      std::erase_if(changed->marks, stands);
+      return changed;
+    });
+  }
+}
+
+}  // namespace document
