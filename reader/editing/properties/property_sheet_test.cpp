@@ -15,7 +15,8 @@ using namespace dialogs::test;
 using namespace std::string_literals;
 
 enum Page { kGeneral, kSummary, kMisc };
-enum { kTitle = 100, kAuthor, kSubject, kAbstract, kTitlePage = 159, kDefaultQuery, kPartition = 175 };
+enum { kTitle = 100, kAuthor, kSubject, kAbstract };
+enum { kTitlePage = 159, kDefaultQuery, kNoTitlePage, kPartition = 175 };
 constexpr char kAdvanced[] = "Brixa Advanced Query Component";
 
 class Properties : public DialogTest {
@@ -131,6 +132,14 @@ TEST_F(Properties, OnlyWhatWasChangedIsWritten) {
   EXPECT_EQ(Stored("QRY"), "[CQC:"s + kAdvanced + "]nuts");
   On(kSummary, [](ZWND page, ZWND) { EditQuery(page, "nuts", ""); });
   EXPECT_EQ(Stored("QRY"), "missing");
+
+  On(kSummary, [](ZWND page, ZWND) {
+    ClickItem(page, kNoTitlePage);
+    EXPECT_FALSE(Dlg_IsEnabled(page, kNoTitlePage));
+    ChooseTitlePage(page, VK_DOWN);
+    ClickItem(page, kNoTitlePage);
+  });
+  EXPECT_EQ(Stored("TPG"), "missing");
 }
 
 TEST_F(Properties, WhatCannotBeWrittenGoesOnWaiting) {

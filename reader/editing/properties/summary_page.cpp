@@ -69,7 +69,7 @@ class CTavSummaryPage : public CTavPage {
       : CTavPage(152, infobase), font_(font), queryComponent_(queryComponent) {}
 
  private:
-  enum { kTitlePage = 159, kDefaultQuery, kPartition = 175 };
+  enum { kTitlePage = 159, kDefaultQuery, kNoTitlePage, kPartition = 175 };
 
   void OnInitDialog() override {
     ShowIconAndName();
@@ -89,6 +89,7 @@ class CTavSummaryPage : public CTavPage {
     StyleList_SetInfobase(Item(kPartition), infobase_);
     StyleList_SetCurSel(Item(kPartition), &partition, kLevelKind);
     for (const int button : {kTitlePage, kDefaultQuery}) Dlg_Enable(Window(), button, mayChange);
+    Dlg_Enable(Window(), kNoTitlePage, mayChange && !IsNone(StoredTitlePage()));
     Dlg_Enable(Window(), kPartition, mayChange || Tav_GetInfobaseVersion(infobase_) < kCurrentVersion);
   }
 
@@ -97,6 +98,7 @@ class CTavSummaryPage : public CTavPage {
   void OnCommand(int id, int code) override {
     if (id >= kFirstField && id < kFieldsEnd && code == kChanged) SetChanged();
     if (id == kTitlePage && code == kClicked) ChooseTitlePage();
+    if (id == kNoTitlePage && code == kClicked) SetTitlePage({});
     if (id == kDefaultQuery && code == kClicked) EditQuery();
     if (tagTAVID level;
         id == kPartition && code == kSelectionChanged && StyleList_GetCurSel(Item(kPartition), &level)) {
@@ -111,12 +113,18 @@ class CTavSummaryPage : public CTavPage {
     return level;
   }
 
+  tagTAVID StoredTitlePage() const { return IdOf(Property(kTitlePageProperty).value_or("")); }
+
   void ChooseTitlePage() {
-    const tagTAVID stored = IdOf(Property(kTitlePageProperty).value_or(""));
-    tagTAVID object = titlePage_.value_or(stored);
-    if (!dialogs::ObjectManagerDialog(Window(), infobase_, &object)) return;
-    titlePage_ = object == stored ? std::nullopt : std::optional(object);
+    tagTAVID object = titlePage_.value_or(StoredTitlePage());
+    if (dialogs::ObjectManagerDialog(Window(), infobase_, &object)) SetTitlePage(object);
+  }
+
+  void SetTitlePage(const tagTAVID& object) {
+    titlePage_ = object == StoredTitlePage() ? std::nullopt : std::optional(object);
     if (titlePage_) SetChanged();
+    if (IsNone(object)) Dlg_Focus(Window(), kTitlePage);
+    Dlg_Enable(Window(), kNoTitlePage, !IsNone(object));
   }
 
   void EditQuery() {
@@ -166,7 +174,9 @@ class CTavSummaryPage : public CTavPage {
   }
 
   bool ApplyTitlePage() {
-    if (titlePage_ && !Write(kTitlePageProperty, StoredForm(*titlePage_))) return Complain(11014);
+    if (titlePage_ && !(IsNone(*titlePage_) ? Remove(kTitlePageProperty)
+                                            : Write(kTitlePageProperty, StoredForm(*titlePage_))))
+      return Complain(11014);
     titlePage_.reset();
     return true;
   }
