@@ -74,6 +74,7 @@ class CDataLinkDlg : public CNameListDlg {
     FileDialog request{.title = String(10606)};
     if (!Dlg_OpenFile(Window(), &request)) return;
     const std::string name = ObjectNameOfFile(request.path);
+    if (!IsFree(name)) return;
     if (Data_AddFile(Window(), infobase_, request.path, name)) {
       ShowChange(name);
       Dlg_SetDefault(Window(), kIdOk);

@@ -167,7 +167,7 @@ TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
     add(dialog, "Übung.txt");
     OnMessage();
     add(dialog, "Übung.txt");
-    EXPECT_THAT(Messages().back(), HasSubstr("cannot be loaded"));
+    EXPECT_THAT(Messages().back(), HasSubstr("rename it"));
     Rename(dialog, 160, "Exercise");
     EXPECT_EQ(Dlg_Text(dialog, 101), "text/plain");
     SavePng(dialog, "data_link");

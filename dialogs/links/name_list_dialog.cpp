@@ -60,6 +60,15 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
   return true;
 }
 
+bool CNameListDlg::IsFree(const std::string& name) {
+  tagTAVID taken{};
+  if (Tav_GetObjectIDA(listed_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
+  VListBox_SelectString(Item(form_.names), name.c_str());
+  OnNameChanged();
+  ErrorMessageBox(12577, kIconInformation, {name});
+  return false;
+}
+
 void CNameListDlg::ShowChange(const std::string& selected) {
   if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
   ShowNames(listed_, selected);

@@ -32,6 +32,8 @@ class CNameListDlg : public uikit::CZRDialog {
 
   // Lists the items of an infobase anew and selects the name, unless that is empty. False after a message.
   bool ShowNames(tagTAV* infobase, const std::string& selected);
+  // Of a new object. If another one has the name, selects that and tells the user.
+  bool IsFree(const std::string& name);
   // What has been added, renamed or deleted stays so.
   void ShowChange(const std::string& selected);
   // Typed or selected.

@@ -134,6 +134,7 @@ class CObjMgrDlg : public CNameListDlg {
     if (!Dlg_OpenFile(Window(), &request)) return;
     g_kept.loadFilter = request.filter;
     const std::string name = ObjectNameOfFile(request.path);
+    if (!IsFree(name)) return;
     if (!LoadObject(Window(), listed_, list.classes.at(request.filter), request.path, name))
       return ShowCurrentError();
     ShowChange(name);

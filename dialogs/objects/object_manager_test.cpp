@@ -45,7 +45,7 @@ TEST_F(ObjectManager, AFileIsLoadedShownStoredRenamedAndDeleted) {
     EXPECT_FALSE(Dlg_IsShown(dialog, kInfobase));
     Load(dialog, "dot.bmp");
     OnFileDialog(here_ + "/dot.bmp");
-    EXPECT_THAT(MessageOf(dialog, kLoad), HasSubstr("cannot be loaded"));
+    EXPECT_THAT(MessageOf(dialog, kLoad), HasSubstr("rename it"));
     EXPECT_TRUE(WaitUntil([&] { return Object_GetInfobase(Dlg_Window(dialog, kPreview)) == infobase_; }));
     OnFileDialog(here_ + "/copy");
     ClickItem(dialog, kStore);
