@@ -1,4 +1,8 @@
+#include <gmock/gmock.h>
+
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "controls/queries.h"
 #include "platform/desk/resources.h"
@@ -7,8 +11,49 @@
 
 namespace {
 
+constexpr uint32_t kUsEnglish = 1033;
+
 class Help : public platform::TestFolder, public testing::WithParamInterface<uint32_t> {
  protected:
+  Help() { EXPECT_TRUE(ZrCtrl_Initialize(GetParam()) == 0 && Tav_Initialize(GetParam()) == 0); }
+  ~Help() override {
+    Tav_Terminate();
+    ZrCtrl_Terminate();
+  }
+
+  // Null when there is none in this language.
+  static tagTAV* Open() {
+    const char* name = GetParam() == kUsEnglish ? "bin/BrixaHlp.TAV" : "bin/BrixaHlpDeu.TAV";
+    const tagTAVOPENOPTIONSA reading{.size = sizeof reading};
+    tagTAVSESSION* session = nullptr;
+    tagTAV* help = nullptr;
+    Tav_CreateSession(&session);
+    Tav_OpenInfobaseA(session, platform::BuiltFile(name).c_str(), &reading, &help);
+    return help;
+  }
+
+  // The heading above the best of the records that answer a question in plain words.
+  static std::string FindBest(tagTAV* help, const char* question) {
+    constexpr uint32_t kMost = 50;
+    char query[4096];
+    const char* best = "[sort:[relevance]][include:[hitrecords][fullheading]]";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    if (Query_TranslateNaturalA(question, kMost, query, sizeof query, 0) != 0 ||
+        Tav_CreateBinderA(help, query, 1, &best, &page, &binder) != 0)
+      return Tav_GetErrorA();
+    std::string path;
+    const auto take = [](void* into, uint32_t token, uintptr_t text, uintptr_t size) -> int32_t {
+      if (token == TXR_DATA_BLOCK)
+        static_cast<std::string*>(into)->assign(reinterpret_cast<const char*>(text), size);
+      return 1;
+    };
+    Tav_ReadPageRecordsA(page, 0, 1, take, &path);
+    Tav_DestroyBinder(binder);
+    const size_t last = path.rfind(" \\ ");
+    return last == path.npos ? path : path.substr(last + 3);
+  }
+
   static uint32_t CountHits(tagTAV* help, const char* typed) {
     char query[1024];
     const char* hits = "[include:[hitrecords]]";
@@ -26,13 +71,8 @@ class Help : public platform::TestFolder, public testing::WithParamInterface<uin
 
 TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
   constexpr uint32_t kLastText = 65535;
-  tagTAVSESSION* session = nullptr;
-  tagTAV* help = nullptr;
-  const tagTAVOPENOPTIONSA reading{.size = sizeof reading};
-  ASSERT_TRUE(ZrCtrl_Initialize(GetParam()) == 0 && Tav_Initialize(GetParam()) == 0 &&
-              Tav_CreateSession(&session) == 0);
-  ASSERT_EQ(Tav_OpenInfobaseA(session, platform::BuiltFile("bin/BrixaHlp.TAV").c_str(), &reading, &help), 0)
-      << Tav_GetErrorA();
+  tagTAV* help = Open();
+  ASSERT_TRUE(help) << Tav_GetErrorA();
   int topics = 0;
   for (const char* pattern : {"Atl%s%s", "Bqr%s%s", "Fxr%s%s", "Stn%s%s", "Zrc%s%s"}) {
     const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, GetParam(), pattern);
@@ -45,10 +85,32 @@ TEST_P(Help, EveryTopicOfEveryModuleFindsSomething) {
     }
   }
   EXPECT_GT(topics, 100);
-  Tav_CloseInfobase(help);
-  Tav_DestroySession(session);
-  Tav_Terminate();
-  ZrCtrl_Terminate();
+}
+
+TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
+  using Question = std::pair<const char*, const char*>;  // and the beginning of the heading that answers it
+  const std::vector<Question> kEnglish{
+      {"print only a few pages", "Print a chapter"},
+      {"bigger text", "Zoom"},
+      {"give my notes to a friend", "Send, email or share"},
+      {"why is the menu entry greyed out", "Why a command"},
+      {"open a docx file", "Open .docx"},
+      {"I deleted something by accident", "Undo"},
+      {"the table of contents has disappeared", "When the table of contents"},
+      {"forgot my password", "Set a password"},
+      {"stencil tab order", "Tab order"},
+  };
+  const std::vector<Question> kGerman{
+      {"nur ein Kapitel ausdrucken", "Drucken"},
+      {"Notizen an Kollegen schicken", "Meine Notizen schicken"},
+      {"warum kann ich nichts schreiben", "Wenn ich nichts schreiben kann"},
+      {"Inhaltsverzeichnis ist weg", "Wenn Inhaltsverzeichnis"},
+      {"Kennwort vergessen", "Ein Buch mit einem Kennwort"},
+  };
+  tagTAV* help = Open();
+  ASSERT_TRUE(help) << Tav_GetErrorA();
+  for (const auto& [question, heading] : GetParam() == kUsEnglish ? kEnglish : kGerman)
+    EXPECT_THAT(FindBest(help, question), testing::StartsWith(heading)) << question;
 }
 
 TEST_P(Help, EveryDialogOfTheReaderHasATopic) {
@@ -65,6 +127,6 @@ TEST_P(Help, ThePassPhraseOfAQueryLinkHasItsTopic) {
   EXPECT_STREQ(uikit::LoadLocaleDLL(nullptr, GetParam(), "Zrc%s%s")->String(35023), "[Group Reader-35023]");
 }
 
-INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(1033, 1031));
+INSTANTIATE_TEST_SUITE_P(Languages, Help, testing::Values(kUsEnglish, 1031));
 
 }  // namespace

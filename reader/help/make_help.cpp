@@ -1,6 +1,8 @@
-// make_help OUTPUT FLAT_FILE...: builds the help infobase, read-only. Any complaint of the import fails it.
+// make_help OUTPUT LANGUAGE FLAT_FILE...: builds the help infobase, read-only, with the words of that
+// language module. Any complaint of the import fails it.
 #include <cstdio>
 #include <filesystem>
+#include <string>
 
 #include "filters/tavflt.h"
 
@@ -44,8 +46,9 @@ bool Import(tagTAVSESSION* session, tagTAV* infobase, char** files) {
   return good && import && !complaints.any;
 }
 
-bool Build(tagTAVSESSION* session, const char* output, char** files) {
-  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_HEADINGS, .compression = 1};
+bool Build(tagTAVSESSION* session, const char* output, const std::string& language, char** files) {
+  tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_HEADINGS, .compression = 1};
+  (language + ".dll").copy(options.language, sizeof options.language - 1);
   tagTAV* infobase = nullptr;
   if (Tav_CreateInfobaseA(session, output, &options, &infobase) != 0) return Complain(Tav_GetErrorA());
   const bool built = Import(session, infobase, files) &&
@@ -58,11 +61,11 @@ bool Build(tagTAVSESSION* session, const char* output, char** files) {
 
 int main(int count, char** arguments) {
   tagTAVSESSION* session = nullptr;
-  if (count < 3) return !Complain("OUTPUT FLAT_FILE... expected");
+  if (count < 4) return !Complain("OUTPUT LANGUAGE FLAT_FILE... expected");
   if (Tav_Initialize(kEnglish) != 0 || Tav_CreateSession(&session) != 0) return !Complain(Tav_GetErrorA());
   const char* output = arguments[1];
   fs::remove(output);
-  const bool built = Build(session, output, arguments + 2);
+  const bool built = Build(session, output, arguments[2], arguments + 3);
   Tav_DestroySession(session);
   Tav_Terminate();
   if (!built) return fs::remove(output), 1;

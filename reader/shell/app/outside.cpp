@@ -1,8 +1,10 @@
 #include "reader/shell/app/outside.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <thread>
 
+#include "common/locale.h"
 #include "platform/clock.h"
 #include "platform/conversation.h"
 #include "platform/desk/common_dialogs.h"
@@ -38,12 +40,17 @@ Service& TheService() {
   return *service;
 }
 
-// The manager does not look beside the program.
+// The manager does not look beside the program, where "NameDeu.TAV" is the German "Name.TAV".
 std::string LocateHelp(const std::string& name) {
-  const bool isBare = name.find_first_of("/\\<") == std::string::npos;
-  const std::string beside =
-      isBare ? platform::FindFileAnyCase(platform::GetDir(platform::ModulePath()), name) : "";
-  return beside.empty() ? name : beside;
+  if (name.find_first_of("/\\<") != std::string::npos) return name;
+  const uint32_t locale = Brevio_GetLocale();
+  const std::string language = common::GetLocaleCode(common::DowngradeLocale(locale, false).value_or(locale));
+  const size_t end = std::min(name.rfind('.'), name.size());
+  for (const std::string& one : {name.substr(0, end) + language + name.substr(end), name}) {
+    std::string beside = platform::FindFileAnyCase(platform::GetDir(platform::ModulePath()), one);
+    if (!beside.empty()) return beside;
+  }
+  return name;
 }
 
 bool Shows(ZWND view, const std::string& locator) {
