@@ -111,6 +111,22 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   EXPECT_TRUE(TavView_Query(View(), longQuery, 0)) << uikit::Brevio_GetError();
 }
 
+TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddGroup("Reader-1");
+    book.Fill({"how to write", "{group Reader-1}how to read", "how to print"});
+  }
+  Start("book.tav");
+  g_bBrixaHelp = true;
+  ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, 0)) << uikit::Brevio_GetError();
+  TavView_ViewRecords(View(), kViewRecordsWithHits);
+  EXPECT_EQ(Document_GetRecordCount(Text()), 1);
+  Ask("print");
+  g_bBrixaHelp = false;
+  EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "With hits: 1 / 1", "Query: print"));
+}
+
 TEST_F(QueriesTest, CheckedBranchesLimitTheBox) {
   StartOnBook();
   Must(Tav_TagChildren(Record().contentsPage, 1, true));

@@ -93,6 +93,11 @@ bool ShowsHitParts(uint32_t mode) {
   return mode == DOCUMENT_VIEW_HITPARTS || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
 }
 
+// As help is asked for by programs, which show the topic alone.
+bool IsTopic(const std::string& query) {
+  return !query.empty() && ShownQuery(query).empty();
+}
+
 bool ShowFirstHit(const tagTAVVIEW* view) {
   const uint32_t mode = Document_GetViewRecords(view->document);
   const int32_t wanted = view->preferences.viewAfterQuery;
@@ -156,6 +161,8 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   if (execute && !show) return true;
 
   const bool isLimited = IsLimited(view, query);
+  if (view->lastQuery && IsTopic(view->lastQuery->text) && !IsTopic(query.text))
+    Document_SetViewRecords(view->document, DOCUMENT_VIEW_ALL);
   RememberQuery(view, query, ChooseLabel(isLimited, HasMoreThanTheBest(view, query)));
   const tagTAVCOUNT found = GetCount(view->documentPage);
   if (count) *count = found;
