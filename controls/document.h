@@ -40,7 +40,7 @@ enum : uint32_t {
   DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 with Shift
   DOCUMENT_EVENT_SELECTED = 16,    // a selection was made with the mouse
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; a host that sets the cursor itself answers nonzero
-  DOCUMENT_EVENT_ERROR = 18,       // the code of a failure that no caller hears of
+  DOCUMENT_EVENT_ERROR = 18,       // a failure's code that no caller hears of, 1 when the text is read-only
   DOCUMENT_EVENT_HITLINK = 19,     // const tagDOCUMENTLINKCLICK* whose text holds hits, 1 forward or 0 back
   DOCUMENT_EVENT_ZOOM = 20,        // the new percentage
   DOCUMENT_EVENT_WORK = 21         // a percentage, DOCUMENT_WORK_; nonzero cancels

@@ -147,7 +147,7 @@ ZWND TavView_Clone(ZWND view);
 bool TavView_FlushDocument(ZWND document);
 bool TavView_FlushDocuments(const tagTAVVIEW* view);
 // For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
-void TavView_ReportDocumentError(ZWND document, int32_t code);
+void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
 bool TavView_Save(tagTAVVIEW* view);
 // Before every query. Answers 0 or the code of the step that failed.
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);

@@ -36,7 +36,9 @@ intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
     return Dispatch(message, wparam, lparam);
   } catch (...) {
     if (message == WM_CREATE || message == WM_PAINT) throw;
-    Notify(DOCUMENT_EVENT_ERROR, static_cast<uintptr_t>(controls::Ctl_SetCaughtError()));
+    const int32_t failure = controls::Ctl_SetCaughtError();
+    Notify(DOCUMENT_EVENT_ERROR, static_cast<uintptr_t>(failure),
+           controls::Ctl_ErrorText() == controls::Ctl_Text(controls::kReadOnlyText));
     return 0;
   }
 }

@@ -111,7 +111,9 @@ bool IsOpenInfobase(const std::string& path) {
 }
 
 bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoice& choice) {
-  const auto fail = [&](std::string_view reason) { return Brevio_Fail(10401, {choice.path, reason}); };
+  const auto fail = [&](std::string_view reason) {
+    return Brevio_Fail(10401, {platform::GetFileName(choice.path), reason});
+  };
   if (IsOpenInfobase(choice.path)) return fail(FastString(10651));
   const Progress progress = StartProgressDialog(
       view.document, nullptr, FormatString(10400, {platform::GetFileName(choice.path)}), FastString(10399));

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/path.h"
@@ -25,12 +27,15 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
 
 bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen,
                 LoggedErrors* errors, ImportedRecords* imported) {
+  const std::string name = platform::GetFileName(chosen.path);
+  std::error_code unknown;
+  if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
+    return Brevio_Fail(10402, {name, FastString(10660)});
   std::optional<std::string> filter = tools.keys[chosen.filter];
   if (filter->empty()) filter = DetectFilter(tools, chosen.path);
-  if (!filter) return Brevio_Fail(10402, {chosen.path, FastString(10659)});
+  if (!filter) return Brevio_Fail(10402, {name, FastString(10659)});
   const Progress progress =
-      StartProgressDialog(Frame_GetWindow(), nullptr,
-                          FormatString(10397, {platform::GetFileName(chosen.path)}), FastString(10396));
+      StartProgressDialog(Frame_GetWindow(), nullptr, FormatString(10397, {name}), FastString(10396));
   if (!progress) return Brevio_Fail(10250);
   TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
 
@@ -40,7 +45,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
   });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
   if (progress->WasCancelled()) errors->Forget();
-  return !imported->failure || Brevio_Fail(10402, {chosen.path, *imported->failure});
+  return !imported->failure || Brevio_Fail(10402, {name, *imported->failure});
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first), second != 0);
       break;
     case DOCUMENT_EVENT_ERROR:
-      TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first));
+      TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);
       break;
     case DOCUMENT_EVENT_HITLINK:
       if (click) TavView_OpenHitPopup(popup->view, *click, second != 0);

@@ -102,12 +102,30 @@ TEST_F(OpeningTest, AnotherInfobaseReplacesTheOldOneOnlyWhenItOpens) {
   const std::vector<std::string> status = Status();
   for (const char* name : {"missing.tav", "junk.tav"}) {
     EXPECT_FALSE(TavView_Open(view, name));
-    EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be opened"));
+    EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr(name));
     EXPECT_EQ(Status(), status);
   }
   ASSERT_TRUE(TavView_Open(view, "other.tav"));
   EXPECT_EQ(Wnd_GetText(view), "Other");
   EXPECT_THAT(Status(), ElementsAre("Record: 1 / 7", "With hits: 0", "Query: "));
+}
+
+TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
+  StartOnBook();
+  std::filesystem::create_directory("folder.tav");
+  std::ofstream("empty.tav");
+  std::ofstream("junk.tav") << "no infobase";
+  std::ofstream("letter.txt") << "no infobase";
+  std::ofstream("letter.docx") << "no infobase";
+  const std::pair<const char*, const char*> cases[] = {
+      {"missing.tav", "look for it"},  {"folder.tav", "is a folder"},  {"empty.tav", "is empty"},
+      {"junk.tav", "not an infobase"}, {"letter.txt", "File, Import"}, {"letter.docx", "as .doc"},
+  };
+  for (const auto& [name, advice] : cases) {
+    EXPECT_FALSE(TavView_Open(here_ + "/" + name));
+    const std::string error = uikit::Brevio_GetError();
+    EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(here_)))) << name;
+  }
 }
 
 TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {

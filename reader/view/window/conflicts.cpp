@@ -3,6 +3,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/window/refusals.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -61,10 +62,11 @@ bool TavView_FlushDocuments(const tagTAVVIEW* view) {
   return true;
 }
 
-void TavView_ReportDocumentError(ZWND document, int32_t code) {
+void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
   if (code == ZRCTRL_NO_DATA) return;
   if (!HasConflict(document)) {
     uikit::Brevio_XvtBrixaCtlError(code);
+    if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + AdviseShadow(TavView_GetActive()));
   } else if (SettleConflicts(document)) {
     return;
   }

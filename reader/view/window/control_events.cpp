@@ -92,7 +92,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Wnd_SetCursor(view->document, Cursor::kCross);
       break;
     case DOCUMENT_EVENT_ERROR:
-      TavView_ReportDocumentError(view->document, static_cast<int32_t>(first));
+      TavView_ReportDocumentError(view->document, static_cast<int32_t>(first), second != 0);
       break;
     case DOCUMENT_EVENT_WORK:
       return !TavView_FollowWork(view->document, static_cast<uint32_t>(first), static_cast<uint32_t>(second));

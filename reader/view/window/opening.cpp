@@ -19,6 +19,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
+#include "reader/view/window/refusals.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -218,7 +219,7 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
     result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, std::string(uikit::Tav_SplitUIL(path).name),
                                infobase, options);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
-  if (result != TAV_OK) return Brevio_Fail(10364, {error}), result;
+  if (result != TAV_OK) return FailToOpen(path, error), result;
 
   const std::string key = common::AsciiLower(GetLocator(*infobase));
   const bool isFirstTime = !SessionPasswords().contains(key);
@@ -296,7 +297,8 @@ bool TavView_Save(tagTAVVIEW* view) {
                                                                  FastString(10376), FastString(10377));
   if (!progress) return Brevio_Fail(10250);
   if (Tav_CommitA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get()) != TAV_OK) {
-    return progress->WasCancelled() ? Brevio_Fail(10379) : Brevio_Fail(10378, {Tav_GetErrorA()});
+    return progress->WasCancelled() ? Brevio_Fail(10379)
+                                    : FailToSave(GetLocator(view->infobase.get()), Tav_GetErrorA());
   }
   Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
   return true;

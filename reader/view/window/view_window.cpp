@@ -15,6 +15,7 @@
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
 #include "reader/view/toolbar/query_tool.h"
+#include "reader/view/window/refusals.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -313,7 +314,8 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   const std::optional<uint32_t> refusal = needs == kAnyView ? std::nullopt : FindUnmetNeed(*view, needs);
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
-    const std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
+    std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
+    if (!view->writeable) text += AdviseShadow(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
   }
   return nullptr;

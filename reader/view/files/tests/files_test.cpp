@@ -154,11 +154,12 @@ TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
 
 TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   std::ofstream("empty.txt").flush();
-  Run(kImport, kText, "empty.txt");
   std::ofstream("bad.tav") << "no infobase";
   OnMessage();
+  Run(kImport, kText, "empty.txt");
+  OnMessage();
   Run(kImport, "Infobase", "bad.tav");
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("bad.tav\" has failed")));
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("The file is empty"), HasSubstr("\"bad.tav\" has failed")));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
   EXPECT_TRUE(Document_GetUpdate(view_->document));

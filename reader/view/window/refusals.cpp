@@ -1,0 +1,73 @@
+#include "reader/view/window/refusals.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "common/ascii.h"
+#include "common/locator.h"
+#include "platform/error_text.h"
+#include "platform/file.h"
+#include "platform/path.h"
+#include "reader/shell/frame.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/error/current_error.h"
+
+namespace reader {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool IsOfficeDocument(const fs::path& path) {
+  const std::string extension = common::AsciiLower(path.extension().string());
+  return extension == ".docx" || extension == ".odt";
+}
+
+bool IsInfobaseName(const fs::path& path) {
+  const std::string extension = common::AsciiLower(path.extension().string());
+  return extension == ".tav" || extension == ".sdw" || extension == ".tvl";
+}
+
+// 0 when the file itself does not tell.
+uint32_t FindAdvice(const fs::path& path) {
+  std::error_code failure;
+  const fs::file_status status = fs::status(path, failure);
+  if (status.type() == fs::file_type::not_found) return 10550;
+  if (fs::is_directory(status)) return 10551;
+  if (!fs::is_regular_file(status)) return 0;
+  if (fs::file_size(path, failure) == 0) return 10552;
+  if (access(path.c_str(), R_OK) != 0) return 10556;
+  if (IsInfobaseName(path) || Tav_GetFileVersionA(g_pSession, path.c_str()) != 0) return 0;
+  return IsOfficeDocument(path) ? 10554 : 10553;
+}
+
+std::string WithoutFolder(std::string text, const std::string& path) {
+  const std::string folder = path.substr(0, path.size() - platform::GetFileName(path).size());
+  if (folder.empty()) return text;
+  for (size_t at = 0; (at = text.find(folder, at)) != text.npos;) text.erase(at, folder.size());
+  return text;
+}
+
+}  // namespace
+
+bool FailToOpen(const std::string& locator, const std::string& reason) {
+  const std::string path(common::SplitUIL(locator).path);
+  if (const uint32_t advice = FindAdvice(path))
+    return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
+  return uikit::Brevio_Fail(10364, {WithoutFolder(reason, path)});
+}
+
+bool FailToSave(const std::string& locator, const std::string& reason) {
+  const std::string path(common::SplitUIL(locator).path);
+  if (reason.find(platform::ErrorText(platform::kDiskFull)) != reason.npos)
+    return uikit::Brevio_Fail(10555, {platform::GetFileName(path)});
+  return uikit::Brevio_Fail(10378, {WithoutFolder(reason, path)});
+}
+
+std::string AdviseShadow(const tagTAVVIEW* view) {
+  const bool canHaveShadow =
+      view && !g_bBrixaHelp && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW);
+  return canHaveShadow ? std::string(" ") + uikit::FastString(10557) : "";
+}
+
+}  // namespace reader
