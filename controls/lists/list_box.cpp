@@ -179,7 +179,9 @@ class ListBox : public Control {
   AccessInfo Describe() const {
     AccessInfo info{.role = AccessRole::kList, .current = model_.IsEmpty() ? -1 : model_.SelectedRow()};
     for (const std::string_view line : model_.Lines())
-      info.items.push_back({std::string(line), RowRect(static_cast<int32_t>(info.items.size()))});
+      info.items.push_back({.name = std::string(line),
+                            .rect = RowRect(static_cast<int32_t>(info.items.size())),
+                            .id = std::hash<std::string_view>{}(line)});
     return info;
   }
 

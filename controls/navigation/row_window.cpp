@@ -249,6 +249,7 @@ AccessInfo RowWindow::DescribeAll() {
   for (const ShownLine& line : view_.Lines(view_.Height())) {
     info.items.push_back(Describe(*line));
     info.items.back().rect = RectOfLine(static_cast<int32_t>(info.items.size()) - 1);
+    info.items.back().id = (uint64_t{line.row->id.serial} << 32) + line.row->id.replicaLow + line.place.line;
   }
   if (!info.items.empty()) info.current = view_.GetState().current;
   return info;

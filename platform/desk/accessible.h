@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/desk/font.h"
 #include "platform/desk/style.h"
 #include "platform/desk/types.h"
 
@@ -19,14 +20,29 @@ struct AccessItem {
   ZRECT rect;  // in the client area
   std::optional<bool> expanded;
   std::optional<Check> check;
+  // It keeps this wherever it stands. Those with the same are told apart by their order.
+  uint64_t id = 0;
+};
+
+// Characters that look alike, from where those before end.
+struct AccessRun {
+  int32_t end = 0;
+  FontSpec font;  // in points
+  ZCOLOR color = kNoColor;
+  ZCOLOR ground = kNoColor;
+
+  bool operator==(const AccessRun&) const = default;
 };
 
 struct AccessInfo {
   AccessRole role = AccessRole::kPane;
   std::string name;  // when empty, that of its label in a dialog
 
-  // A document: the text in view with "\n" between paragraphs, and offsets into it.
+  // A document: the text around the view with "\n" between paragraphs, and offsets into it. While its
+  // beginning stays the same, so does the place of a character.
   std::string text;
+  std::vector<int32_t> lines;   // where each begins; when empty, lines are paragraphs
+  std::vector<AccessRun> runs;  // may end before the text does
   int32_t caret = 0;
   int32_t anchor = 0;  // the other end of the selection
   bool read_only = true;
@@ -40,5 +56,7 @@ DESK_EXPORT void Access_Describe(ZWND window, std::function<AccessInfo()> descri
 // Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
 // listens.
 DESK_EXPORT void Access_Changed(ZWND window);
+// Has something spoken that neither the focus nor the caret tells.
+DESK_EXPORT void Access_Say(ZWND window, const std::string& text);
 
 }  // namespace desk

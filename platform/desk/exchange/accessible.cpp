@@ -1,9 +1,12 @@
 // Own windows as screen readers see them. A description is kept until the next turn of the loop, since one
-// question of a reader is many calls; the lines are children that look themselves up in it.
+// question of a reader is many calls; the lines are children that look themselves up in it. Readers remember
+// what they have heard of a child, so each line keeps its own, wherever it stands.
 #include "platform/desk/accessible.h"
 
 #include <QAccessibleWidget>
 #include <QTimer>
+#include <map>
+#include <set>
 
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
@@ -11,6 +14,9 @@
 
 namespace desk {
 namespace {
+
+// Lines that have left the view stay for a while, since readers compare with where they were.
+constexpr size_t kMostLines = 1000;
 
 struct Roles {
   QAccessible::Role window;
@@ -27,27 +33,55 @@ Roles RolesOf(AccessRole role) {
   return kRoles[static_cast<size_t>(role)];
 }
 
+QString AttributesOf(const AccessRun& run) {
+  QStringList parts{"font-family:" + ToQt(run.font.face), QString("font-size:%1pt").arg(run.font.size)};
+  const auto add_color = [&](const char* name, ZCOLOR color) {
+    if (color != kNoColor)
+      parts += QString("%1:rgb(%2,%3,%4)").arg(name).arg(RedOf(color)).arg(GreenOf(color)).arg(BlueOf(color));
+  };
+  if (run.font.bold) parts += "font-weight:bold";
+  if (run.font.italic) parts += "font-style:italic";
+  if (run.font.underline) parts += "text-underline-type:single";
+  add_color("color", run.color);
+  add_color("background-color", run.ground);
+  return parts.join(';');
+}
+
+void Announce(QAccessibleEvent&& event) {
+  QAccessible::updateAccessibility(&event);
+}
+
 class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterface {
  public:
   explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
   ~AccessibleWindow() override {
-    for (const QAccessible::Id id : items_) QAccessible::deleteAccessibleInterface(id);
+    for (const auto& [id, item] : items_) QAccessible::deleteAccessibleInterface(item);
+    if (notice_) QAccessible::deleteAccessibleInterface(notice_);
   }
 
   const AccessInfo& Info() const {
     if (expiry_.isActive()) return info_;
     expiry_.start(0);
-    info_ = {};
     auto* own = dynamic_cast<OwnWidget*>(object());
-    if (!own) return info_;
-    own->is_listened_to = true;
-    if (own->describe && own->Handle()) Guarded([&] { info_ = own->describe(); });
+    if (!own || !own->describe || !own->Handle()) return info_ = {};
+    Guarded([&] { info_ = own->describe(); });
+    // The toolkit does not pass on that a branch was opened. So it becomes another line by that.
+    std::set<uint64_t> ids;
+    for (AccessItem& item : info_.items)
+      for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
+    if (!std::exchange(own->is_listened_to, true)) announced_ = info_;
     return info_;
   }
 
   bool HasFocus() const { return Wnd_GetFocus() == Wnd_FromWidget(widget()); }
 
   void AnnounceChanges();
+  void AnnounceFocus() {
+    if (!HasFocus()) return;
+    QAccessibleInterface* item = Item(Info().current);
+    Announce(QAccessibleEvent(item ? item : this, QAccessible::Focus));
+  }
+  void Say(const std::string& text);
 
   QAccessible::Role role() const override { return RolesOf(Info().role).window; }
 
@@ -103,12 +137,32 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
     *start = index == 0 ? std::min(Info().caret, Info().anchor) : 0;
     *end = index == 0 ? std::max(Info().caret, Info().anchor) : 0;
   }
+  QString textBeforeOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
+                           int* end) const override {
+    if (IsByLines(boundary)) return LineNear(offset, -1, start, end);
+    return QAccessibleTextInterface::textBeforeOffset(offset, boundary, start, end);
+  }
+  QString textAtOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
+                       int* end) const override {
+    if (IsByLines(boundary)) return LineNear(offset, 0, start, end);
+    return QAccessibleTextInterface::textAtOffset(offset, boundary, start, end);
+  }
+  QString textAfterOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
+                          int* end) const override {
+    if (IsByLines(boundary)) return LineNear(offset, 1, start, end);
+    return QAccessibleTextInterface::textAfterOffset(offset, boundary, start, end);
+  }
   QRect characterRect(int offset) const override {
     const ZWND window = Wnd_FromWidget(widget());
     return offset == Info().caret ? ToQt(Wnd_ToScreen(window, Wnd_GetCaret(window))) : QRect();
   }
-  QString attributes(int, int* start, int* end) const override {
+  QString attributes(int offset, int* start, int* end) const override {
     *start = 0;
+    for (const AccessRun& run : Info().runs) {
+      *end = run.end;
+      if (offset < run.end) return AttributesOf(run);
+      *start = run.end;
+    }
     *end = characterCount();
     return {};
   }
@@ -121,18 +175,36 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
 
  private:
   QAccessibleInterface* Item(int index) const;
+  void AnnounceText(const AccessInfo& before, const AccessInfo& now);
+  void AnnounceItems(const AccessInfo& before, const AccessInfo& now);
+
+  bool IsByLines(QAccessible::TextBoundaryType boundary) const {
+    return boundary == QAccessible::LineBoundary && !Info().lines.empty();
+  }
+  // The line that holds the offset, or the one so many further on.
+  QString LineNear(int offset, int further, int* start, int* end) const {
+    const std::vector<int32_t>& lines = Info().lines;
+    const auto line = std::ranges::upper_bound(lines, offset) - lines.begin() - 1 + further;
+    *start = *end = -1;
+    if (line < 0 || line >= std::ssize(lines)) return {};
+    *start = lines[line];
+    *end = line + 1 < std::ssize(lines) ? lines[line + 1] : characterCount();
+    return text(*start, *end);
+  }
 
   mutable AccessInfo info_;
   mutable QTimer expiry_;
-  AccessInfo announced_;
-  mutable std::vector<QAccessible::Id> items_;
+  mutable AccessInfo announced_;
+  mutable std::map<uint64_t, QAccessible::Id> items_;
+  QAccessible::Id notice_ = 0;
 };
 
-class AccessibleItem : public QAccessibleInterface {
+// A child that is no widget.
+class AccessibleChild : public QAccessibleInterface {
  public:
-  AccessibleItem(AccessibleWindow* window, int index) : window_(window), index_(index) {}
+  explicit AccessibleChild(AccessibleWindow* window) : window_(window) {}
 
-  bool isValid() const override { return window_->isValid() && index_ < std::ssize(window_->Info().items); }
+  bool isValid() const override { return window_->isValid(); }
   QObject* object() const override { return nullptr; }
   QWindow* window() const override { return window_->window(); }
   QAccessibleInterface* parent() const override { return window_; }
@@ -140,18 +212,29 @@ class AccessibleItem : public QAccessibleInterface {
   QAccessibleInterface* childAt(int, int) const override { return nullptr; }
   int childCount() const override { return 0; }
   int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+  void setText(QAccessible::Text, const QString&) override {}
+
+ protected:
+  AccessibleWindow* window_;
+};
+
+class AccessibleItem : public AccessibleChild {
+ public:
+  AccessibleItem(AccessibleWindow* window, const AccessItem& item) : AccessibleChild(window), item_(item) {}
+
   QAccessible::Role role() const override { return RolesOf(window_->Info().role).item; }
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? ToQt(Get().name) : QString();
   }
-  void setText(QAccessible::Text, const QString&) override {}
   QRect rect() const override { return ToQt(Get().rect).translated(window_->rect().topLeft()); }
 
   QAccessible::State state() const override {
-    const AccessItem item = Get();
+    const AccessItem& item = Get();
+    const AccessInfo& info = window_->Info();
     QAccessible::State state;
     state.selectable = state.focusable = true;
-    state.selected = index_ == window_->Info().current;
+    state.selected =
+        info.current >= 0 && info.current < std::ssize(info.items) && info.items[info.current].id == item.id;
     state.focused = state.selected && window_->HasFocus();
     state.expandable = item.expanded.has_value();
     state.expanded = item.expanded == true;
@@ -163,33 +246,54 @@ class AccessibleItem : public QAccessibleInterface {
   }
 
  private:
-  AccessItem Get() const { return isValid() ? window_->Info().items[index_] : AccessItem{}; }
+  // Once it is out of view it is as it was last, but nowhere: readers take what has the same name and place
+  // for the same.
+  const AccessItem& Get() const {
+    const std::vector<AccessItem>& items = window_->Info().items;
+    const auto found = std::ranges::find(items, item_.id, &AccessItem::id);
+    if (found != items.end()) return item_ = *found;
+    item_.rect = {};
+    return item_;
+  }
 
-  AccessibleWindow* window_;
-  int index_;
+  mutable AccessItem item_;
+};
+
+class AccessibleNotice : public AccessibleChild {
+ public:
+  AccessibleNotice(AccessibleWindow* window, const std::string& text)
+      : AccessibleChild(window), text_(ToQt(text)) {}
+
+  QAccessible::Role role() const override { return QAccessible::Notification; }
+  QString text(QAccessible::Text kind) const override {
+    return kind == QAccessible::Name ? text_ : QString();
+  }
+  QRect rect() const override { return window_->rect(); }
+  QAccessible::State state() const override { return {}; }
+
+ private:
+  const QString text_;
 };
 
 QAccessibleInterface* AccessibleWindow::Item(int index) const {
   if (index < 0 || index >= std::ssize(Info().items)) return nullptr;
-  while (std::ssize(items_) <= index) {
-    auto* item = new AccessibleItem(const_cast<AccessibleWindow*>(this), static_cast<int>(items_.size()));
-    items_.push_back(QAccessible::registerAccessibleInterface(item));
-  }
-  return QAccessible::accessibleInterface(items_[index]);
-}
-
-void Announce(QAccessibleEvent&& event) {
-  QAccessible::updateAccessibility(&event);
-}
-
-AccessItem CurrentOf(const AccessInfo& info) {
-  return info.current >= 0 && info.current < std::ssize(info.items) ? info.items[info.current] : AccessItem{};
+  const AccessItem& item = Info().items[index];
+  const auto [known, is_new] = items_.try_emplace(item.id);
+  if (is_new)
+    known->second = QAccessible::registerAccessibleInterface(
+        new AccessibleItem(const_cast<AccessibleWindow*>(this), item));
+  return QAccessible::accessibleInterface(known->second);
 }
 
 void AccessibleWindow::AnnounceChanges() {
   expiry_.stop();
   const AccessInfo now = Info();
   const AccessInfo before = std::exchange(announced_, now);
+  AnnounceText(before, now);
+  AnnounceItems(before, now);
+}
+
+void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
   if (now.text != before.text) {
     // Only what differs, or each typed letter would be the whole page.
     const QString old_text = ToQt(before.text), new_text = ToQt(now.text);
@@ -206,24 +310,53 @@ void AccessibleWindow::AnnounceChanges() {
       (now.caret != now.anchor || before.caret != before.anchor))
     Announce(QAccessibleTextSelectionEvent(object(), std::min(now.caret, now.anchor),
                                            std::max(now.caret, now.anchor)));
+}
 
-  QAccessibleInterface* item = Item(now.current);
-  if (!item || !HasFocus()) return;
-  const AccessItem old_item = CurrentOf(before), new_item = CurrentOf(now);
-  QAccessible::State changed;
-  changed.expanded = new_item.expanded != old_item.expanded;
-  changed.checked = new_item.check != old_item.check;
-  if (now.current != before.current)
-    Announce(QAccessibleEvent(item, QAccessible::Focus));
-  else if (new_item.name != old_item.name)
-    Announce(QAccessibleEvent(item, QAccessible::NameChanged));
-  else if (changed.expanded || changed.checked)
-    Announce(QAccessibleStateChangeEvent(item, changed));
+void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo& now) {
+  const auto find = [](const AccessInfo& info, uint64_t id) {
+    const auto found = std::ranges::find(info.items, id, &AccessItem::id);
+    return found == info.items.end() ? nullptr : &*found;
+  };
+  for (int index = 0; index < std::ssize(now.items); ++index) {
+    const AccessItem& item = now.items[index];
+    const AccessItem* former = find(before, item.id);
+    if (!former) continue;
+    QAccessible::State checked;
+    checked.checked = true;
+    if (item.name != former->name) Announce(QAccessibleEvent(Item(index), QAccessible::NameChanged));
+    if (item.check != former->check) Announce(QAccessibleStateChangeEvent(Item(index), checked));
+  }
+
+  const auto current_id = [](const AccessInfo& info) {
+    const bool has_current = info.current >= 0 && info.current < std::ssize(info.items);
+    return has_current ? std::optional(info.items[info.current].id) : std::nullopt;
+  };
+  if (current_id(now) != current_id(before)) AnnounceFocus();
+
+  if (items_.size() <= kMostLines) return;
+  std::erase_if(items_, [&](const auto& entry) {
+    const bool is_old = !find(now, entry.first) && !find(before, entry.first);
+    if (is_old) QAccessible::deleteAccessibleInterface(entry.second);
+    return is_old;
+  });
+}
+
+void AccessibleWindow::Say(const std::string& text) {
+  auto* notice = new AccessibleNotice(this, text);
+  if (notice_) QAccessible::deleteAccessibleInterface(notice_);
+  notice_ = QAccessible::registerAccessibleInterface(notice);
+  Announce(QAccessibleEvent(notice, QAccessible::ObjectShow));
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   auto* own = dynamic_cast<OwnWidget*>(object);
   return own ? new AccessibleWindow(own) : nullptr;
+}
+
+// Null while nobody has asked about the window.
+AccessibleWindow* ListenedTo(OwnWidget* own) {
+  if (!own || !own->is_listened_to) return nullptr;
+  return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));
 }
 
 }  // namespace
@@ -237,10 +370,21 @@ void Access_Describe(ZWND window, std::function<AccessInfo()> describe) {
 }
 
 void Access_Changed(ZWND window) {
-  OwnWidget* own = OwnWidget::Of(window);
-  if (!own || !own->is_listened_to) return;
-  if (auto* seen = dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own)))
-    seen->AnnounceChanges();
+  if (AccessibleWindow* seen = ListenedTo(OwnWidget::Of(window))) seen->AnnounceChanges();
+}
+
+void Access_Say(ZWND window, const std::string& text) {
+  if (AccessibleWindow* seen = ListenedTo(OwnWidget::Of(window))) seen->Say(text);
+}
+
+// The toolkit names a window after it has given it the focus, and so after the one inside it that has passed
+// the focus on to.
+void AnnounceFocus(OwnWidget* own) {
+  if (!QAccessible::isActive()) return;
+  QTimer::singleShot(0, own, [own] {
+    if (auto* seen = dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own)))
+      seen->AnnounceFocus();
+  });
 }
 
 }  // namespace desk

@@ -140,8 +140,16 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   EXPECT_EQ(seen->text(QAccessible::Name), "Law");
 
   info.text.insert(4, "or ");
+  info.lines = {0, 7};
+  info.runs = {{.end = 4},
+               {.end = 10, .font = {.face = "Arial", .size = 12, .bold = true}, .ground = 0x2010FF}};
   Access_Changed(window);
   EXPECT_EQ(seen->text(QAccessible::Value), QString("one or twö"));
+  EXPECT_EQ(seen->textInterface()->textAtOffset(8, QAccessible::LineBoundary, &start, &end), QString("twö"));
+  EXPECT_EQ(seen->textInterface()->textBeforeOffset(8, QAccessible::LineBoundary, &start, &end), "one or ");
+  EXPECT_EQ(seen->textInterface()->attributes(5, &start, &end),
+            "font-family:Arial;font-size:12pt;font-weight:bold;background-color:rgb(255,16,32)");
+  EXPECT_EQ(std::pair(start, end), std::pair(4, 10));
 
   info = {.role = AccessRole::kTree,
           .items = {{"Book", {0, 0, 9, 9}, true}, {"Chapter", {0, 9, 9, 18}, {}, Check::kOn}},
@@ -152,6 +160,27 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   EXPECT_TRUE(seen->child(0)->state().expanded);
   EXPECT_EQ(seen->focusChild()->text(QAccessible::Name), "Chapter");
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
+  Wnd_Destroy(window);
+}
+
+TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {
+  AccessInfo info{.role = AccessRole::kList};
+  const auto show = [&](std::initializer_list<uint64_t> lines) {
+    info.items.clear();
+    for (const uint64_t line : lines) info.items.push_back({.name = std::to_string(line), .id = line});
+  };
+  const ZWND window = Open("Probe");
+  Access_Describe(window, [&] { return info; });
+  show({1, 2, 3});
+  QAccessibleInterface* const list = QAccessible::queryAccessibleInterface(Wnd_Widget(window));
+  QAccessibleInterface *const first = list->child(0), *const last = list->child(2);
+  show({2, 3, 4});
+  Access_Changed(window);
+  EXPECT_EQ(list->child(1), last);
+  EXPECT_NE(list->child(2), last);
+  EXPECT_EQ(last->text(QAccessible::Name), "3");
+  EXPECT_EQ(first->text(QAccessible::Name), "1");
+  EXPECT_EQ(list->indexOfChild(first), -1);
   Wnd_Destroy(window);
 }
 

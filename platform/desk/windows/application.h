@@ -10,6 +10,8 @@
 
 namespace desk {
 
+class OwnWidget;
+
 // Counts the events and messages that are being handled inside one another.
 class Dispatching {
  public:
@@ -34,6 +36,7 @@ void StartLoops();
 void StopLoops();
 void StartFocus();
 void StartAccessibility();
+void AnnounceFocus(OwnWidget* own);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
 void ScheduleQuietWork();  // idle pass and deletions, if any are due
