@@ -1,5 +1,6 @@
 // The combo box: a field above a list box. Typing scrolls the list, and what is selected in the list fills
 // the field.
+#include <QAccessible>
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -77,6 +78,14 @@ class ComboBox : public Control {
   ZWND List() const { return list_; }
   QLineEdit& Line() const { return *Wnd_As<QLineEdit>(field_); }
 
+  // Screen readers know only the whole by the name that its dialog gives it.
+  void NameParts() {
+    QWidget* whole = Wnd_Widget(Window());
+    const QString name = QAccessible::queryAccessibleInterface(whole)->text(QAccessible::Name);
+    Line().setAccessibleName(name);
+    Wnd_Widget(list_)->setAccessibleName(name);
+  }
+
   void ShowSelected() {
     char entry[TAV_NAME_SIZE];
     VListBox_GetString(list_, entry, sizeof entry);
@@ -153,6 +162,7 @@ using controls::ListOf;
 int32_t VComboBox_SetIterator(ZWND combo, tagVLISTBOXITERATOR* iterator) {
   return controls::Tell<ComboBox>(combo, [&](ComboBox& box) {
     const int32_t result = VListBox_SetIterator(box.List(), iterator);
+    box.NameParts();
     box.ShowSelected();
     return result;
   });
