@@ -3,7 +3,6 @@
 #include "common/ascii.h"
 #include "common/mul_div.h"
 #include "controls/document/window/generated_text.h"
-#include "controls/document/window/spoken_text.h"
 #include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
 
@@ -15,6 +14,7 @@ namespace {
 
 constexpr int32_t kDefaultMargin = kPixelsPerInch / 4;
 constexpr uint32_t kFirstVersionWithLanguage = 1024;
+constexpr uint32_t kNameText = 1105;
 
 }  // namespace
 
@@ -50,7 +50,12 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_CREATE:
       view_.Resize({}, kDefaultMargin);
       SetZoom(0);
-      Access_Describe(Window(), [this] { return CatchUp(), SpokenText(view_, options_.is_read_only); });
+      Access_Describe(Window(), [this] {
+        CatchUp();
+        AccessInfo info = spoken_text_.Describe(view_, options_.is_read_only);
+        info.name = controls::Ctl_Text(kNameText);
+        return info;
+      });
       return 0;
     case WM_DESTROY:
       Access_Describe(Window(), nullptr);

@@ -10,6 +10,7 @@
 #include "controls/document/view/geometry.h"
 #include "controls/document/view/hits.h"
 #include "controls/document/window/binding.h"
+#include "controls/document/window/spoken_text.h"
 #include "controls/document_editing.h"
 #include "controls/frame/control.h"
 #include "controls/frame/wallpaper.h"
@@ -129,6 +130,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
     bool had_frozen_headers = false;
     Selection selection;
     std::optional<HitPlace> hit;
+    std::pair<tagTAVID, uint32_t> visited_hit;  // record and offset
   };
 
   struct Drag {
@@ -227,6 +229,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   bool has_host_ = false;
 
   Presented presented_;
+  SpokenText spoken_text_;
   bool is_updating_ = true;
   bool is_painting_ = false;
   static inline int windows_at_work_ = 0;

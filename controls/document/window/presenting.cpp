@@ -29,9 +29,14 @@ void DocumentWindow::Present() {
   if (!Exists() || is_painting_) return;
   CatchUp();
   Viewport& viewport = view_.GetViewport();
-  const Presented before = std::exchange(
-      presented_, {viewport.Left(), viewport.VerticalOrigin(), viewport.Leaps(), VerticalPosition(),
-                   viewport.ShowsFrozenHeaders(), view_.GetSelection(), CurrentHit(view_)});
+  const Presented before = std::exchange(presented_, {viewport.Left(),
+                                                      viewport.VerticalOrigin(),
+                                                      viewport.Leaps(),
+                                                      VerticalPosition(),
+                                                      viewport.ShowsFrozenHeaders(),
+                                                      view_.GetSelection(),
+                                                      CurrentHit(view_),
+                                                      {view_.LastHit().record, view_.LastHit().offset}});
   const Presented now = presented_;
   const bool has_moved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
   if (has_moved) FollowScrolling(before);
@@ -46,6 +51,7 @@ void DocumentWindow::Present() {
   objects_.Prune();
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_Changed(Window());
+  if (now.visited_hit != before.visited_hit) Access_Say(Window(), SpokenLine(view_));
   if (!has_moved && !is_text_changed && now.vertical_position == before.vertical_position) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);

@@ -3,31 +3,104 @@
 namespace document {
 namespace {
 
+constexpr uint32_t kMostBefore = 4000;   // characters before the view
+constexpr uint32_t kLeastOfRecord = 40;  // counted for each one, since it must be read
+constexpr double kTwipsPerPoint = 20;
+
 char Spoken(char c) {
   if (c == kEndMark || c == kLineBreak) return '\n';
   return IsControl(c) && c != kTab ? ' ' : c;
 }
 
+void ForEachShown(const RecordLayout& layout, Stretch stretch,
+                  const std::function<void(const Place&)>& visit) {
+  layout.Text().ForEachRun(stretch.from, stretch.to, [&](Place place) {
+    for (; place.offset < std::min(place.RunEnd(), stretch.to); ++place.offset)
+      if (!layout.IsHidden(place)) visit(place);
+    return true;
+  });
+}
+
+Position TopOf(View& view) {
+  Viewport& viewport = view.GetViewport();
+  const Viewport::Visible top = viewport.VisibleRecords().front();
+  return {top.index, view.Records().Layout(top.index).LineAt(0, viewport.ViewFrom(top.top).top).Start()};
+}
+
+// What it costs to tell of a record out of view: its lines must be broken from the top down.
+uint32_t CostOf(View& view, uint32_t record) {
+  return std::max(view.Records().Text(record).Length(), kLeastOfRecord);
+}
+
+bool IsLittleBefore(View& view, Position from, Position to) {
+  uint32_t distance = 0;
+  for (; from.record < to.record && distance <= kMostBefore; from = {from.record + 1})
+    distance += CostOf(view, from.record);
+  return from <= to && distance + to.offset - from.offset <= kMostBefore;
+}
+
+// Half as much, so that the view can move either way.
+Position SomewhatBefore(View& view, Position position) {
+  constexpr uint32_t kWanted = kMostBefore / 2;
+  if (position.offset > kWanted) return {position.record, position.offset - kWanted};
+  uint32_t distance = position.offset;
+  while (position.record > 0 && (distance += CostOf(view, position.record - 1)) <= kWanted) --position.record;
+  return {position.record};
+}
+
+desk::AccessRun RunOf(const CharLook& look, const Run& run) {
+  const auto color = [](uint32_t stored) { return IsAutomatic(stored) ? desk::kNoColor : stored & 0xFFFFFF; };
+  desk::AccessRun spoken{.font = look.measure.Spec(),
+                         .color = color(look.format.textColor),
+                         .ground = color(look.format.backColor)};
+  spoken.font.size /= kTwipsPerPoint;
+  spoken.font.underline |= run.link != nullptr;
+  if (run.is_hit) spoken.ground = desk::Style_Color(desk::SystemColor::kHighlight);
+  return spoken;
+}
+
 }  // namespace
 
-desk::AccessInfo SpokenText(View& view, bool is_read_only) {
+desk::AccessInfo SpokenText::Describe(View& view, bool is_read_only) {
   desk::AccessInfo info{.role = desk::AccessRole::kDocument, .read_only = is_read_only};
-  Viewport& viewport = view.GetViewport();
-  for (const Viewport::Visible& visible : viewport.VisibleRecords()) {
-    RecordLayout& layout = view.Records().Layout(visible.index);
-    const Box shown = viewport.ViewFrom(visible.top);
-    const uint32_t end = layout.LineAt(shown.right, shown.bottom - 1).End();
-    layout.Text().ForEachRun(layout.LineAt(0, shown.top).Start(), end, [&](Place place) {
-      for (; place.offset < std::min(place.RunEnd(), end); ++place.offset) {
-        if (layout.IsHidden(place)) continue;
-        info.text += Spoken(place.Character());
-        info.caret += Position{visible.index, place.offset} < view.GetSelection().caret;
-        info.anchor += Position{visible.index, place.offset} < view.GetSelection().anchor;
+  const Position top = TopOf(view);
+  start_ = view.Records().Clamped(start_);
+  if (!IsLittleBefore(view, start_, top)) start_ = SomewhatBefore(view, top);
+
+  const Viewport::Visible last = view.GetViewport().VisibleRecords().back();
+  for (uint32_t index = start_.record; index <= last.index; ++index) {
+    RecordLayout& layout = view.Records().Layout(index);
+    const Box shown = view.GetViewport().ViewFrom(last.top);
+    const uint32_t from = index == start_.record ? start_.offset : 0;
+    const uint32_t to =
+        index == last.index ? layout.LineAt(shown.right, shown.bottom - 1).End() : layout.Text().Length();
+    uint32_t line_end = from;
+    const Run* run = nullptr;
+    ForEachShown(layout, {from, to}, [&](const Place& place) {
+      const auto length = static_cast<int32_t>(info.text.size());
+      if (place.offset >= line_end) {
+        info.lines.push_back(length);
+        line_end = layout.LineOf(place.offset).End();
       }
-      return true;
+      if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.LookOf(place), *run));
+      info.text += Spoken(place.Character());
+      info.runs.back().end = length + 1;
+      info.caret += Position{index, place.offset} < view.GetSelection().caret;
+      info.anchor += Position{index, place.offset} < view.GetSelection().anchor;
     });
   }
   return info;
+}
+
+std::string SpokenLine(View& view) {
+  const auto [record, offset] = view.GetSelection().caret;
+  RecordLayout& layout = view.Records().Layout(record);
+  const LineBox line = layout.LineOf(offset);
+  std::string text;
+  ForEachShown(layout, {line.Start(), line.End()},
+               [&](const Place& place) { text += Spoken(place.Character()); });
+  if (text.ends_with('\n')) text.pop_back();
+  return text;
 }
 
 }  // namespace document

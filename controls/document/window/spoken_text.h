@@ -6,7 +6,18 @@
 
 namespace document {
 
-// The text in view, with the ends of the selection as near as they come to it.
-desk::AccessInfo SpokenText(View& view, bool is_read_only);
+// The text in view, with what stands before it as far as it takes to begin at the same place as the last
+// time: a reader that is told of the caret compares offsets, also when the view has moved.
+class SpokenText {
+ public:
+  // The ends of the selection are as near as the text comes to them.
+  desk::AccessInfo Describe(View& view, bool is_read_only);
+
+ private:
+  Position start_;
+};
+
+// The line that the caret is in.
+std::string SpokenLine(View& view);
 
 }  // namespace document
