@@ -56,6 +56,7 @@ void Editor::Run(const std::function<void()>& work) {
   const uint64_t edits = edits_;
   for (int tries = 1;; ++tries) {
     work_.Begin(DOCUMENT_WORK_CHANGING);
+    place_ = view_.GetSelection().start;
     try {
       return work();
     } catch (const Cancelled&) {
@@ -254,6 +255,7 @@ void Editor::DropOutdatedSteps() {
 
 void Editor::Push(Step step) {
   step.command = command_;
+  step.place = place_;
   steps_.push_back(std::move(step));
   ++new_steps_;
 }
@@ -339,22 +341,26 @@ void Editor::Undo() {
 void Editor::UndoCommand() {
   if (NextUndo() == UndoKind::kNone) return;
   const uint64_t command = steps_.back().command;
-  Position caret = steps_.back().caret;
+  Position caret = steps_.back().caret, place = steps_.back().place;
+  const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
   const LongWork::WayBack way_back(work_, 0);
   while (!steps_.empty() && steps_.back().command == command) {
-    const uint32_t moved = view_.GetSelection().caret.record - caret.record;
+    const uint32_t by_others = moved();
     caret = steps_.back().caret;
+    place = steps_.back().place;
     if (!steps_.back().replacement) {
       UndoStep();
       continue;
     }
     Position end = steps_.back().replacement->to;
-    end.record += moved;
+    end.record += by_others;
     view_.TextChanged(end, end);
     TakeBackReplacement(caret, caret);
   }
+  place.record += moved();
+  view_.TextChanged(place, place);
 }
 
 }  // namespace document

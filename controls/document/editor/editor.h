@@ -84,7 +84,7 @@ class Editor {
   UndoKind NextUndo();
   // The newest step.
   void Undo();
-  // All that the newest command has done.
+  // All that the newest command has done. The caret comes back to where it was.
   void UndoCommand();
   // All that runs until it is off is one command.
   void JoinCommands(bool on);
@@ -118,6 +118,7 @@ class Editor {
     Scope scope = Scope::kRuns;
     std::vector<Restyled> restyled;
     uint64_t command = 0;  // its number, without a gap from the oldest step to the newest
+    Position place;        // of the caret, or of the selection's start, when the command began
   };
 
   static Headings HeadingsOf(std::span<const Record> records);
@@ -156,6 +157,7 @@ class Editor {
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;
+  Position place_;
   bool is_joining_ = false;
   size_t new_steps_ = 0;    // those of the running command
   uint64_t upheavals_ = 0;  // when their places were true

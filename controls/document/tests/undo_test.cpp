@@ -43,6 +43,7 @@ TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
   for (int i = 0; i < 3; ++i) Press(VK_DELETE);
   EXPECT_THAT(Stored(), ElementsAre("onhree|"));
   ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_EQ(Caret(), "1:2");
   EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|"));
 
   PutCaret(0, 1);
