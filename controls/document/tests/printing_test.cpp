@@ -108,7 +108,7 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
   SetOptions({.path = 1, .notes = 1, .popups = 1, .pathFontSize = 12});
   EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "-7-", "Trees", "Trees", "Trees / Oaks", "Oaks",
                                              "first(1)", "second", "see this", "and that(2).", "page", "-8-",
-                                             "Notes and Popups", "1 (Note - Note)", "2 (Popup - Pop-up)"));
+                                             "Notes and Popups", "1 (Note - Note)", "2 (Popup - Popup)"));
 }
 
 TEST_F(Printing, ListsWhatPopupsHold) {

@@ -76,13 +76,13 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
            {Put("program",
                 "\x7F"
                 "ELF"),
-            "no page"},
+            "not a page"},
            {server_.Address("/missing"), "(404 Not Found)"},
            {server_.Address("/cut"), "cut off"},
            {server_.Address("/loop"), "redirected"},
            {server_.Address("/local"), "redirected"},
-           {server_.Address("/zip"), "no page"},
-           {"FTP://127.0.0.1:1/a.html", "no page"},
+           {server_.Address("/zip"), "not a page"},
+           {"FTP://127.0.0.1:1/a.html", "not a page"},
            {"http://127.0.0.1:1/", "cannot be reached"}}) {
     EXPECT_EQ(Trim(Import(source)), "=> -903") << source;
     EXPECT_THAT(TakeComplaints(), testing::Contains(AllOf(HasSubstr("Failure"), HasSubstr(reason))));

@@ -43,7 +43,7 @@ TEST_F(Annotations, ANoteBelongsToOneParagraphHoweverItWasOpened) {
   ZRECT paragraph;
   Document_GetRect(Text(), kParagraphs, 0, kParagraphs, 0, &paragraph);
   Select(kParagraphs, 0, 15);
-  Click(Text(), {paragraph.left / 2, paragraph.Center().y});
+  Click(Text(), {paragraph.left - Document_GetMargin(Text()) / 2, paragraph.Center().y});
   ASSERT_TRUE(Popup_GetHwnd());
   Type("just ");
   SavePopup();
