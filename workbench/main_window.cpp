@@ -304,7 +304,7 @@ void MainWindow::OpenChosenFile() {
 Document* MainWindow::OpenDocumentFile(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
-    Ask(this, common::FormatPrintf(FastString(61015), {name}), desk::kBoxOk);
+    Ask(this, common::FormatPrintf(FastString(61015), {platform::GetFileName(name)}), desk::kBoxOk);
     return nullptr;
   }
   if (Child* open = FindChild(path)) {
@@ -350,11 +350,12 @@ bool MainWindow::SaveAs(Document& document) {
   if (!HasExtension(path, program_.extension)) {  // "law.2025", which could not be opened again
     path += program_.extension;
     if (IsReadableFile(path) &&
-        Ask(this, common::FormatPrintf(FastString(61017), {path}), desk::kBoxYesNo) != desk::kIdYes)
+        Ask(this, common::FormatPrintf(FastString(61017), {platform::GetFileName(path)}), desk::kBoxYesNo) !=
+            desk::kIdYes)
       return false;
   }
   if (const Child* other = FindChild(path); other && &other->GetDocument() != &document) {
-    Ask(this, common::FormatPrintf(FastString(61016), {path}), desk::kBoxOk);
+    Ask(this, common::FormatPrintf(FastString(61016), {platform::GetFileName(path)}), desk::kBoxOk);
     return false;
   }
   return SaveTo(document, path);

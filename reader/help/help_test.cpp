@@ -94,7 +94,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
       {"bigger text", "Zoom"},
       {"give my notes to a friend", "Send, email or share"},
       {"why is the menu entry greyed out", "Why a command"},
-      {"open a docx file", "Open .docx"},
+      {"open a docx file", "Open a Word file"},
       {"I deleted something by accident", "Undo"},
       {"the table of contents has disappeared", "When the table of contents"},
       {"forgot my password", "Set a password"},
