@@ -8,6 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/keys.h"
+#include "platform/desk/style.h"
 
 namespace controls {
 namespace {
@@ -19,12 +20,19 @@ constexpr int32_t kInch = 1440;
 constexpr int32_t kSizeOfUnknown = 360;
 constexpr int32_t kZoomStep = 10, kLargestZoom = 100000;
 constexpr int32_t kPrimaryVerb = 0;
-constexpr uint32_t kNoObjectText = 118, kNoInfobaseText = 119, kNoSizeText = 126, kNotPrintedText = 127;
+constexpr uint32_t kNoObjectText = 118, kNoInfobaseText = 119, kNoSizeText = 126, kNotPrintedText = 127,
+                   kEmptyText = 1112;
 
 ZSIZE NaturalSizeOf(CHandlerObject& object) {
   ZSIZE size;
   if (object.GetSize(&size.width, &size.height) != 0) size = {};
   return {size.width > 0 ? size.width : kSizeOfUnknown, size.height > 0 ? size.height : kSizeOfUnknown};
+}
+
+void PaintEmptyText(ZDC surface, const ZRECT& area) {
+  constexpr int32_t kMargin = 6;
+  desk::Draw_Label(surface, desk::Font(), area.Inflated(-kMargin, -kMargin), Ctl_Text(kEmptyText),
+                   desk::Style_Color(desk::SystemColor::kDimText), desk::kWrap | desk::kAlignTop);
 }
 
 }  // namespace
@@ -60,6 +68,8 @@ intptr_t ObjectWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpara
       LayOut();
       return 0;
     case desk::WM_PAINT:
+      if (infobase_ && id_ == tagTAVID{})
+        PaintEmptyText(desk::SurfaceOf(wparam), desk::Wnd_GetClientRect(Window()));
       if (const ZRECT rect = ObjectRect(); object_ && rect.Intersects(desk::RectOf(lparam)))
         object_->Paint(desk::SurfaceOf(wparam), rect.left, rect.top, rect, nullptr);
       return 0;

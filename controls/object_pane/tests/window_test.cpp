@@ -89,6 +89,8 @@ TEST_F(ObjectWindowTest, ScrollsWithinTheObject) {
 }
 
 TEST_F(ObjectWindowTest, TalksToHostAndHandler) {
+  ASSERT_EQ(Show({}), 0);
+  EXPECT_THAT(PaintedTexts(window_), Contains("6,34 shown here."));
   sample_->AddPicture("sun", 0, 1440);
   ASSERT_EQ(Show(sample_->names.at("sun")), 0);
   Object_SetZoom(window_, 300);  // which this handler refuses
