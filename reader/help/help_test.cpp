@@ -92,7 +92,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
   const std::vector<Question> kEnglish{
       {"print only a few pages", "Print a chapter"},
       {"bigger text", "Zoom"},
-      {"give my notes to a friend", "Send, email or share"},
+      {"give my notes to a friend", "Send, email, share"},
       {"why is the menu entry greyed out", "Why a command"},
       {"open a docx file", "Open a Word file"},
       {"I deleted something by accident", "Undo"},
