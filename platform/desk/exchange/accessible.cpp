@@ -64,7 +64,9 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
     expiry_.start(0);
     auto* own = dynamic_cast<OwnWidget*>(object());
     if (!own || !own->describe || !own->Handle()) return info_ = {};
-    Guarded([&] { info_ = own->describe(); });
+    AccessInfo info;
+    if (!Guarded([&] { info = own->describe(); })) return info_;
+    info_ = std::move(info);
     // The toolkit does not pass on that a branch was opened. So it becomes another line by that.
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
