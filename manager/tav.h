@@ -369,7 +369,8 @@ TAV_EXPORT int32_t Tav_GetLevelByDepth(tagTAV* infobase, uint32_t depth, tagTAVI
 /* Headings are listed by their words in lower case. A record's is what stands between two TXR_CUSTOM_HEADING.
  */
 
-/* The headings right below the heading with this contents path; empty for the top. */
+/* The headings right below the heading with this contents path; empty for the top. A path is the headings
+   from the top, with a byte 1 between them, in any case. */
 TAV_EXPORT int32_t Tav_CreateChildrenIteratorA(tagTAV* infobase, const char* path, tagTAVITERATOR** iterator);
 /* The headings of one level. */
 TAV_EXPORT int32_t Tav_CreateHeadingIteratorA(tagTAV* infobase, const char* level, const char* mask,
@@ -455,8 +456,9 @@ TAV_EXPORT int32_t Tav_CreateBinderA(tagTAV* infobase, const char* query, uint32
                                      const char* const* descriptions, tagTAVPAGE** pages,
                                      tagTAVBINDER** binder);
 TAV_EXPORT void Tav_DestroyBinder(tagTAVBINDER* binder);
-/* Answers a new query. Without success the binder keeps the query it had. A syntax error is no failure: what
-   stands before it is answered, and the message shows only in the query map, as a node of kind 0. */
+/* Answers a new query. Without success the binder keeps the query it had. A syntax error is no failure: the
+   result may then be that of the first operand, or empty. Look for a node of kind 0 in the query map, which
+   has the message, before you trust the count. */
 TAV_EXPORT int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress,
                                     void* user);
 /* The same with options (TAVQUERY_). */
