@@ -42,15 +42,12 @@ uint32_t OutsideText(Lines lines) {
   return lines == Lines::kRows ? 8 : 10;
 }
 
-// Null deletes it. The caret goes to the first selected place, or to the nearest that there is, and comes
-// back with Undo.
+// Null deletes it. The caret goes to the first selected place, or to the nearest that there is.
 void ReplaceTable(Editor& editor, UndoKind kind, const SelectedTable& selected, const TablePtr& table) {
   Position caret = selected.start;
-  editor.Replace(kind,
-                 {.from = caret,
-                  .to = {caret.record, caret.offset + selected.table->Length()},
-                  .fragment = {table ? FragmentOf({{.table = table}}) : Record::Empty()}},
-                 editor.GetView().GetSelection().start);
+  editor.Replace(kind, {.from = caret,
+                        .to = {caret.record, caret.offset + selected.table->Length()},
+                        .fragment = {table ? FragmentOf({{.table = table}}) : Record::Empty()}});
   if (table) {
     caret.offset +=
         table->Cells().StartOf(table->IndexAt(std::min(selected.places.row, table->Rows() - 1),
