@@ -1,5 +1,5 @@
 // Changes that are made elsewhere.
-#include "controls/document/tests/document_test.h"
+#include "controls/document/tests/editing_test.h"
 
 namespace document {
 namespace {
@@ -82,6 +82,9 @@ TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
   Sample().Remove(1);
   Sample().Remove(0);
   EXPECT_THAT(Shown(), ElementsAre("Type here, or import files."));
+  g_mishaps.rights = TAV_RIGHT_COPY;
+  EXPECT_THAT(Shown(), IsEmpty());
+  g_mishaps = {};
   Document_SetReadOnly(window_, 1);
   EXPECT_THAT(Shown(), IsEmpty());
   EXPECT_EQ(Document_GetRecordCount(window_), 1u);

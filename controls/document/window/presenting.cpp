@@ -129,7 +129,7 @@ void DocumentWindow::PaintInvitation(ZDC surface) {
   constexpr int32_t kGap = 4;
   constexpr ZCOLOR kQuietInk = Rgb(110, 110, 110);
   const std::optional<ZRECT> caret = view_.CaretRect();
-  if (!caret || options_.is_read_only || !editor_.GetStore().ShowsEveryRecord()) return;
+  if (!caret || !MayType() || !editor_.GetStore().ShowsEveryRecord()) return;
   const ZRECT line{caret->right + kGap, caret->top, view_.GetViewport().Size().width, caret->bottom};
   const Font font = Font().WithSize(Font().Size() * zoom_ / 100);
   Draw_Label(surface, font, line, controls::Ctl_Text(kInvitationText), kQuietInk, kEllipsis);
