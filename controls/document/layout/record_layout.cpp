@@ -103,6 +103,8 @@ Slot RecordLayout::NextSlot() {
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
     slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_));
+    slot.left = room_.LeftOf(slot.Right(typesetter_));
+    for (int64_t& edge : slot.table->column_edges) edge += slot.left;
   } else {
     Sequence<ParagraphPtr> joined;
     joined.Append(record_.blocks[block].paragraph);

@@ -17,7 +17,7 @@ struct Slot {
   uint32_t end = 0;
   int64_t top = 0;
   int64_t bottom = 0;
-  int64_t left = 0;  // of a passage's room
+  int64_t left = 0;  // less than 0 where it is so wide that it begins before the rest of the text
   std::shared_ptr<const Passage> passage;
   std::shared_ptr<TableLayout> table;
 

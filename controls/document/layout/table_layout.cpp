@@ -159,8 +159,6 @@ TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, T
   const tagTAVTABLE& format = table->Format();
   TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
   layout.column_edges = ColumnEdges(typesetter, *table, room.width, layout.gap);
-  const int64_t left = room.LeftOf(layout.column_edges.back() - layout.gap);
-  for (int64_t& edge : layout.column_edges) edge += left;
   layout.row_edges = {typesetter.Extent(format.spaceBefore)};
   return layout;
 }

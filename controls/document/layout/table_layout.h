@@ -83,7 +83,7 @@ struct TableLayout {
   }
 };
 
-// Without any row yet.
+// Without any row yet, and where the text begins.
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room);
 
 // The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has

@@ -186,14 +186,14 @@ class RecordPainter {
   void PaintMargin(const Slot& slot) const {
     const Record& record = record_.Text();
     const int64_t top = placement_.top + slot.top, bottom = placement_.top + slot.bottom;
-    const int64_t bar = placement_.left - kMarkerSize / 2;
+    const int64_t left = placement_.left + slot.left, bar = left - kMarkerSize / 2;
     if (record.is_tagged) Fill(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
     std::vector<Marker> markers;
     if (slot.start == 0 && record.is_tagged) markers.push_back(Marker::kTagged);
     if (slot.start == 0 && record.is_reconciled) markers.push_back(Marker::kReconciled);
     if (slot.passage && slot.passage->Note()) markers.push_back(Marker::kNote);
     const int64_t first_line = top + (slot.passage ? slot.passage->lines[0].above : slot.table->row_edges[0]);
-    PaintMarkers(markers, placement_.left - options_.margin / 2, first_line, bottom - first_line);
+    PaintMarkers(markers, left - options_.margin / 2, first_line, bottom - first_line);
   }
 
   // One below the other; in less room than that they overlap.

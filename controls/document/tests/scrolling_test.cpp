@@ -69,6 +69,17 @@ TEST_F(Scrolling, AWideWindowHasItsTextInTheMiddle) {
   }
 }
 
+TEST_F(Scrolling, SignsInTheMarginStandBesideWhatIsWiderThanTheRest) {
+  Document_SetMostTextWidth(window_, 3000);
+  Wnd_Move(window_, ZRECT::At({}, {400, 300}));
+  ShowText("{tagged}{para width=4500}{note n}paragraph{p}{para}{table cols=4500 gap=0}table{/table}");
+  EXPECT_THAT(Painted(window_),
+              testing::IsSupersetOf({"text 76,12 paragraph", "picture 58,0,70,12", "picture 58,4,70,16",
+                                     "fill 70,0,73,16 #ff0000", "fill 70,16,73,44 #ff0000"}));
+  Click(window_, {64, 10});
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), ElementsAre(StartsWith("note ")));
+}
+
 TEST_F(Scrolling, ATouchpadLeadsAsFarAsThereIsSomethingWide) {
   const auto turn = [&](int32_t notches) {
     Wnd_Send(window_, WM_MOUSEHWHEEL, MakeWords(0, notches * kWheelNotch));
