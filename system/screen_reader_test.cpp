@@ -22,13 +22,15 @@ class ScreenReader : public ClientTest {
     ClientTest::SetUp();
     MakeBook();
     Desktop("start", "--spoken --size 900x700");
-    listener_ =
-        std::stoi(Desktop("run", "sh -c '" + Source("system/screen_reader.py") + " >speech 2>&1 & echo $!'"));
+    const std::string started =
+        Desktop("run", "sh -c '\"$0\" >speech 2>&1 & echo $!' '" + Source("system/screen_reader.py") + "'");
+    ASSERT_NE(started, "");
+    listener_ = std::stoi(started);
     Hear("listening");
     Desktop("open", "'" + platform::BuiltFile("bin/brevio") + "' -Qwater " + folder_ + "/book.tav");
   }
   void TearDown() override {
-    kill(listener_, SIGTERM);
+    if (listener_ > 0) kill(listener_, SIGTERM);
     Desktop("stop");
     ClientTest::TearDown();
   }
