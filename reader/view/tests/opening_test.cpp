@@ -4,6 +4,7 @@
 #include "platform/desk/sheet.h"
 #include "platform/test_programs.h"
 #include "reader/view/tests/view_fixture.h"
+#include "reader/view/window/refusals.h"
 
 namespace reader::test {
 namespace {
@@ -126,6 +127,8 @@ TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
     const std::string error = uikit::Brevio_GetError();
     EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(here_)))) << name;
   }
+  EXPECT_FALSE(FailToOpen(here_ + "/book.tav", "'" + here_ + "/book.tav': add 1 = " + here_ + "/locks"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + here_ + "/locks"));
 }
 
 TEST_F(OpeningTest, AViewBetweenTwoDiscsTakesNoCommand) {

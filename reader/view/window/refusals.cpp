@@ -41,10 +41,11 @@ uint32_t FindAdvice(const fs::path& path) {
   return IsOfficeDocument(path) ? 10554 : 10553;
 }
 
+// Other paths stay whole: the user may have to type them.
 std::string WithoutFolder(std::string text, const std::string& path) {
-  const std::string folder = path.substr(0, path.size() - platform::GetFileName(path).size());
-  if (folder.empty()) return text;
-  for (size_t at = 0; (at = text.find(folder, at)) != text.npos;) text.erase(at, folder.size());
+  const size_t folder = path.size() - platform::GetFileName(path).size();
+  if (folder == 0) return text;
+  for (size_t at = 0; (at = text.find(path, at)) != text.npos;) text.erase(at, folder);
   return text;
 }
 
@@ -65,9 +66,11 @@ bool FailToSave(const std::string& locator, const std::string& reason) {
 }
 
 std::string AdviseShadow(const tagTAVVIEW* view) {
-  const bool canHaveShadow =
-      view && !g_bBrixaHelp && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW);
-  return canHaveShadow ? std::string(" ") + uikit::FastString(10557) : "";
+  // A popup can be read-only in an infobase that is not.
+  const bool needsShadow = view && !g_bBrixaHelp && !(view->writeable && (view->security & TAV_RIGHT_WRITE));
+  return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
+             ? std::string(" ") + uikit::FastString(10557)
+             : "";
 }
 
 }  // namespace reader

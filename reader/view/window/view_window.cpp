@@ -315,7 +315,8 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
     std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
-    if (!view->writeable) text += AdviseShadow(view);
+    constexpr uint32_t kFirstMissingRight = 10540;
+    if (!view->writeable && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
   }
   return nullptr;
