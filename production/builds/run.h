@@ -52,7 +52,7 @@ class Run {
 
   tagATPROJECT& GetProject() const { return project_; }
   const CStep* GetStep() const { return step_ ? &*step_ : nullptr; }  // null for a build
-  const std::string& GetName() const { return step_ ? step_->name : build_->name; }
+  std::string GetName() const { return step_ ? step_->name : ShownBuildName(build_->name); }
   const Plan& GetPlan() const { return plan_; }
   const RunStatus& GetStatus() const { return status_; }
   int64_t GetElapsed() const;

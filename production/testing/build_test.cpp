@@ -1,5 +1,6 @@
 #include "fixture.h"
 #include "production/base/settings.h"
+#include "production/builds/run.h"
 
 namespace production {
 namespace {
@@ -29,6 +30,9 @@ TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
   EXPECT_EQ(ShownBuildName("Final Build"), "Abschlie\xDF" "ender Build");
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
     EXPECT_EQ(StoredBuildName(ShownBuildName(name)), name);
+  CAtelierDoc document(builds_);
+  EXPECT_EQ(production::Run(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
+            "Erster Build");
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
 }
 
