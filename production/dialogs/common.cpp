@@ -147,7 +147,9 @@ QIcon IconOf(const tagSOURCEFILENODE& source) {
   const QPixmap lines = icon.pixmap(kWithoutPaper);
   QIcon shown = icon.pixmap(kWithPaper);
   shown.addPixmap(desk::Style_IsDark() ? Lighten(lines, kOnDark) : lines);
-  shown.addPixmap(Lighten(lines, kOnHighlight), QIcon::Selected);
+  const bool isTextLight =
+      desk::ToQColor(desk::Style_Color(desk::SystemColor::kHighlightText)).lightnessF() > 0.5F;
+  shown.addPixmap(isTextLight ? Lighten(lines, kOnHighlight) : lines, QIcon::Selected);
   return shown;
 }
 
