@@ -78,7 +78,7 @@ int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const cha
   if (count) *count = 0;
   return Entry(tool, [&] {
     if (TextOf(type).empty() || !tool->tools.Open(type)) {
-      flt::Messages(tool).FltLogMessage(259, {type});
+      flt::Messages(tool).FltLogMessage(259, {GetTypeName(tool, TextOf(type))});
       return TFERR_NO_TOOL;
     }
     const std::vector<ListedTool> tools = ListTools(tool, type, TextOf(valueName), selector);
