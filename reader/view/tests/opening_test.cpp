@@ -127,7 +127,10 @@ TEST_F(OpeningTest, ARefusalNamesTheFileWithoutItsFolderAndSaysWhatToDo) {
     const std::string error = uikit::Brevio_GetError();
     EXPECT_THAT(error, testing::AllOf(HasSubstr(name), HasSubstr(advice), Not(HasSubstr(here_)))) << name;
   }
-  EXPECT_FALSE(FailToOpen(here_ + "/book.tav", "'" + here_ + "/book.tav': add 1 = " + here_ + "/locks"));
+  EXPECT_FALSE(FailToOpen("law.tav", TAV_FAILED, "'/books/law.tav' is in use"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("in use"));
+  EXPECT_FALSE(
+      FailToOpen(here_ + "/book.tav", TAV_FAILED, "'" + here_ + "/book.tav': add 1 = " + here_ + "/locks"));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("'book.tav': add 1 = " + here_ + "/locks"));
 }
 

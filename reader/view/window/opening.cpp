@@ -219,7 +219,7 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
     result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, std::string(uikit::Tav_SplitUIL(path).name),
                                infobase, options);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
-  if (result != TAV_OK) return FailToOpen(path, error), result;
+  if (result != TAV_OK) return FailToOpen(path, result, error), result;
 
   const std::string key = common::AsciiLower(GetLocator(*infobase));
   const bool isFirstTime = !SessionPasswords().contains(key);

@@ -18,6 +18,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr uint32_t kMissing = 10550;
+
 bool IsOfficeDocument(const fs::path& path) {
   const std::string extension = common::AsciiLower(path.extension().string());
   return extension == ".docx" || extension == ".odt";
@@ -32,7 +34,7 @@ bool IsInfobaseName(const fs::path& path) {
 uint32_t FindAdvice(const fs::path& path) {
   std::error_code failure;
   const fs::file_status status = fs::status(path, failure);
-  if (status.type() == fs::file_type::not_found) return 10550;
+  if (status.type() == fs::file_type::not_found) return kMissing;
   if (fs::is_directory(status)) return 10551;
   if (!fs::is_regular_file(status)) return 0;
   if (fs::file_size(path, failure) == 0) return 10552;
@@ -51,9 +53,11 @@ std::string WithoutFolder(std::string text, const std::string& path) {
 
 }  // namespace
 
-bool FailToOpen(const std::string& locator, const std::string& reason) {
+bool FailToOpen(const std::string& locator, int32_t result, const std::string& reason) {
   const std::string path(common::SplitUIL(locator).path);
-  if (const uint32_t advice = FindAdvice(path))
+  const uint32_t advice = FindAdvice(path);
+  // The manager may have found the file elsewhere, and has refused that.
+  if (advice != 0 && (advice != kMissing || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
   return uikit::Brevio_Fail(10364, {WithoutFolder(reason, path)});
 }

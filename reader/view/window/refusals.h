@@ -9,7 +9,7 @@
 namespace reader {
 
 // Both set the current error, from the manager's text where that knows best, and answer false.
-bool FailToOpen(const std::string& locator, const std::string& reason);
+bool FailToOpen(const std::string& locator, int32_t result, const std::string& reason);
 bool FailToSave(const std::string& locator, const std::string& reason);
 
 // To be added to the news that an infobase is read-only: how its user can write notes all the same. Empty
