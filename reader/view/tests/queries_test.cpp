@@ -122,6 +122,7 @@ TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
   ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, 0)) << uikit::Brevio_GetError();
   TavView_ViewRecords(View(), kViewRecordsWithHits);
   EXPECT_EQ(Document_GetRecordCount(Text()), 1);
+  EXPECT_EQ(ShownQuery("[Gruppe Reader-1]"), "");
   Ask("print");
   g_bBrixaHelp = false;
   EXPECT_THAT(Status(), ElementsAre("Record: 3 / 3", "With hits: 1 / 1", "Query: print"));

@@ -39,7 +39,7 @@ bool IsPlainWords(std::string_view text) {
 
 std::string ShownQuery(const std::string& query) {
   // Only programs know the number under which they ask for a topic.
-  if (g_bBrixaHelp && query.starts_with("[Group ")) return {};
+  if (g_bBrixaHelp && (query.starts_with("[Group ") || query.starts_with("[Gruppe "))) return {};
   const char* rest = nullptr;
   Query_StripQuerySyntaxA(query.c_str(), nullptr, 0, &rest);
   return rest ? rest : query;
