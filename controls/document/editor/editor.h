@@ -144,7 +144,7 @@ class Editor {
   void TakeBackReplacement(const Position& anchor, const Position& caret);
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void UndoStep();
-  // Returns by how many records others have moved the text meanwhile.
+  // Returns by how many records others have moved the text meanwhile; 0 where it has become several.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
