@@ -1,11 +1,6 @@
 # resources(target file...): builds readable texts and tables into a library, where anybody who has loaded it
 # finds them by number or name (platform/resource.h). tools/resource_compiler.cpp describes the files.
 function(resources target)
-  if(NOT TARGET resource_compiler)
-    file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
-    build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts}
-               LIBRARIES platform)
-  endif()
   set(files)
   foreach(file ${ARGN})
     get_filename_component(path ${file} ABSOLUTE)
@@ -17,6 +12,31 @@ function(resources target)
                      DEPENDS resource_compiler ${files}
                      DEPFILE ${output}.d)
   target_sources(${target} PRIVATE ${output})
+  list(FILTER files INCLUDE REGEX "enu[./].*txt$")
+  set_property(GLOBAL APPEND PROPERTY ENGLISH_TEXTS ${files})
+endfunction()
+
+# Makes the headers with the names of texts: code includes "reader/view/files/strings.enu.h" for the names that
+# reader/view/files/strings.enu.txt gives. Every room that sees common/ sees them.
+function(make_text_names)
+  file(GLOB parts ${PROJECT_SOURCE_DIR}/tools/resources/*.cpp)
+  build_tool(resource_compiler SOURCES ${PROJECT_SOURCE_DIR}/tools/resource_compiler.cpp ${parts} LIBRARIES platform)
+  get_property(files GLOBAL PROPERTY ENGLISH_TEXTS)
+  list(REMOVE_DUPLICATES files)
+  set(headers)
+  foreach(file ${files})
+    cmake_path(IS_PREFIX PROJECT_BINARY_DIR ${file} isMade)
+    if(isMade)
+      continue()
+    endif()
+    file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR} ${file})
+    string(REGEX REPLACE "txt$" "h" header ${PROJECT_BINARY_DIR}/rooms/common/${name})
+    get_filename_component(folder ${header} DIRECTORY)
+    file(MAKE_DIRECTORY ${folder})
+    add_custom_command(OUTPUT ${header} COMMAND resource_compiler ${header} ${file} DEPENDS resource_compiler ${file})
+    list(APPEND headers ${header})
+  endforeach()
+  add_custom_target(text_names DEPENDS ${headers})
 endfunction()
 
 # module_resources(prefix file...): adds a room's files to the resource modules <prefix>enu4 and <prefix>deu4.

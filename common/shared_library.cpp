@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "platform/module.h"
 #include "platform/path.h"
 
@@ -12,7 +13,7 @@ CSharedLibrary::CSharedLibrary(const std::string& name, const void* beside, bool
     : module_(platform::LoadModule(name, beside, search)) {
   if (!module_) {
     const std::string& reason = platform::ModuleError();
-    CException::Throw(1, 103, {reason.empty() ? name : name + " (" + reason + ")"});
+    CException::Throw(1, msg::kCannotLoadLibrary, {reason.empty() ? name : name + " (" + reason + ")"});
   }
   path_ = platform::PathOfModule(module_);
 }
@@ -36,7 +37,7 @@ void* CSharedLibrary::Find(const char* name) const {
 
 void* CSharedLibrary::FindOrThrow(const char* name) const {
   void* procedure = Find(name);
-  if (!procedure) CException::Throw(1, 104, {name, platform::GetFileName(path_)});
+  if (!procedure) CException::Throw(1, msg::kMissingProcedure, {name, platform::GetFileName(path_)});
   return procedure;
 }
 

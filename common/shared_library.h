@@ -9,7 +9,7 @@ class CSharedLibrary {
  public:
   CSharedLibrary() = default;
   // Loads the library beside the one that holds the address `beside` (null: the caller's own), then by the
-  // system's search when asked. Throws message 103 when there is none.
+  // system's search when asked. Throws `kCannotLoadLibrary` when there is none.
   explicit CSharedLibrary(const std::string& name, const void* beside = nullptr, bool search = true);
   ~CSharedLibrary();
   CSharedLibrary(CSharedLibrary&& other) noexcept;
@@ -18,7 +18,7 @@ class CSharedLibrary {
   bool IsLoaded() const { return module_ != nullptr; }
   const std::string& GetPath() const { return path_; }
 
-  // Null, or message 104, when the library doesn't export the procedure.
+  // Null, or `kMissingProcedure`, when the library doesn't export the procedure.
   template <typename Procedure>
   Procedure* TryFindProcedure(const char* name) const {
     return reinterpret_cast<Procedure*>(Find(name));

@@ -8,6 +8,7 @@
 #include "common/sif_blocks.h"
 #include "common/sif_codes.h"
 #include "common/sif_members.h"
+#include "language/enu/strings.h"
 
 namespace common {
 namespace {
@@ -42,7 +43,7 @@ class Reader {
   bool Run() {
     for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
     if (!stopped_) SendParaFormat();
-    if (!stopped_ && walk_.IsCut()) CException::Throw(1, 1026);
+    if (!stopped_ && walk_.IsCut()) CException::Throw(1, msg::kDamagedText);
     return !stopped_;
   }
 
@@ -294,7 +295,7 @@ void Reader::SkipBlock(const SifItem& item) {
   SendParaFormat();
   if (item.kind != 0) return;
   const std::optional<SifBlock> block = ReadBlock(item, walk_.Rest());
-  if (!block) CException::Throw(1, 1026);
+  if (!block) CException::Throw(1, msg::kDamagedText);
   walk_.GoTo(block->behind);
 }
 

@@ -9,7 +9,7 @@ namespace common {
 class CReadSIF {
  public:
   // Sends every token of the record to `proc`, until it returns 0. Text comes as pointers into `text`.
-  // Throws message 1026 where the text ends inside a code; what stands before it has been sent.
+  // Throws `kDamagedText` where the text ends inside a code; what stands before it has been sent.
   CReadSIF(TXRPROC proc, void* context, Bytes text);
   // The same for text that lies in several buffers.
   CReadSIF(TXRPROC proc, void* context, std::span<const Bytes> buffers);

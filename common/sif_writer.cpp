@@ -9,6 +9,7 @@
 #include "common/sif_blocks.h"
 #include "common/sif_codes.h"
 #include "common/sif_members.h"
+#include "language/enu/strings.h"
 
 namespace common {
 namespace {
@@ -329,7 +330,7 @@ void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTA
       Data(reinterpret_cast<uintptr_t>(link.content), link.contentLength), mode_ == SifMode::kFull);
   uint16_t block = 0;
   if (!text.empty()) {
-    if (record_.lastBlock == UINT16_MAX) CException::Throw(1, 1004);
+    if (record_.lastBlock == UINT16_MAX) CException::Throw(1, msg::kInvalidData);
     block = static_cast<uint16_t>(record_.lastBlock + 1);
   }
   PutTarget(content, block, link);
@@ -340,7 +341,7 @@ void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTA
 }
 
 void CWriteSIF::PutRecord(uint8_t code, uint8_t kind, Bytes content) {
-  if (content.size() > kMaxContent) CException::Throw(1, 1004);
+  if (content.size() > kMaxContent) CException::Throw(1, msg::kInvalidData);
   out_.push_back(code);
   out_.push_back(kind);
   if (content.size() >= 0x80) out_.push_back(static_cast<uint8_t>(0x80 | content.size() >> 8));
@@ -354,7 +355,7 @@ void CWriteSIF::WriteBlock(Bytes sif) {
 }
 
 void CWriteSIF::Finish() {
-  if (refused_) CException::Throw(1, 1029);
+  if (refused_) CException::Throw(1, msg::kCanceled);
   Flush();
 }
 
@@ -369,7 +370,8 @@ void CWriteSIF::Send(size_t least) {
   while (out_.size() - sent_ >= least) {
     const size_t count = std::min(out_.size() - sent_, kPiece);
     refused_ = true;  // also when the target throws
-    if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0) CException::Throw(1, 1029);
+    if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0)
+      CException::Throw(1, msg::kCanceled);
     refused_ = false;
     sent_ += count;
   }

@@ -24,8 +24,8 @@ class CWriteSIF {
   CWriteSIF(const CWriteSIF&) = delete;
   CWriteSIF& operator=(const CWriteSIF&) = delete;
 
-  // Throws message 1029 when the target cancels: what it refused waits and is offered again with the next
-  // token. Throws message 1004, with nothing written, for data that a record cannot hold (32767 bytes).
+  // Throws `kCanceled` when the target cancels: what it refused waits and is offered again with the next
+  // token. Throws `kInvalidData`, with nothing written, for data that a record cannot hold (32767 bytes).
   void WriteTxr(uint32_t token, uintptr_t a = 0, uintptr_t b = 0);
 
   // Bytes that are record text already.
@@ -33,7 +33,7 @@ class CWriteSIF {
   void WriteChar(uint8_t code) { WriteBlock({&code, 1}); }
 
   // Writes out what is pending. Text is whole only after this; a writer destroyed without it drops the rest.
-  // Throws message 1029 when the target cancels now or had cancelled last.
+  // Throws `kCanceled` when the target cancels now or had cancelled last.
   void Finish();
 
  private:

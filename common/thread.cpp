@@ -3,6 +3,7 @@
 #include <system_error>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "platform/error_text.h"
 
 namespace common {
@@ -12,7 +13,7 @@ std::thread StartThread(std::function<void()> run) {
   try {
     return std::thread(std::move(run));
   } catch (const std::system_error& e) {
-    CException::ThrowSystem(1, platform::ErrorFromErrno(e.code().value()), 105);
+    CException::ThrowSystem(1, platform::ErrorFromErrno(e.code().value()), msg::kCannotStartThread);
   }
 }
 

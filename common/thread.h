@@ -11,8 +11,8 @@
 
 namespace common {
 
-// Runs its job once on a thread of its own and waits for it when destroyed. Throws message 105 when no thread
-// can be had.
+// Runs its job once on a thread of its own and waits for it when destroyed. Throws `kCannotStartThread` when
+// no thread can be had.
 class CThread {
  public:
   explicit CThread(std::function<void()> run) : run_(std::move(run)) {}
@@ -36,8 +36,8 @@ class CThreadPoolThread {
   CThreadPoolThread() = default;
   ~CThreadPoolThread();  // waits until the current job has ended
 
-  // Runs a job; one that was given before and still runs is finished first. Throws message 105 when no thread
-  // can be had.
+  // Runs a job; one that was given before and still runs is finished first. Throws `kCannotStartThread` when
+  // no thread can be had.
   void Start(std::function<void()> job);
   bool IsRunning() const;
   void Wait();  // until no job is left

@@ -5,7 +5,9 @@
 // begins a comment.
 //
 // *.txt   numbered texts, one a line: number, blank, text. "\n" is a new line, "\\" a backslash;
-//         double quotes around the whole text keep blanks at its ends.
+//         double quotes around the whole text keep blanks at its ends. A name before the text, as in
+//         "109 kCannotDelete '%1!s!' could not be deleted.", is what code calls it: strings.enu.txt has its
+//         names in strings.enu.h, as msg::kCannotDelete. An OUTPUT that ends with ".h" is that header.
 // *.data  tables. "[NAME]" begins one; the items follow, in any number of lines:
 //           "text"   the characters and a NUL; within quotes \" \\ \n and \xNN
 //           'text'   the characters alone
@@ -33,13 +35,28 @@ namespace {
 using namespace resources;
 
 using Texts = std::map<uint32_t, std::string>;
+using Names = std::map<std::string, uint32_t>;
 
-void ReadText(const std::string& row, Texts* texts) {
+// A name is written as constants are: kCannotDelete.
+std::string TakeName(const std::string& row, size_t* at) {
+  size_t end = *at;
+  while (end < row.size() && isalnum(static_cast<unsigned char>(row[end]))) ++end;
+  const bool isName = end > *at + 1 && end < row.size() && row[end] == ' ' && row[*at] == 'k' &&
+                      isupper(static_cast<unsigned char>(row[*at + 1]));
+  if (!isName) return "";
+  const std::string name = row.substr(*at, end - *at);
+  *at = end + 1;
+  return name;
+}
+
+void ReadText(const std::string& row, Texts* texts, Names* names) {
   size_t at = 0;
   uint32_t number = 0;
   while (at < row.size() && row[at] >= '0' && row[at] <= '9') number = number * 10 + (row[at++] - '0');
   if (at == 0 || at == row.size() || row[at] != ' ') Fail("a number, a blank and a text expected");
   ++at;
+  const std::string name = TakeName(row, &at);
+  if (!name.empty() && !names->emplace(name, number).second) Fail("two texts with this name");
   std::string text;
   if (row[at] == '"' && row.back() == '"' && row.size() > at + 1) {
     const std::string inside = row.substr(at + 1, row.size() - at - 2);
@@ -49,6 +66,17 @@ void ReadText(const std::string& row, Texts* texts) {
     text = TakeText(row, &at, 0);
   }
   if (!texts->emplace(number, text).second) Fail("two texts with this number");
+}
+
+int WriteNames(const std::string& output, const Names& names) {
+  std::ofstream out(output);
+  out << "// Made by resource_compiler from the texts beside it.\n#pragma once\n\n#include <cstdint>\n\n"
+         "namespace msg {\n\n";
+  for (const auto& [name, number] : names) out << "constexpr uint32_t " << name << " = " << number << ";\n";
+  out << "\n}  // namespace msg\n";
+  out.close();
+  if (!out) std::cerr << "can't write " << output << '\n';
+  return !out;
 }
 
 Tables words;  // the items that stand behind a word
@@ -119,6 +147,7 @@ void WriteBytes(std::ostream& out, const std::string& bytes) {
 
 int main(int argc, char** argv) {
   Texts texts;
+  Names names;
   Tables tables;
   std::vector<std::string> formFiles;
   for (int i = 2; i < argc; ++i) {
@@ -136,7 +165,7 @@ int main(int argc, char** argv) {
       ++place.line;
       if (row.empty() || row[0] == '#') continue;
       if (!isTable) {
-        ReadText(row, &texts);
+        ReadText(row, &texts, &names);
       } else if (row[0] == '[') {
         auto [entry, isNew] = tables.emplace(row.substr(1, row.find(']') - 1), "");
         if (!isNew) Fail("two tables with this name");
@@ -152,6 +181,7 @@ int main(int argc, char** argv) {
   }
 
   const std::string output = argc > 1 ? argv[1] : "";
+  if (output.ends_with(".h")) return WriteNames(output, names);
   const bool german = output.find("deu4", output.rfind('/') + 1) != std::string::npos;
   const std::vector<std::string> pictures = CompileForms(formFiles, german, &tables);
   std::ofstream dependencies(output + ".d");
