@@ -1,4 +1,5 @@
 #include "filters/kit/blocks.h"
+#include "filters/kit/strings.enu.h"
 
 namespace flt {
 namespace {
@@ -7,10 +8,12 @@ constexpr uint32_t kGreen = 0x008000, kNavy = 0x800000, kOlive = 0x008080, kMaro
                    kPurple = 0x800080, kGrey = 0x808080;
 
 constexpr DefaultLinkStyle kLinkStyles[] = {
-    {TF_JUMP_LINK, 93, kGreen},     {TF_QUERY_LINK, 94, kPurple},    {TF_OBJECT_LINK, 95, kNavy},
-    {TF_PROGRAM_LINK, 96, kMaroon}, {TF_POPUP_LINK, 97, kOlive},     {TF_DATA_LINK, 98, kMaroon},
-    {TF_SCRIPT_LINK, 99, kMaroon},  {TFX_TAVLINK, 100, kGrey},       {TF_NAMED_POPUP_LINK, 103, kOlive},
-    {TF_ENDNOTE_LINK, 104, kOlive}, {TF_COMMAND_LINK, 111, kMaroon}, {TF_WWW_URL_LINK, 112, kMaroon},
+    {TF_JUMP_LINK, msg::kJumpLink, kGreen},          {TF_QUERY_LINK, msg::kQueryLink, kPurple},
+    {TF_OBJECT_LINK, msg::kObjectLink, kNavy},       {TF_PROGRAM_LINK, msg::kProgramLink, kMaroon},
+    {TF_POPUP_LINK, msg::kPopupLink, kOlive},        {TF_DATA_LINK, msg::kDataLink, kMaroon},
+    {TF_SCRIPT_LINK, msg::kScriptLink, kMaroon},     {TFX_TAVLINK, msg::kCustomLink, kGrey},
+    {TF_NAMED_POPUP_LINK, msg::kNamedPopup, kOlive}, {TF_ENDNOTE_LINK, msg::kEndNote, kOlive},
+    {TF_COMMAND_LINK, msg::kCommandLink, kMaroon},   {TF_WWW_URL_LINK, msg::kWebLink, kMaroon},
 };
 
 // `widened` has what the short form leaves open.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/module.h"
@@ -28,13 +29,13 @@ class FileStream final : public uikit::IZRStream {
 
   uint32_t Read(void* buffer, uint32_t count) override {
     const auto read = static_cast<uint32_t>(file_.ReadAt(position_, buffer, count));
-    if (!read && count && position_ < file_.GetSize()) NoteError(789);
+    if (!read && count && position_ < file_.GetSize()) NoteError(msg::kReadingFailed);
     position_ += read;
     return read;
   }
   uint32_t Write(const void* data, uint32_t count) override {
     if (!file_.WriteAt(position_, data, count)) {
-      NoteError(790);
+      NoteError(msg::kWritingFailed);
       return 0;
     }
     position_ += count;
@@ -135,7 +136,8 @@ int32_t OutputFile::Open(const std::string& path, const std::string& shownPath) 
   Attach(stream.get());
   own_ = std::move(stream);
   if (own_) return 0;
-  messages_.FltLogMessage(41, {shownPath.empty() ? path : shownPath, messages_.FileErrorText(error)});
+  messages_.FltLogMessage(msg::kCannotOpenFile,
+                          {shownPath.empty() ? path : shownPath, messages_.FileErrorText(error)});
   return result_ = TFERR_FILE;
 }
 
@@ -177,7 +179,7 @@ int32_t OutputFile::Close() {
 void OutputFile::FailWith(const std::string& path, int error) {
   if (result_) return;
   result_ = TFERR_FILE;
-  messages_.FltLogMessage(790, {path, messages_.FileErrorText(error)});
+  messages_.FltLogMessage(msg::kWritingFailed, {path, messages_.FileErrorText(error)});
 }
 
 void OutputFile::Put(std::string_view bytes) {
@@ -189,7 +191,8 @@ void OutputFile::Fail() {
   result_ = TFERR_FILE;
   const std::string_view error = stream_ ? TextOf(stream_->GetError()) : "";
   if (error.starts_with('@')) return messages_.LogText(nullptr, error);
-  messages_.FltLogMessage(790, {"", error.empty() ? messages_.ResultText(TFERR_FILE) : error});
+  messages_.FltLogMessage(msg::kWritingFailed,
+                          {"", error.empty() ? messages_.ResultText(TFERR_FILE) : error});
 }
 
 }  // namespace flt

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "filters/kit/strings.enu.h"
 #include "platform/draft.h"
 
 namespace flt {
@@ -40,7 +41,7 @@ int32_t CToFilter::Place(const std::string& path, std::string* place) const {
   *place = path;
   const int error = Session()->draft ? Session()->draft->Place(path, place) : 0;
   if (!error) return 0;
-  FltLogMessage(41, {path, FileErrorText(error)});
+  FltLogMessage(msg::kCannotOpenFile, {path, FileErrorText(error)});
   return TFERR_FILE;
 }
 

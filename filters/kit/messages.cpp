@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "filters/kit/files.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
@@ -40,7 +41,7 @@ const char* Messages::ResultText(int32_t result) const {
 }
 
 std::string Messages::FileErrorText(int error) const {
-  if (error == platform::kDiskFull) return String(110);
+  if (error == platform::kDiskFull) return String(msg::kDiskFull);
   const std::string text = error ? platform::ErrorText(error) : "";
   return text.empty() ? ResultText(TFERR_FILE) : text;
 }

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "filters/framework/builtin/builtin.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "platform/clock.h"
 #include "platform/file.h"
@@ -36,7 +37,7 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   const std::string name = GetDisplayName(call.tool, FLTTYPE_TRANSFORM, call.name);
   const std::vector<std::string> arguments = MakeArguments(flt::FltOptGetStr(call.options, "CmdLine"), call);
   if (arguments.empty()) {
-    messages.FltLogMessage(2034, {name});
+    messages.FltLogMessage(msg::kNoCommandLine, {name});
     return TFERR_NO_OPTION;
   }
 
@@ -55,17 +56,18 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
   if (result.kind == platform::ProgramResult::kNotStarted) {
     std::string line;
     for (const std::string& argument : arguments) line += (line.empty() ? "" : " ") + argument;
-    messages.FltLogMessage(2033, {line, result.code});
+    messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code});
     return TFERR_GENERAL;
   }
   constexpr int kSignalBase = 128;  // as a shell tells it
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
-  messages.FltLogMessage(2035, {name, code});
+  messages.FltLogMessage(msg::kCommandReturned, {name, code});
   std::error_code missing;
   const bool hasOutput = GetFileTime(call.output) != timeBefore &&
                          std::filesystem::file_size(call.output, missing) > 0 && !missing;
   if (code == 0 || hasOutput) return 0;
-  return messages.FailBecause(TFERR_GENERAL, common::FormatPrintf(messages.String(2041), {code}));
+  return messages.FailBecause(TFERR_GENERAL,
+                              common::FormatPrintf(messages.String(msg::kCommandWroteNothing), {code}));
 }
 
 }  // namespace framework

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "filters/framework/builtin/builtin.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
 
@@ -12,7 +13,7 @@ FileSplitter::FileSplitter(const flt::FilterStart& start)
       pattern_(flt::FltOptGetStr(start.options, "Format")),
       resends_(flt::FltOptGetInt(start.options, "ReDef", 1) != 0) {
   if (level_.empty()) {
-    FltLogMessage(2032);
+    FltLogMessage(msg::kNoSplitLevel);
     flt::Fail(TFERR_NO_OPTION);
   }
   if (resends_) Session()->resendsDefinitions = true;

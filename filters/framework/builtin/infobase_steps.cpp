@@ -3,9 +3,11 @@
 
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/builtin/step_tools.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/kit/formats.h"
 #include "filters/kit/open_infobase.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/replacement.h"
@@ -56,8 +58,8 @@ class InfobaseStep : protected flt::Messages {
   }
   void CheckFile(int error, const std::string& path) const {
     if (!error) return;
-    if (error == platform::kSharingViolation) FailWith(9226, TFERR_FILE, {path});
-    FltLogMessage(790, {path, FileErrorText(error)});
+    if (error == platform::kSharingViolation) FailWith(msg::kInfobaseIsOpen, TFERR_FILE, {path});
+    FltLogMessage(msg::kWritingFailed, {path, FileErrorText(error)});
     Fail(TFERR_FILE);
   }
 
@@ -76,7 +78,8 @@ class InfobaseStep : protected flt::Messages {
   // Somebody may have opened the old edition since the work began, which can be hours ago.
   void TakePlace(platform::Replacement& made, const std::string& output) const {
     const int error = made.Commit();
-    if (error == platform::kSharingViolation) FailWith(9230, TFERR_FILE, {output, made.Keep(String(9232))});
+    if (error == platform::kSharingViolation)
+      FailWith(msg::kOpenedMeanwhile, TFERR_FILE, {output, made.Keep(String(msg::kNewFile))});
     CheckFile(error, output);
   }
 
@@ -115,7 +118,7 @@ class InfobaseStep : protected flt::Messages {
 
 class CreateStep : InfobaseStep {
  public:
-  explicit CreateStep(const flt::StepCall& call) : InfobaseStep(call, 54) {}
+  explicit CreateStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyError) {}
 
   int32_t Run() {
     const std::string output = FileOf(call_.Output());
@@ -137,8 +140,8 @@ class CreateStep : InfobaseStep {
     AddField(made, "Popup", "IndexPopups");
     if (const int32_t result = Import(made)) return result;
 
-    Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, 640);
-    CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, 9228);
+    Stage indexing = Begin({Tool(), 50, optimizes ? 4u : 2u}, msg::kIndexingInfobase);
+    CheckCall(Tav_CommitA(made, Stage::OnProgress, &indexing), indexing, msg::kStepFailure);
     infobase.reset();
     if (optimizes) Compress(draft.GetPath(), copy.GetPath());
     TakePlace(optimizes ? copy : draft, output);
@@ -153,11 +156,11 @@ class CreateStep : InfobaseStep {
     if (IsSet("StopWords")) options.flags |= TAVCREATE_STOP_WORDS;
     options.encryption = FltOptGetInt(call_.options, "Security", kNoSecurity);
     if (options.encryption != kNoSecurity) {
-      if (Build().passPhrase.empty()) FailWith(9238, TFERR_NO_OPTION);
+      if (Build().passPhrase.empty()) FailWith(msg::kPasswordNeeded, TFERR_NO_OPTION);
       flt::FltStrNCopy(options.passPhrase, Build().passPhrase, sizeof options.passPhrase);
     }
     const std::string language = flt::FltOptGetStr(call_.options, "Language");
-    if (language != kDefaultLanguage && language != String(9237))
+    if (language != kDefaultLanguage && language != String(msg::kDefault))
       flt::FltStrNCopy(options.language, language, sizeof options.language);
 
     options.compression = FltOptGetInt(call_.options, "Compress", kGoodCompression);
@@ -174,10 +177,11 @@ class CreateStep : InfobaseStep {
   }
 
   void OpenMaster() {
-    if (Build().master.empty()) return FltLogMessage(9235);
+    if (Build().master.empty()) return FltLogMessage(msg::kNoMaster);
     const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
-    if (result == TAV_PASS_PHRASE && Build().masterPassPhrase.empty()) FailWith(9239, TFERR_NO_OPTION);
-    if (result != TAV_OK) FltLogMessage(9234, {Build().master});
+    if (result == TAV_PASS_PHRASE && Build().masterPassPhrase.empty())
+      FailWith(msg::kMasterPasswordNeeded, TFERR_NO_OPTION);
+    if (result != TAV_OK) FltLogMessage(msg::kCannotOpenMaster, {Build().master});
   }
 
   void AddField(tagTAV* infobase, const char* name, std::string_view searchedOption) const {
@@ -206,13 +210,13 @@ class CreateStep : InfobaseStep {
   }
 
   void Compress(const std::string& draft, const std::string& output) {
-    Stage optimizing = Begin({Tool(), 75, 4}, 641);
+    Stage optimizing = Begin({Tool(), 75, 4}, msg::kOptimizingInfobase);
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     options.flags = TAVOPTIMIZE_COMPRESSION;
     options.compression = kTableCompression;
     options.table = kBestTable;
     CheckCall(Tav_OptimizeA(Open(draft).get(), output.c_str(), &options, Stage::OnProgress, &optimizing),
-              optimizing, 9228);
+              optimizing, msg::kStepFailure);
   }
 
   InfobasePtr master_;
@@ -220,14 +224,14 @@ class CreateStep : InfobaseStep {
 
 class ConfirmStep : InfobaseStep {
  public:
-  explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, 792) {}
+  explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyFailure) {}
 
   int32_t Run() {
     const InfobasePtr infobase = Open(FileOf(call_.Input()));
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     if (!platform::EqualNoCase(base, "Confirm")) return 0;
-    Stage checking = Begin({Tool()}, 644);
+    Stage checking = Begin({Tool()}, msg::kCheckingInfobase);
     CheckCall(Tav_Confirm(infobase.get(), IsSet("Fast"), Stage::OnProgress, &checking), checking, failure_);
     return 0;
   }
@@ -235,7 +239,7 @@ class ConfirmStep : InfobaseStep {
 
 class OptimizeStep : InfobaseStep {
  public:
-  explicit OptimizeStep(const flt::StepCall& call) : InfobaseStep(call, 54) {}
+  explicit OptimizeStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyError) {}
 
   int32_t Run() {
     const std::string input = FileOf(call_.Input()), output(flt::TextOf(call_.Output().file));
@@ -270,7 +274,7 @@ class OptimizeStep : InfobaseStep {
     const bool isChanged = Copy(infobase.get(), copy.GetPath());
     infobase.reset();
     if (!isChanged && std::filesystem::file_size(copy.GetPath()) >= guard.GetSize()) {
-      FltLogMessage(9243);
+      FltLogMessage(msg::kNotSmaller);
       return;
     }
     CheckFile(copy.Commit(guard), path);
@@ -281,7 +285,7 @@ class OptimizeStep : InfobaseStep {
     auto options = flt::NewRecord<tagTAVOPTIMIZEOPTIONSA>();
     ReadCompression(&options);
     ReadSecurity(infobase, &options);
-    Stage copying = Begin({Tool()}, 641);
+    Stage copying = Begin({Tool()}, msg::kOptimizingInfobase);
     CheckCall(Tav_OptimizeA(infobase, output.c_str(), &options, Stage::OnProgress, &copying), copying,
               failure_);
     return options.flags != 0;
@@ -305,7 +309,7 @@ class OptimizeStep : InfobaseStep {
     options->flags |= TAVOPTIMIZE_SECURITY;
     options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen : present.encryption;
     if (options->encryption == kNoSecurity) return;
-    if (given.empty() && Build().passPhrase.empty()) FailWith(9238, TFERR_NO_OPTION);
+    if (given.empty() && Build().passPhrase.empty()) FailWith(msg::kPasswordNeeded, TFERR_NO_OPTION);
     flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given,
                      sizeof options->passPhrase);
     newPassPhrase_ = given;

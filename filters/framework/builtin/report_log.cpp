@@ -2,6 +2,7 @@
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/pipeline/hosted.h"
 
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
 #include "platform/code_page.h"
@@ -35,7 +36,7 @@ class ReportLog : public Log {
         flt::FltFullPath(flt::FltOptGetStr(session->toOptions, "Style Sheet", "ValRpt.STY"));
     out_(TF_RECORD_NEW);
     const int32_t answer = out_(TF_INCLUDE_DEF, styles.c_str());
-    if (answer) flt::Messages(owner).FltLogMessage(781, {styles});
+    if (answer) flt::Messages(owner).FltLogMessage(msg::kReportStylesNotFound, {styles});
     return answer >= -TFERR_NOT_INITIALIZED ? -answer : answer;
   }
 
@@ -120,7 +121,7 @@ class ReportFile final : public ReportLog {
     if (result != TAV_OK && !failure_) failure_ = Tav_GetErrorA();
   }
   int32_t Tell() const {
-    messages_.FltLogMessage(6716, {*failure_});
+    messages_.FltLogMessage(msg::kCannotCreateReport, {*failure_});
     return TFERR_GENERAL;
   }
 

@@ -1,6 +1,7 @@
 // The option pages of the built-in steps. Their dialogs stand in pages.forms. Pass phrases and the master
 // belong to the build information, not to the options.
 #include "filters/framework/builtin/builtin.h"
+#include "filters/framework/strings.enu.h"
 #include "manager/tav.h"
 
 namespace framework {
@@ -49,15 +50,16 @@ class BuildPage : public PageProcedure {
     build_->changes |= capability_;
   }
   bool Refuse(PageControls& page, uint32_t text, int control) {
-    page.Ask(messages_.String(text), messages_.String(9236), PageControls::Question::kWarn);
+    page.Ask(messages_.String(text), messages_.String(msg::kPasswordError), PageControls::Question::kWarn);
     page.Focus(control);
     return false;
   }
   bool IsConfirmed(PageControls& page) {
-    return page.GetText(kPhrase) == page.GetText(kConfirmation) || Refuse(page, 9224, kConfirmation);
+    return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
+           Refuse(page, msg::kPasswordsDiffer, kConfirmation);
   }
   bool IsFilled(PageControls& page, int control) {
-    return !page.GetText(control).empty() || Refuse(page, 9225, control);
+    return !page.GetText(control).empty() || Refuse(page, msg::kNoPassword, control);
   }
 
   Messages messages_;
@@ -82,8 +84,8 @@ class MasterPage final : public BuildPage {
     for (const int field : {kMasterFile, kBrowse, kMasterPhrase})
       page.Enable(field, build_ && page.IsChecked(kMaster));
     if (control != kBrowse) return;
-    if (const auto file =
-            page.ChooseFile(messages_.String(9241), messages_.String(9242), page.GetText(kMasterFile)))
+    if (const auto file = page.ChooseFile(messages_.String(msg::kLocateFile),
+                                          messages_.String(msg::kInfobaseFiles), page.GetText(kMasterFile)))
       page.SetText(kMasterFile, *file);
   }
   void OnApply(PageControls& page) override {
@@ -139,7 +141,7 @@ struct TableForBestOnly final : PageProcedure {
 };
 
 std::vector<RowItem> ListLanguages(tagTOOLSESSION* tool) {
-  std::vector<RowItem> languages = {{kDefaultLanguage, Messages(tool).String(9237)}};
+  std::vector<RowItem> languages = {{kDefaultLanguage, Messages(tool).String(msg::kDefault)}};
   const auto add = [](void* list, const char* name) {
     Guarded(nullptr, [&] {
       static_cast<std::vector<RowItem>*>(list)->push_back({name, name});
@@ -188,8 +190,11 @@ Pages OptimizePages(const tagFLTOPTDATA& data) {
            .help = 9233,
            .rows = {CheckRow(kInsertion, "Insertion"),
                     ChoiceRow(kCompression, "Compression", std::to_string(kKeepCompression),
-                              {item(kKeepCompression, 9217), item(0, 9218), item(1, 9219), item(2, 9220)}),
-                    ChoiceRow(kTable, "Table", "0", {item(0, 9221), item(1, 9222), item(2, 9223)})},
+                              {item(kKeepCompression, msg::kCurrentCompression), item(0, msg::kNoCompression),
+                               item(1, msg::kGoodCompression), item(2, msg::kBestCompression)}),
+                    ChoiceRow(kTable, "Table", "0",
+                              {item(0, msg::kCurrentTable), item(1, msg::kGoodNewTable),
+                               item(2, msg::kBestNewTable)})},
            .procedure = std::make_shared<TableForBestOnly>()},
           {.dialog = 482,
            .help = 9233,

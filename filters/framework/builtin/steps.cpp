@@ -4,6 +4,7 @@
 #include "filters/framework/builtin/builtin.h"
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/pipeline/transforms.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
 
@@ -71,7 +72,7 @@ int Stage::OnProgress(void* context, uint32_t percent, const char* text) {
   Stage& stage = *static_cast<Stage*>(context);
   // The manager's text is a tag such as "OPT-RD: 000-012-345"; the step has said in words what it does.
   if (percent != UINT32_MAX) return OnStatus(context, percent, percent, nullptr, nullptr);
-  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(9227),
+  TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(msg::kStepNotice),
                      flt::Word(text ? text : "").value, 0);
   return !stage.stopped;
 }
@@ -124,8 +125,8 @@ int32_t TavFlt_DoStepA(tagTOOLSESSION* tool, const char* name, const char* optio
     const StepScope scope(tool, reader.get(), options,
                           static_cast<uint32_t>(step->key.ReadNumber("Type").value_or(0)));
     tool->buildInfo = buildInfo;
-    return operation.End(step->As<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output), 9216,
-                         name);
+    return operation.End(step->As<FLTSTEPPROC>()(tool, name, reader.get(), buildType, input, output),
+                         msg::kStepFailed, name);
   });
 }
 

@@ -1,5 +1,6 @@
 // The framework as a tool library.
 #include "filters/framework/builtin/builtin.h"
+#include "filters/framework/strings.enu.h"
 
 namespace framework {
 namespace {
@@ -7,18 +8,18 @@ namespace {
 // "Type" says in which lists of the production application a step stands; "Input" and "Output" are
 // STEPIOTYPE. Without "convert" a user who may not see an infobase's definitions could copy it.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_STEP, "Create", nullptr, 549, nullptr, "{:Type=4;Input=4;Output=1}"},
-    {FLTTYPE_STEP, "Convert", nullptr, 550, nullptr, "{:Type=2;Input=4;Output=3}"},
-    {FLTTYPE_STEP, "Confirm", nullptr, 551, nullptr, "{:Type=32;Input=1;Output=0}"},
-    {FLTTYPE_STEP, "Optimize", nullptr, 552, nullptr, "{:Type=16;Input=1;Output=1}"},
-    {FLTTYPE_STEP, "Extract", nullptr, 553, nullptr, "{:Type=64;Input=1;Output=2}"},
+    {FLTTYPE_STEP, "Create", nullptr, msg::kCreate, nullptr, "{:Type=4;Input=4;Output=1}"},
+    {FLTTYPE_STEP, "Convert", nullptr, msg::kConvert, nullptr, "{:Type=2;Input=4;Output=3}"},
+    {FLTTYPE_STEP, "Confirm", nullptr, msg::kConfirm, nullptr, "{:Type=32;Input=1;Output=0}"},
+    {FLTTYPE_STEP, "Optimize", nullptr, msg::kOptimize, nullptr, "{:Type=16;Input=1;Output=1}"},
+    {FLTTYPE_STEP, "Extract", nullptr, msg::kExtract, nullptr, "{:Type=64;Input=1;Output=2}"},
     {FLTTYPE_STEP, "Transform", nullptr, "Transform"},
-    {FLTTYPE_FROM, "Infobase", nullptr, 544, "*.TAV", "{Options:RecID=0}"},
-    {FLTTYPE_FROM, "InfobaseTerms", nullptr, 545, "*.TAV"},
-    {FLTTYPE_TO, "Infobase", nullptr, 544, "*.TAV", "{:convert=1}"},
-    {FLTTYPE_CHAIN, "Remapper", nullptr, 546},
-    {FLTTYPE_CHAIN, "FileSplitter", nullptr, 547},
-    {FLTTYPE_TRANSFORM, "CmdLine", nullptr, 548},
+    {FLTTYPE_FROM, "Infobase", nullptr, msg::kInfobase, "*.TAV", "{Options:RecID=0}"},
+    {FLTTYPE_FROM, "InfobaseTerms", nullptr, msg::kInfobaseTerms, "*.TAV"},
+    {FLTTYPE_TO, "Infobase", nullptr, msg::kInfobase, "*.TAV", "{:convert=1}"},
+    {FLTTYPE_CHAIN, "Remapper", nullptr, msg::kRemapper},
+    {FLTTYPE_CHAIN, "FileSplitter", nullptr, msg::kFileSplitter},
+    {FLTTYPE_TRANSFORM, "CmdLine", nullptr, msg::kCommandLine},
 };
 
 Pages NoPages(const tagFLTOPTDATA&) {

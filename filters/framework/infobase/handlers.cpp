@@ -1,5 +1,6 @@
 #include "filters/framework/infobase/handlers.h"
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
 #include "uikit/base/hgx.h"
 
@@ -75,7 +76,7 @@ FoundHandler FindHandler(const Host& host, const char* name) {
   uikit::HandlerLibrary::Failure failure;
   if (auto library = uikit::HandlerLibrary::Load(key, &failure))
     return {&started.emplace(key, std::move(library)).first->second};
-  if (failure.refused) host.Log(520, name, failure.text);
+  if (failure.refused) host.Log(msg::kHandlerNotStarted, name, failure.text);
   return {nullptr, !failure.refused};
 }
 

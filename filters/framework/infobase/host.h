@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/filter.h"
 #include "manager/tav.h"
 
@@ -51,7 +52,7 @@ class Host {
   }
   // For the result of defining something of the kind that this text names: logs it unless it is 0.
   int32_t CheckDefinition(int32_t result, uint32_t kindText) const {
-    return result == TAV_OK ? 0 : LogFailure(result, 48, Text(kindText));
+    return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindText));
   }
 
  private:

@@ -1,5 +1,6 @@
 #include "filters/framework/infobase/link_queries.h"
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "query/binding/older_syntax.h"
 
 namespace framework::infobase {
@@ -53,12 +54,12 @@ LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
 std::optional<std::string> LinkQueries::Encode(const char* given) {
   std::string text = OrEmpty(given);
   if (infobase_ && components_->Translate(text).code != QUERY_OK && !IsInOtherLanguage(text))
-    text = Rewrite(text, 72);
+    text = Rewrite(text, msg::kInvalidQuery);
   query::Answer stored = components_->Encode(text);
   if (stored.code != QUERY_OK) {
-    host_.Log(73, text, Reason(stored.code));
+    host_.Log(msg::kCannotEncodeQuery, text, Reason(stored.code));
   } else if (stored.text.size() > kMaxStoredQuery) {
-    host_.Log(74, text);
+    host_.Log(msg::kQueryTooLong, text);
   } else {
     return std::move(stored.text);
   }

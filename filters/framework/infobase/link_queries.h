@@ -5,6 +5,7 @@
 #include <string>
 
 #include "filters/framework/infobase/host.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "query/binding/components.h"
 
 namespace framework::infobase {
@@ -20,7 +21,7 @@ class LinkQueries {
   // None when the stored form is damaged, or its component is missing.
   std::optional<std::string> Decode(std::string_view stored);
   // From the syntax of version 3.1; as it is, and logged, when that fails.
-  std::string Modernize(const std::string& text) { return Rewrite(text, 519); }
+  std::string Modernize(const std::string& text) { return Rewrite(text, msg::kCannotTranslateQuery); }
 
  private:
   bool IsInOtherLanguage(const std::string& text);

@@ -5,6 +5,8 @@
 #include <memory>
 
 #include "filters/framework/infobase/stored.h"
+#include "filters/framework/infobase/strings.enu.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/file.h"
 
 namespace framework::infobase {
@@ -63,10 +65,10 @@ int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
   const int error = file.TryOpen(platform::kOpenSequential, OrEmpty(path));
   if (error == 0) return 0;
   if (error == platform::kFileNotFound || error == platform::kPathNotFound) {
-    host.Log(779, path);
+    host.Log(msg::kFileNotFound, path);
     return TFERR_NOT_FOUND;
   }
-  host.Log(778, path, static_cast<uint32_t>(error));
+  host.Log(msg::kCannotOpenForReading, path, static_cast<uint32_t>(error));
   return TFERR_FILE;
 }
 
@@ -74,7 +76,7 @@ int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, 
                       std::string* piece) {
   piece->resize(count);
   if (count == 0 || file.ReadAt(offset, piece->data(), count) == count) return 0;
-  host.Log(776, file.GetPath(), static_cast<uint32_t>(file.SystemError()));
+  host.Log(msg::kCannotReadFile, file.GetPath(), static_cast<uint32_t>(file.SystemError()));
   return TFERR_FILE;
 }
 
@@ -84,9 +86,9 @@ int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skipped, Op
   for (uint64_t at = skipped; at < size; at += piece.size()) {
     if (const int32_t error = ReadFilePiece(host, file, at, std::min<uint64_t>(size - at, kPiece), &piece))
       return error;
-    if (Write(object, piece) != TAV_OK) return host.LogFailure(TFERR_GENERAL, 770);
+    if (Write(object, piece) != TAV_OK) return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
   }
-  return Tav_CloseObject(object.release()) == TAV_OK ? 0 : host.LogFailure(TFERR_GENERAL, 770);
+  return Tav_CloseObject(object.release()) == TAV_OK ? 0 : host.LogFailure(TFERR_GENERAL, msg::kManagerError);
 }
 
 }  // namespace
@@ -133,7 +135,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
   if (const int32_t error = OpenSource(host, path, file)) return error;
   tagTAVOBJECT* object = nullptr;
   if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object) != TAV_OK)
-    return host.LogFailure(TFERR_GENERAL, 770);
+    return host.LogFailure(TFERR_GENERAL, msg::kManagerError);
   const int32_t error = FillFromFile(host, file, skipped, OpenObject(object, Tav_CloseObject));
   if (error != 0) Tav_DestroyObjectA(infobase, className, name);
   return error;
@@ -142,7 +144,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
 int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path) {
   platform::CFile file;
   if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenReplace, path)) {
-    host.Log(775, path, static_cast<uint32_t>(error));
+    host.Log(msg::kCannotCreateFile, path, static_cast<uint32_t>(error));
     return TFERR_FILE;
   }
   uint64_t written = 0;
@@ -153,9 +155,9 @@ int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, con
   });
   if (result == 0) return 0;
   if (result == TFERR_FILE) {
-    host.Log(773, path, static_cast<uint32_t>(file.SystemError()));
+    host.Log(msg::kCannotWriteFile, path, static_cast<uint32_t>(file.SystemError()));
   } else {
-    host.LogFailure(result, 770);
+    host.LogFailure(result, msg::kManagerError);
   }
   file.Delete();
   return result == TFERR_FILE ? TFERR_FILE : TFERR_GENERAL;

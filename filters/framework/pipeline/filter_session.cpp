@@ -1,6 +1,7 @@
 #include "filters/framework/pipeline/filter_session.h"
 
 #include "filters/framework/pipeline/hosted.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "filters/kit/formats.h"
 
@@ -30,10 +31,10 @@ int32_t Serve(FilterSession& session, const flt::Code& code) {
     case TF_INCLUDE_FILE:
       return Include(session, code.Data<char>(), code.Block<const char>());
     case TFX_CUSTOM_LINK:
-      flt::Messages(&session).FltLogMessage(65, {code.Name()});
+      flt::Messages(&session).FltLogMessage(msg::kUnconvertedLink, {code.Name()});
       break;
     case TFX_EXTENSION:
-      flt::Messages(&session).FltLogMessage(66, {code.Name()});
+      flt::Messages(&session).FltLogMessage(msg::kUnconvertedExtension, {code.Name()});
       break;
     default:
       break;
@@ -83,7 +84,7 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
     const Operation operation(tool);
     auto session = std::make_unique<FilterSession>(tool, kind);
     if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); }))
-      return operation.End(result, 37, TextOf(toName));
+      return operation.End(result, msg::kCannotStartWriter, TextOf(toName));
     *out = session.release();
     return 0;
   });
@@ -107,14 +108,16 @@ FilterSession::~FilterSession() {
   from = nullptr;
   flt::Guarded(tool, [&] {
     for (const auto& link : readers)
-      flt::Messages(tool).FltLogMessage(43, {GetTypeName(tool, FLTTYPE_FROM), link->reader.name});
+      flt::Messages(tool).FltLogMessage(msg::kToolNotUnloaded,
+                                        {GetTypeName(tool, FLTTYPE_FROM), link->reader.name});
     if (writer && writer->key) LogUnloaded(tool, FLTTYPE_TO, writer->name);
     return 0;
   });
 }
 
 void LogUnloaded(tagTOOLSESSION* tool, std::string_view type, std::string_view name) {
-  flt::Messages(tool).FltLogMessage(27, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
+  flt::Messages(tool).FltLogMessage(msg::kToolUnloaded,
+                                    {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
 }
 
 int32_t BeginImportSession(tagTOOLSESSION* tool, const char* options,

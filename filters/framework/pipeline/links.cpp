@@ -1,5 +1,6 @@
 #include "filters/framework/pipeline/links.h"
 
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/attached.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
@@ -24,7 +25,7 @@ int32_t Chain::Load(tagFLTSESSION* session, const uikit::Key* key, std::string_v
     if (const int32_t result = Add(session, entry.name, std::move(entry.options))) {
       Keep(count);
       head_ = head;
-      return operation.End(result, 38, entry.name);
+      return operation.End(result, msg::kCannotStartChain, entry.name);
     }
   }
   return 0;

@@ -4,7 +4,9 @@
 
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/transforms.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/strings.enu.h"
 #include "filters/kit/written_files.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -79,7 +81,7 @@ int32_t Open(FilterSession& session, std::string name) {
   }
   output.fullNames.insert(FullName(name));
   Announce(session, written.data());
-  if (!written.empty()) flt::Messages(session.tool).FltLogMessage(25, {written});
+  if (!written.empty()) flt::Messages(session.tool).FltLogMessage(msg::kOpensFile, {written});
   return 0;
 }
 
@@ -91,7 +93,7 @@ int32_t TransformOutput(FilterSession& session) {
     result = TransformRun(session.tool, session.output.temporary).Run(ListTransforms(session), place);
   // It is the transforms' source, and stays like one, unless the run has failed.
   if (result == 0 && !session.hasFailed) session.output.temporary.clear();
-  return operation.End(result > 0 ? TFERR_GENERAL : result, 20, session.outputName);
+  return operation.End(result > 0 ? TFERR_GENERAL : result, msg::kNoTransformOutput, session.outputName);
 }
 
 // The first negative answer of reader, chain filters and writer. A positive one of the writer is only logged.
@@ -111,11 +113,12 @@ int32_t CloseWriter(FilterSession& session) {
   if (session.tool->reason.empty()) session.tool->reason = reason;
   const bool isRepeated = session.lastWork.HasLoggedFailure() &&
                           (session.lastWorkResult == 0 || session.lastWorkResult == *failed);
-  return std::min(isRepeated ? *failed : operation.End(*failed, 42, session.outputName), 0);
+  return std::min(isRepeated ? *failed : operation.End(*failed, msg::kCannotCloseFile, session.outputName),
+                  0);
 }
 
 int32_t Close(FilterSession& session) {
-  if (!session.writer) return Operation(session.tool).End(TFERR_NO_TO_FILTER, 42, "");
+  if (!session.writer) return Operation(session.tool).End(TFERR_NO_TO_FILTER, msg::kCannotCloseFile, "");
   if (!session.output.isOpen) return std::exchange(session.output.splitFailure, 0);
   int32_t result = CloseWriter(session);
   if (result == 0 && !session.output.temporary.empty()) result = TransformOutput(session);
@@ -127,8 +130,9 @@ int32_t Close(FilterSession& session) {
 void KeepBeside(FilterSession& session) {
   const flt::Messages messages(session.tool);
   const std::string name = flt::GiveNewExtension(platform::GetFileName(*session.output.firstName), "");
-  session.remains = session.output.draft.Keep(common::FormatPrintf(messages.String(2038), {name}));
-  if (!session.remains.empty()) messages.FltLogMessage(2039, {session.remains});
+  session.remains =
+      session.output.draft.Keep(common::FormatPrintf(messages.String(msg::kIncomplete), {name}));
+  if (!session.remains.empty()) messages.FltLogMessage(msg::kPartialOutputKept, {session.remains});
 }
 
 // All files of a run take their places together, or none does.
@@ -140,8 +144,8 @@ int32_t EndRun(FilterSession& session, int32_t result) {
     std::vector<std::string> written = session.output.draft.ListPlaces();
     if (const int error = session.output.draft.Commit()) {
       const flt::Messages messages(session.tool);
-      return operation.End(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)), 42,
-                           session.outputName);
+      return operation.End(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)),
+                           msg::kCannotCloseFile, session.outputName);
     }
     flt::WrittenFiles(session.tool) = std::move(written);
   }
@@ -184,7 +188,7 @@ int32_t Split(FilterSession& session, std::string_view pattern, std::string_view
   if (!session.output.fullNames.contains(FullName(name)))
     return TavFlt_OpenOutputFileA(&session, name.c_str());
   const flt::Messages messages(session.tool);
-  messages.FltLogMessage(41, {name, messages.String(2036)});
+  messages.FltLogMessage(msg::kCannotOpenFile, {name, messages.String(msg::kOutputNameTaken)});
   return TFERR_FILE;
 }
 
@@ -195,7 +199,8 @@ int32_t TavFlt_OpenOutputFileA(tagFLTSESSION* session, const char* file) {
   if (!session) return TFERR_NO_TO_FILTER;
   return Entry(session, [&] {
     BeginOutput(Own(session));
-    return Own(session).lastWork.End(Open(Own(session), std::string(TextOf(file))), 41, TextOf(file));
+    return Own(session).lastWork.End(Open(Own(session), std::string(TextOf(file))), msg::kCannotOpenFile,
+                                     TextOf(file));
   });
 }
 

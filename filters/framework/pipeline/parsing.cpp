@@ -4,6 +4,7 @@
 
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/transforms.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "filters/kit/url_history.h"
 #include "platform/code_page.h"
@@ -89,7 +90,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   const bool isSource = session.parseDepth < 0;
   // An include must not move the bar to its start and its end.
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
-  flt::Messages(session.tool).FltLogMessage(24, {Shown(file)});
+  flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
 
   // What is read from a folder is a report, whose complaints are part of its text.
   std::error_code unknown;
@@ -142,7 +143,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       session.sideBySide->BeginSource(flt::FltOptGetInt(link->reader.options.get(), "MergeLevels", 0) != 0);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
     if (result == 0 && session.sideBySide && session.sideBySide->LacksHeadings() && session.chain.IsEmpty())
-      flt::Messages(session.tool).FltLogMessage(40, {Shown(PathOf(list, *node))});
+      flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {Shown(PathOf(list, *node))});
     if (result == TFERR_CANCELLED) return result;
     if (session.output.splitFailure) return session.output.splitFailure;
     parsedAny |= result == 0;
@@ -162,7 +163,7 @@ int32_t TavFlt_LoadFromFilterA(tagFLTSESSION* session, const char* name, const c
     const Operation operation(session->tool);
     const int32_t result = LoadReader(Own(session), name, options, link);
     NoteResult(Own(session), result);
-    return operation.End(result, 35, TextOf(name));
+    return operation.End(result, msg::kCannotStartReader, TextOf(name));
   });
 }
 
@@ -185,7 +186,7 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
     const int32_t result = Parse(*link, file, &parsed);
     NoteResult(session, result);
     session.lastWork = operation;
-    return session.lastWorkResult = operation.End(result, 39, Shown(parsed));
+    return session.lastWorkResult = operation.End(result, msg::kCannotParseFile, Shown(parsed));
   });
 }
 

@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "filters/framework/pipeline/filter_session.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
@@ -57,7 +58,8 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
     if (const int32_t result = RunOne(transform, target)) {
       if (target.kind == Target::kTemporary) platform::DeleteFile(target.path);
       return result > 0 ? result
-                        : operation.End(result, 19, GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
+                        : operation.End(result, msg::kTransformFailed,
+                                        GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
     }
     DeleteIntermediate();
     file_ = target.path;
@@ -108,7 +110,7 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
   if (target.path.empty()) return TFERR_FILE;
   if (platform::ArePathsEquivalent(target.path, file_) ||
       platform::ArePathsEquivalent(target.path, source_)) {
-    return messages.FailBecause(TFERR_GENERAL, messages.String(2037));
+    return messages.FailBecause(TFERR_GENERAL, messages.String(msg::kWouldOverwriteInput));
   }
   const bool maySkip = AllowsSkipping(transform) && target.kind != Target::kTemporary && !target.isShared;
   if (maySkip && IsUpToDate(file_, target.path)) return 0;
@@ -131,7 +133,7 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
       GetTime(target.path) != timeBefore || (place != target.path && GetTime(place) != kMissing);
   // A tool may leave alone what is up to date.
   if (result == 0 && !isWritten && (target.isShared || !IsUpToDate(file_, target.path)))
-    result = messages.FailBecause(TFERR_FILE, messages.String(2040));
+    result = messages.FailBecause(TFERR_FILE, messages.String(msg::kNothingWritten));
   if (result && target.kind == Target::kNumbered) platform::DeleteFile(target.path);
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
   if (result == 0) error = draft.Commit();

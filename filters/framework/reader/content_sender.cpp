@@ -1,4 +1,5 @@
 #include "filters/framework/reader/content_sender.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
@@ -165,7 +166,7 @@ void ContentSender::SendPlace(TFCODE code, Name::Get getName, const tagTAVID& id
 void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
   const Name name(Tav_GetObjectNameA, source_.infobase, id);
   if (!name) {
-    source_.host.LogFailure(0, 512);
+    source_.host.LogFailure(0, msg::kObjectNotFound);
     return;
   }
   const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;

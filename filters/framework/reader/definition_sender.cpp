@@ -1,4 +1,5 @@
 #include "filters/framework/reader/definition_sender.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
@@ -253,7 +254,7 @@ std::optional<DefinitionSender::Provided> DefinitionSender::Provide(const tagTAV
   if (IsNone(id)) return std::nullopt;
   const Name name(Tav_GetObjectNameA, infobase_, id);
   if (!name) {
-    source_.host.LogFailure(0, 512);
+    source_.host.LogFailure(0, msg::kObjectNotFound);
     return std::nullopt;
   }
   const ObjectExport::Kind kind = objects_.Provide(id, name.Text()).kind;
@@ -283,7 +284,7 @@ void DefinitionSender::SendObjectText(const tagTAVID& id, TFCODE end) {
   std::string text;
   Content content(Content::Kind::kObject);
   if (ReadObject(infobase_, id, &text) != TAV_OK || !ReadRecordText(text, Content::Collect, &content))
-    source_.host.LogFailure(0, 512);
+    source_.host.LogFailure(0, msg::kObjectNotFound);
   content.Finish();
   ContentSender(source_, objects_, content, 1).Send();
   source_.Send(end);

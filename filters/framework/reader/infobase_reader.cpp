@@ -1,5 +1,7 @@
 #include "filters/framework/reader/infobase_reader.h"
+#include "filters/framework/infobase/strings.enu.h"
 
+#include "filters/framework/strings.enu.h"
 #include "filters/kit/open_infobase.h"
 
 namespace framework::infobase {
@@ -24,7 +26,7 @@ int32_t InfobaseReader::Parse(const std::string& path) {
   options.access = options.fixedAccess = 1;  // for reading, and no more
   tagTAV* infobase = nullptr;
   if (flt::OpenInfobase(Tool()->manager, path, GetPassPhrase(), options, &infobase) != TAV_OK)
-    return host_.LogFailure(TFERR_NOT_FOUND, 39, path);
+    return host_.LogFailure(TFERR_NOT_FOUND, msg::kCannotParseFile, path);
   const int32_t result = flt::Guarded(Tool(), [&] { return Walk(infobase, path); });
   reader_.reset();
   Tav_CloseInfobase(infobase);  // and its binder
@@ -71,7 +73,7 @@ int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
   auto count = flt::NewRecord<tagTAVCOUNT>();
   if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK ||
       Tav_GetCount(page, &count) != TAV_OK)
-    return host_.LogFailure(TFERR_GENERAL, 791);
+    return host_.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
 
   Attach(infobase, {path, count.view, !Session()->resendsDefinitions});
   flt::Check(reader_->BeginOutput());
@@ -80,7 +82,7 @@ int32_t InfobaseReader::Walk(tagTAV* infobase, const std::string& path) {
   };
   int32_t failure = 0;
   if (count.view > 0 && !read(0, count.view) && !reader_->HasFailed()) {
-    failure = host_.LogFailure(TFERR_GENERAL, 791);
+    failure = host_.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
     // What is damaged is passed over.
     if (reader_->HasRecord()) reader_->Take(TXR_RECORD_BREAK, 0, 0);
     for (uint32_t next = reader_->Start().record; next < count.view && !reader_->HasFailed(); ++next)
@@ -116,7 +118,7 @@ int32_t TermsReader::Walk(tagTAV* infobase, const std::string& path) {
       return true;
     });
   }
-  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_GENERAL, 39, path);
+  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_GENERAL, msg::kCannotParseFile, path);
 }
 
 ISMYFILE IsInfobase(const flt::FileCall& call) {

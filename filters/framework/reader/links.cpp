@@ -1,4 +1,5 @@
 // The part of ContentSender that sends links, popups and notes.
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/reader/content_sender.h"
 
 namespace framework::infobase {
@@ -88,7 +89,7 @@ bool ContentSender::BeginJump(const LinkData& link, const char* style) {
   FLTJUMPLINK block = InInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
   if (link.type == LinkType::kInterJump) return source_.Send(TF_JUMP_LINK, &block) == 0;
   const Name destination(Tav_GetDestinationNameA, source_.infobase, link.id);
-  if (!destination) return source_.host.LogFailure(false, 515);
+  if (!destination) return source_.host.LogFailure(false, msg::kDestinationNotFound);
   block.destination = destination.Text();
   return source_.Send(TF_JUMP_LINK, &block) == 0;
 }
@@ -117,7 +118,7 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
     return source_.Send(TF_OBJECT_LINK, &block) == 0;
   }
   const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
-  if (!name) return source_.host.LogFailure(false, 521);
+  if (!name) return source_.host.LogFailure(false, msg::kInvalidObjectLink);
   const ObjectExport::Exported object = objects_.Provide(link.id, name.Text());
   if (!object.IsThere()) return false;
   const std::string handler = source_.takesOlderObjects ? objects_.GetHandlerName(link.id) : "";
@@ -130,7 +131,7 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
 bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   const bool isData = link.type == LinkType::kData;
   const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
-  if (!name) return source_.host.LogFailure(false, isData ? 523 : 522);
+  if (!name) return source_.host.LogFailure(false, isData ? msg::kInvalidDataLink : msg::kInvalidPopupLink);
   if (isData && !objects_.ProvideData(link.id, name.Text()).IsThere()) return false;
   return source_.Send(isData ? TF_DATA_LINK : TF_NAMED_POPUP_LINK, name.Text(), style) == 0;
 }
@@ -177,7 +178,7 @@ void ContentSender::EndLink() {
 }
 
 bool ContentSender::LogDamage(const char* type) {
-  source_.host.Log(524, type);
+  source_.host.Log(msg::kDamagedLink, type);
   return false;
 }
 

@@ -1,4 +1,5 @@
 #include "filters/framework/reader/object_export.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include "common/bytes.h"
 #include "filters/framework/infobase/object_bytes.h"
@@ -57,7 +58,7 @@ class ObjectExport::Transfer {
 ObjectExport::Exported ObjectExport::Provide(const tagTAVID& id, const char* name) {
   if (!source_.isOlder) {
     const Name className(Tav_GetObjectClassA, source_.infobase, id);
-    if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, 512)};
+    if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, msg::kObjectNotFound)};
     if (platform::EqualNoCase(className.Text(), kOleClass))
       return {Kind::kOle, IsDue(id) ? ExportOle(id, name) : 0};
     if (!platform::EqualNoCase(className.Text(), kHandlerObjectsClass))
@@ -127,7 +128,7 @@ void ObjectExport::ForEachOfClass(const char* className,
   for (const std::string& name : names) {
     tagTAVID id;
     if (const int32_t result = Tav_GetObjectIDA(source_.infobase, className, name.c_str(), &id)) {
-      source_.host.LogFailure(result, 512);
+      source_.host.LogFailure(result, msg::kObjectNotFound);
     } else if (EndsList(take(id, name.c_str()))) {
       return;
     }
@@ -138,14 +139,14 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
   constexpr Exported kFailed{Kind::kNone, TFERR_NOT_MADE};
   const std::string handlerName = GetHandlerName(id);
   if (handlerName.empty()) {
-    source_.host.Log(514, name);
+    source_.host.Log(msg::kNoHandlerProperty, name);
     return kFailed;
   }
   const auto [handler, isMissing] = FindHandler(source_.host, handlerName.c_str());
   if (isMissing) return ExportWithoutHandler(id, name, handlerName);
   if (!handler) return kFailed;
   if (!handler->CanStoreToFile()) {
-    source_.host.Log(513, handlerName, name);
+    source_.host.Log(msg::kHandlerCannotStore, handlerName, name);
     return kFailed;
   }
 
@@ -162,7 +163,7 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
     Measure(*handler, id, block);
     const Transfer transfer(*this, block);
     if (!linked && handler->StoreToFile(source_.infobase, id, block.format, block.file) != 0) {
-      source_.host.Log(768, handlerName, handler->ErrorText());
+      source_.host.Log(msg::kHandlerError, handlerName, handler->ErrorText());
       return kFailed;
     }
     exported.answer = Define(exported.kind, name, block);
@@ -178,7 +179,7 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
                                                           const std::string& handlerName) {
   std::string head;
   if (ReadObject(source_.infobase, id, &head, ole::kOle1HeadSize) != TAV_OK || !ole::IsOle1Head(head)) {
-    source_.host.Log(516, handlerName, name);
+    source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   FLTOBJECTDEF block{.flags = FLTOBJECT_NO_HANDLER, .handler = handlerName.c_str()};
@@ -186,13 +187,13 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   if (answer != 0) return {kind, Accepted(answer)};
   // Who asks for its size wants a picture, which only the handler could make.
   if (block.flags & FLTOBJECT_WANTS_SIZE) {
-    source_.host.Log(516, handlerName, name);
+    source_.host.Log(msg::kHandlerNotFound, handlerName, name);
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   const Transfer transfer(*this, block);
   if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
     return {kind, Define(kind, name, block)};
-  source_.host.Log(517, handlerName, name);
+  source_.host.Log(msg::kObjectNotExported, handlerName, name);
   return {Kind::kNone, TFERR_NOT_MADE};
 }
 
@@ -253,7 +254,7 @@ void ObjectExport::FollowLinks(const Handler& handler, const tagTAVID& id) {
     const Name name(Tav_GetObjectNameA, source_.infobase, target);
     const Name className(Tav_GetObjectClassA, source_.infobase, target);
     if (!name) {
-      source_.host.LogFailure(0, 512);
+      source_.host.LogFailure(0, msg::kObjectNotFound);
     } else if (className && platform::EqualNoCase(className.Text(), kDataClass)) {
       ProvideData(target, name.Text());
     } else {
@@ -268,7 +269,7 @@ int32_t ObjectExport::ExportOle(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> version = properties.Read(kOleVersionProperty);
   if (!version || version->size() < sizeof(uint16_t)) {
-    source_.host.Log(517, kOleClass, name);
+    source_.host.Log(msg::kObjectNotExported, kOleClass, name);
     return TFERR_NOT_MADE;
   }
   FLTOBJECTDEF block{.type = "OLE", .version = ShortAt(*version, 0)};
@@ -306,7 +307,7 @@ int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& i
   const Transfer transfer(*this, block);
   if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
     return source_.Send(code, data, &block);
-  source_.host.Log(517, named.className, named.name);
+  source_.host.Log(msg::kObjectNotExported, named.className, named.name);
   return TFERR_NOT_MADE;
 }
 

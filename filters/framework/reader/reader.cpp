@@ -1,4 +1,5 @@
 #include "filters/framework/reader/reader.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/framework/reader/content_sender.h"
 #include "filters/framework/reader/definition_sender.h"
@@ -91,7 +92,7 @@ void Reader::ReportDefinitions() {
   if (isSendingRecord_) return;
   tagFLTPOSINFO position = position_;
   position.kind = FLTPOS_TEXT;
-  position.text = source_.host.Text(642);
+  position.text = source_.host.Text(msg::kProcessingDefinitions);
   position.percent = 0;
   Report(position);
 }

@@ -1,4 +1,5 @@
 #include "filters/framework/reader/source.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
 namespace {
@@ -37,7 +38,7 @@ Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options,
       otherQueries(host, nullptr) {}
 
 void Source::Check(int32_t result) const {
-  if (result != TAV_OK) flt::Fail(host.LogFailure(TFERR_GENERAL, 791));
+  if (result != TAV_OK) flt::Fail(host.LogFailure(TFERR_GENERAL, msg::kManagerFailure));
 }
 
 CharDefinition::CharDefinition(Read read, tagTAV* infobase, const tagTAVID& id) {

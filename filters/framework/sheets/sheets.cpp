@@ -1,6 +1,7 @@
 // The calls that show something. All that needs no window happens here.
 
 #include "filters/framework/sheets/tool_pages.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "platform/module.h"
 
@@ -48,12 +49,12 @@ class Sheet {
     const flt::Messages messages(request_.tool);
     if (request_.frame.caption) name_ = request_.frame.caption;
     request_.caption = request_.frame.flags & FLTSHEET_PROPERTIES_OF
-                           ? common::FormatPrintf(messages.String(4104), {name_})
+                           ? common::FormatPrintf(messages.String(msg::kToolProperties), {name_})
                            : name_;
     if (const int32_t result = CALL_WINDOWS(TavFltUI_RunSheet, &request_)) return result;
 
     if (!batch_.Commit()) {
-      messages.FltLogMessage(4105, {name_, messages.String(4106)});
+      messages.FltLogMessage(msg::kCannotSaveOptions, {name_, messages.String(msg::kSettingsNotWritable)});
       return TFERR_GENERAL;
     }
     for (const auto& [entry, pages] : tools_) {

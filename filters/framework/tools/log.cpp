@@ -5,6 +5,7 @@
 
 #include "filters/framework/tools/failures.h"
 #include "filters/framework/tools/tool_session.h"
+#include "filters/kit/strings.enu.h"
 
 namespace framework {
 namespace {
@@ -86,15 +87,14 @@ class CallbackLog final : public Log {
   // The kit's line with its own words in the user's language.
   std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
                      const std::string& filled) const {
-    constexpr uint32_t kClassTexts = 150, kRecordText = 156;  // the first is that of class 1
     tagFLTPOSINFO place = position ? *position : tagFLTPOSINFO{};
     if (place.kind == FLTPOS_RECORD) {
       place.kind = FLTPOS_TEMPLATE;
-      place.text = texts_.String(kRecordText);
+      place.text = texts_.String(msg::kAtRecord);
     }
     std::string line = message.Line(position ? &place : nullptr, filled);
     if (const char* name = flt::GetLogClassName(message.type))
-      line.replace(0, std::strlen(name), texts_.String(kClassTexts + message.type));
+      line.replace(0, std::strlen(name), texts_.String(msg::kFailure + message.type - FLTLOG_FAILURE));
     return line;
   }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/attached.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
@@ -40,7 +41,7 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
   }
   if (selector & FLTLIST_SORTED) std::ranges::stable_sort(tools, {}, &ListedTool::Order);
   if (selector & FLTLIST_AUTO_DETECT)
-    tools.insert(tools.begin(), {"", flt::Messages(tool).String(587), "*.*"});
+    tools.insert(tools.begin(), {"", flt::Messages(tool).String(msg::kAutoDetection), "*.*"});
   return tools;
 }
 
@@ -78,7 +79,7 @@ int32_t TavFlt_CreateToolListA(tagTOOLSESSION* tool, const char* type, const cha
   if (count) *count = 0;
   return Entry(tool, [&] {
     if (TextOf(type).empty() || !tool->tools.Open(type)) {
-      flt::Messages(tool).FltLogMessage(259, {GetTypeName(tool, TextOf(type))});
+      flt::Messages(tool).FltLogMessage(msg::kNoToolsOfType, {GetTypeName(tool, TextOf(type))});
       return TFERR_NO_TOOL;
     }
     const std::vector<ListedTool> tools = ListTools(tool, type, TextOf(valueName), selector);

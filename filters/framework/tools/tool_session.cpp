@@ -1,4 +1,5 @@
 #include "filters/framework/tools/tool_session.h"
+#include "filters/framework/strings.enu.h"
 
 #include <cstdlib>
 #include <mutex>
@@ -47,19 +48,20 @@ std::optional<LoadedTool> Bind(tagTOOLSESSION* tool, std::string_view type, std:
   flt::IsMainFilter(name, &base);
   const auto baseKey = FindToolKey(tool, type, base), key = FindToolKey(tool, type, name);
   if (!baseKey || !key) {
-    messages.FltLogMessage(32, {GetTypeName(tool, type), baseKey ? name : base});
+    messages.FltLogMessage(msg::kToolNotRegistered, {GetTypeName(tool, type), baseKey ? name : base});
     return std::nullopt;
   }
   binding->library = baseKey->Read("DllPath").value_or("");
   binding->entryPoint = std::string(type).append(procedure) + "_" + baseKey->Read("Postfix").value_or("");
   void* module = LoadLibraryOf(Own(tool), binding->library);
   if (!module) {
-    messages.FltLogMessage(31, {binding->library});
-    messages.FltLogMessage(30, {GetTypeName(tool, type), name});
+    messages.FltLogMessage(msg::kToolLibraryNotFound, {binding->library});
+    messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
     return std::nullopt;
   }
   void* address = platform::FindInModule(module, binding->entryPoint.c_str());
-  if (address) messages.FltLogMessage(21, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
+  if (address)
+    messages.FltLogMessage(msg::kToolLoaded, {GetTypeName(tool, type), GetDisplayName(tool, type, name)});
   return LoadedTool{*key, module, address};
 }
 
@@ -107,11 +109,11 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
 }
 
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view type) {
-  constexpr std::pair<std::string_view, uint32_t> kTexts[] = {{FLTTYPE_FROM, 157},
-                                                              {FLTTYPE_TO, 158},
-                                                              {FLTTYPE_CHAIN, 159},
-                                                              {FLTTYPE_TRANSFORM, 160},
-                                                              {FLTTYPE_STEP, 161}};
+  constexpr std::pair<std::string_view, uint32_t> kTexts[] = {{FLTTYPE_FROM, msg::kFromFilter},
+                                                              {FLTTYPE_TO, msg::kToFilter},
+                                                              {FLTTYPE_CHAIN, msg::kChainFilter},
+                                                              {FLTTYPE_TRANSFORM, msg::kTransform},
+                                                              {FLTTYPE_STEP, msg::kStep}};
   const auto* text = std::ranges::find(kTexts, type, &std::pair<std::string_view, uint32_t>::first);
   return text == std::end(kTexts) ? std::string(type) : flt::Messages(tool).String(text->second);
 }
@@ -141,9 +143,11 @@ std::optional<LoadedTool> LoadTool(tagTOOLSESSION* tool, std::string_view type, 
   std::optional<LoadedTool> loaded = Bind(tool, type, name, procedure, &binding);
   if (!loaded || loaded->address) return loaded;
   const flt::Messages messages(tool);
-  messages.FltLogMessage(34, {binding.entryPoint, binding.library.empty() ? "TAVFLT" : binding.library});
-  if (binding.library.empty()) messages.FltLogMessage(33, {GetTypeName(tool, type), name});
-  messages.FltLogMessage(30, {GetTypeName(tool, type), name});
+  messages.FltLogMessage(msg::kEntryPointNotFound,
+                         {binding.entryPoint, binding.library.empty() ? "TAVFLT" : binding.library});
+  if (binding.library.empty())
+    messages.FltLogMessage(msg::kToolLibraryNotNamed, {GetTypeName(tool, type), name});
+  messages.FltLogMessage(msg::kCannotLoadTool, {GetTypeName(tool, type), name});
   return std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "filters/framework/sheets/windows.h"
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/ui/help.h"
 #include "filters/kit/filter.h"
 #include "filters/kit/formats.h"
@@ -45,7 +46,8 @@ class UrlDialog {
   void Fill() {
     if (request_.caption) Dlg_SetText(dialog_, kSelf, request_.caption);
     if (request_.flags & (FLTURL_ADD | FLTURL_SELECT))
-      Dlg_SetText(dialog_, kIdOk, messages_.String(request_.flags & FLTURL_ADD ? 4102 : 4103));
+      Dlg_SetText(dialog_, kIdOk,
+                  messages_.String(request_.flags & FLTURL_ADD ? msg::kAddButton : msg::kSelectButton));
     Dlg_Show(dialog_, kHelp, request_.flags & FLTURL_HELP);
     Dlg_Show(dialog_, kConfigure, request_.flags & FLTURL_CONFIGURE);
     for (const int list : {kOneOfHistory, kSeveralOfHistory}) Dlg_Show(dialog_, list, list == history_);
@@ -126,7 +128,8 @@ class UrlDialog {
       return Dlg_Focus(dialog_, kUrl);
     }
     if (request_.flags & FLTURL_CHECK_SYNTAX && !std::ranges::all_of(urls, flt::IsWellFormedUrl)) {
-      Dlg_MessageBox(dialog_, messages_.String(4100), messages_.String(4101), kIconWarning);
+      Dlg_MessageBox(dialog_, messages_.String(msg::kBadUrlSyntax), messages_.String(msg::kUrlError),
+                     kIconWarning);
       return Dlg_Focus(dialog_, kUrl);
     }
     flt::FltStrNCopy(request_.url, text, text.size() + 1);

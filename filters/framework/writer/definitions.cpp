@@ -1,8 +1,8 @@
 #include "filters/framework/writer/definitions.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
-#include "filters/framework/writer/kinds.h"
 #include "platform/code_page.h"
 
 namespace framework::infobase {
@@ -25,13 +25,13 @@ struct Named {
   decltype(&Tav_RemoveLevelA) remove;
 };
 // In the order of their codes. The codes for objects follow.
-constexpr Named kNamed[] = {{kLevelText, Tav_RenameLevelA, Tav_RemoveLevelA},
-                            {kParaStyleText, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
-                            {kCharStyleText, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
-                            {kLinkStyleText, Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA},
-                            {kFieldText, Tav_RenameFieldA, Tav_RemoveFieldA},
-                            {kHighlighterText, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
-                            {kGroupText, Tav_RenameGroupA, Tav_RemoveGroupA}};
+constexpr Named kNamed[] = {{msg::kLevel, Tav_RenameLevelA, Tav_RemoveLevelA},
+                            {msg::kParagraphStyle, Tav_RenameParaStyleA, Tav_RemoveParaStyleA},
+                            {msg::kCharacterStyle, Tav_RenameCharStyleA, Tav_RemoveCharStyleA},
+                            {msg::kLinkStyle, Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA},
+                            {msg::kField, Tav_RenameFieldA, Tav_RemoveFieldA},
+                            {msg::kHighlighter, Tav_RenameHighlighterA, Tav_RemoveHighlighterA},
+                            {msg::kGroup, Tav_RenameGroupA, Tav_RemoveGroupA}};
 
 // What a code of the renames or removals is about.
 struct Subject {
@@ -42,7 +42,7 @@ struct Subject {
     } else if (place == TF_RENAME_CLASS_OBJECT - TF_RENAME_LEVEL) {
       className = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->className);
       name = OrEmpty(static_cast<const FLTOBJECTNAME*>(data)->name);
-      kind = host.Text(kObjectText);
+      kind = host.Text(msg::kObject);
     } else {
       kind = className = place == TF_RENAME_OLE_OBJECT - TF_RENAME_LEVEL ? kOleClass : kHandlerObjectsClass;
     }
@@ -50,9 +50,9 @@ struct Subject {
 
   int32_t Report(const Host& host, int32_t result) const {
     if (result == TAV_NOT_FOUND) {
-      host.Log(51, kind, name);
+      host.Log(msg::kNotDefined, kind, name);
     } else if (result != TAV_OK) {
-      host.LogFailure(result, 48, kind);
+      host.LogFailure(result, msg::kCannotDefine, kind);
     }
     return result;
   }
@@ -66,10 +66,10 @@ struct Subject {
 }  // namespace
 
 std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr_t number) {
-  static constexpr Kind kCharStyle{kCharStyleText, Tav_AddCharStyleA, Tav_GetCharStyleIDA,
+  static constexpr Kind kCharStyle{msg::kCharacterStyle, Tav_AddCharStyleA, Tav_GetCharStyleIDA,
                                    Tav_WriteCharStyleA},
-      kLinkStyle{kLinkStyleText, Tav_AddLinkStyleA, Tav_GetLinkStyleIDA, Tav_WriteLinkStyleA},
-      kHighlighter{kHighlighterText, Tav_AddHighlighterA, Tav_GetHighlighterIDA, Tav_WriteHighlighterA};
+      kLinkStyle{msg::kLinkStyle, Tav_AddLinkStyleA, Tav_GetLinkStyleIDA, Tav_WriteLinkStyleA},
+      kHighlighter{msg::kHighlighter, Tav_AddHighlighterA, Tav_GetHighlighterIDA, Tav_WriteHighlighterA};
   const auto name = static_cast<const char*>(data);
   const tagFLTCHARDEF* const block = Pointer<tagFLTCHARDEF>(number);
   const auto value = static_cast<uint32_t>(number);
@@ -105,7 +105,7 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
       return SetWallpaper(name, flt::WallpaperWord::Of(number));
     case TF_RECONCILE_OPTION:
       return host_.CheckDefinition(properties_.Write(kReconcileProperty, {name, kReconcileSize}),
-                                   kPropertyText);
+                                   msg::kProperty);
     case TF_DEFAULT_PARTITION:
       return SetDefaultPartition(name, value);
     case TF_DEFINE_PROPERTY:
@@ -122,7 +122,7 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
 int32_t Definitions::DefineGroup(const char* name, const tagTAVID* wanted, tagTAVID* id) {
   int32_t result = Tav_GetGroupIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND) result = Tav_AddGroupA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, kGroupText);
+  return host_.CheckDefinition(result, msg::kGroup);
 }
 
 int32_t Definitions::DefineFormat(const Kind& kind, const char* name, const tagFLTCHARDEF& block,
@@ -144,7 +144,8 @@ int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& block) 
   const int32_t result =
       Tav_AddFieldA(infobase_, name, block.type, block.indexOptions,
                     block.charFormat ? block.charFormat : &kNoFormat, picture, block.id, nullptr);
-  return result == TAV_EXISTS && block.mode != FLTDEF_REPLACE ? 0 : host_.CheckDefinition(result, kFieldText);
+  return result == TAV_EXISTS && block.mode != FLTDEF_REPLACE ? 0
+                                                              : host_.CheckDefinition(result, msg::kField);
 }
 
 uint32_t Definitions::FindPicture(uint32_t type, const char* picture) {
@@ -161,7 +162,7 @@ uint32_t Definitions::FindPicture(uint32_t type, const char* picture) {
     found =
         std::ranges::find_if(known, [&](const auto& other) { return platform::EqualNoCase(other, picture); });
   if (found == known.end()) found = known.begin();
-  host_.Log(69, picture, known.empty() ? "" : found->c_str());
+  host_.Log(msg::kPictureStringNotFound, picture, known.empty() ? "" : found->c_str());
   return static_cast<uint32_t>(found - known.begin());
 }
 

@@ -1,4 +1,6 @@
 #include "filters/framework/writer/infobase_writer.h"
+#include "filters/framework/infobase/strings.enu.h"
+#include "filters/kit/strings.enu.h"
 
 namespace framework::infobase {
 namespace {
@@ -30,7 +32,7 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStart& start, tagTAV* infobase, 
   if (!infobase) flt::Fail(TFERR_PARAMETER);
   if (const int32_t result = writer_.emplace(host_, infobase, ReadOptions(), proc, context).Start()) {
     FailBecause(result, Tav_GetErrorA());
-    flt::Fail(host_.LogFailure(result, 47));
+    flt::Fail(host_.LogFailure(result, msg::kCannotCreateRecord));
   }
 }
 
@@ -43,7 +45,7 @@ int32_t InfobaseWriter::Open(const std::string& path) {
     own_ = created;
     if (writer_.emplace(host_, own_, ReadOptions()).Start() == TAV_OK) return 0;
   }
-  host_.LogFailure(TFERR_FILE, 41, path);
+  host_.LogFailure(TFERR_FILE, msg::kCannotOpenFile, path);
   writer_.reset();
   if (own_) Tav_CloseInfobase(std::exchange(own_, nullptr));
   return TFERR_FILE;
@@ -60,7 +62,7 @@ int32_t InfobaseWriter::Close() {
   if (!own_) return result;
   // What nobody will get need not be indexed.
   if (Session()->outcome != FLTOUTCOME_IS_DROPPED && Tav_CommitA(own_, nullptr, nullptr) != TAV_OK) {
-    const int32_t error = host_.FailWithManager(770);
+    const int32_t error = host_.FailWithManager(msg::kManagerError);
     if (result == 0) result = error;
   }
   Tav_CloseInfobase(std::exchange(own_, nullptr));

@@ -1,9 +1,9 @@
 #include "filters/framework/writer/levels.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
 #include "filters/framework/infobase/stored.h"
-#include "filters/framework/writer/kinds.h"
 #include "filters/kit/formats.h"
 #include "platform/code_page.h"
 
@@ -103,7 +103,7 @@ int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block
   const int32_t result =
       Tav_AddParaStyleA(infobase_, name, &next, &style.paraFormat, &style.charFormat, block.id, &id);
   if (result == TAV_EXISTS) return 0;
-  if (result != TAV_OK) return host_.CheckDefinition(result, kParaStyleText);
+  if (result != TAV_OK) return host_.CheckDefinition(result, msg::kParagraphStyle);
   LinkLater(false, id, style);
   hasNews_ = true;
   return 0;
@@ -153,14 +153,14 @@ int32_t Levels::MergeInto(const tagTAVID& id, const Definition& given) {
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
   if (const int32_t result = Tav_ReadLevelA(infobase_, &id, &next, &paraFormat, &charFormat))
-    return host_.CheckDefinition(result, kLevelText);
+    return host_.CheckDefinition(result, msg::kLevel);
   flt::FltMergeCharAttr(&charFormat, &given.charFormat);
   flt::FltMergeParaAttr(&paraFormat, &given.paraFormat);
   charFormat.mask = paraFormat.mask = kAllMembers;
   flt::FltCheckParaAttr(&paraFormat, true);
   if (given.nextKind != 0) next = FindNext(given.nextKind, given.nextName).value_or(next);
   LinkLater(true, id, given);
-  return host_.CheckDefinition(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), kLevelText);
+  return host_.CheckDefinition(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
 }
 
 int32_t Levels::Write(const std::string& name, Definition level) {
@@ -177,7 +177,7 @@ int32_t Levels::Write(const std::string& name, Definition level) {
     return 0;
   }
   if (result == TAV_OK) LinkLater(true, id, level);
-  return host_.CheckDefinition(result, kLevelText);
+  return host_.CheckDefinition(result, msg::kLevel);
 }
 
 int32_t Levels::WriteNormalLevel() {
@@ -190,7 +190,7 @@ int32_t Levels::WriteNormalLevel() {
 int32_t Levels::MergePending() {
   std::vector<std::string> present;
   int32_t result =
-      host_.CheckDefinition(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), kLevelText);
+      host_.CheckDefinition(ListNames(infobase_, Tav_CreateLevelIteratorA, &present), msg::kLevel);
   for (const std::string& name : present) {
     tagTAVID id;
     if (pending_.empty() || Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK || IsNone(id)) break;
@@ -231,7 +231,7 @@ int32_t Levels::LinkWhatCan() {
     if (read(infobase_, &item.id, nullptr, &paraFormat, &charFormat) != TAV_OK) return true;  // removed since
     charFormat.mask = paraFormat.mask = kAllMembers;
     result = First(result, host_.CheckDefinition(write(infobase_, &item.id, &*next, &paraFormat, &charFormat),
-                                                 item.isLevel ? kLevelText : kParaStyleText));
+                                                 item.isLevel ? msg::kLevel : msg::kParagraphStyle));
     return true;
   });
   return result;

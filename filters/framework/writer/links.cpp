@@ -1,9 +1,10 @@
 #include "filters/framework/writer/links.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
-#include "filters/framework/writer/kinds.h"
 #include "filters/kit/link_style.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 
 namespace framework::infobase {
@@ -47,14 +48,14 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
   const flt::DefaultLinkStyle& defaults = *flt::FindDefaultLinkStyle(code);
   const char* const usual = host_.Text(defaults.name);
   if (!flt::MeansDefaultLinkStyle({code, data, number}, usual)) {
-    host_.Log(51, host_.Text(kLinkStyleText), name);
+    host_.Log(msg::kNotDefined, host_.Text(msg::kLinkStyle), name);
     return TFERR_NOT_DEFINED;
   }
   if (Tav_GetLinkStyleIDA(infobase_, usual, style) == TAV_OK) return 0;
   tagTAVCHARA format{sizeof format, TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR};
   format.underline = 1;
   format.textColor = defaults.color;
-  return host_.CheckDefinition(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), kLinkStyleText);
+  return host_.CheckDefinition(Tav_AddLinkStyleA(infobase_, usual, &format, nullptr, style), msg::kLinkStyle);
 }
 
 int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
@@ -93,13 +94,13 @@ int32_t Links::Describe(TFCODE code, const void* data, uintptr_t number, LinkDat
 int32_t Links::FindDestination(const char* name, const tagTAVID* wanted, tagTAVID* id) {
   int32_t result = Tav_GetDestinationIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND) result = Tav_AddDestinationA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, kDestinationText);
+  return host_.CheckDefinition(result, msg::kJumpDestination);
 }
 
 int32_t Links::FindBookmark(const char* name, const tagTAVID* wanted, tagTAVID* id) {
   int32_t result = Tav_GetBookmarkIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND) result = Tav_AddBookmarkA(infobase_, name, wanted, id);
-  return host_.CheckDefinition(result, kBookmarkText);
+  return host_.CheckDefinition(result, msg::kBookmark);
 }
 
 int32_t Links::FindPopupField(const char* name, tagTAVID* id) {
@@ -107,7 +108,7 @@ int32_t Links::FindPopupField(const char* name, tagTAVID* id) {
   int32_t result = Tav_GetFieldIDA(infobase_, name, id);
   if (result == TAV_NOT_FOUND)
     result = Tav_AddFieldA(infobase_, name, kTextField, TAVFIELD_WORDS, &kNoFormat, 0, nullptr, id);
-  return host_.CheckDefinition(result, kFieldText);
+  return host_.CheckDefinition(result, msg::kField);
 }
 
 int32_t Links::DescribeJump(const FLTJUMPLINK& block, const tagTAVID* wanted, LinkData* link) {
@@ -145,7 +146,7 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& block, LinkData* link) {
   link->type = LinkType::kEndNote;
   link->width = PopupSize(block.width);
   link->height = PopupSize(block.height);
-  link->text = block.title ? Cut(block.title, common::kMaxLinkName) : host_.Text(kEndNoteTitleText);
+  link->text = block.title ? Cut(block.title, common::kMaxLinkName) : host_.Text(msg::kEndNote);
   return Encode(ownQueries_, block.query, link);
 }
 
@@ -154,7 +155,7 @@ int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
   int32_t result = Tav_GetObjectIDA(infobase_, kNamedPopupClass, name, id);
   if (result == TAV_NOT_FOUND) result = CreateEmptyObject(infobase_, kNamedPopupClass, name, id);
   if (result == TAV_OK) return 0;
-  host_.Log(52, kNamedPopupClass, name);
+  host_.Log(msg::kObjectNotDefined, kNamedPopupClass, name);
   return TFERR_NOT_DEFINED;
 }
 

@@ -1,7 +1,7 @@
 // The part of Writer that writes links, and the texts that lie inside or beside the records: popups, notes,
 // named popups, headers and footers, information, and captured content.
 #include "filters/framework/infobase/object_bytes.h"
-#include "filters/framework/writer/kinds.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
 
 namespace framework::infobase {
@@ -163,7 +163,7 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& block, const std::optional<
   link.width = PopupSize(block.width);
   link.height = PopupSize(block.height);
   link.text = block.title ? std::string(block.title, strnlen(block.title, kMaxName))
-                          : host_.Text(isNote ? kNoteTitleText : kPopupTitleText);
+                          : host_.Text(isNote ? msg::kNote : msg::kPopup);
   MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
   content.WriteToken(TXR_FIELD, 1, Word(&field));
   Current().store = [this, &content, field, link = std::move(link), style, isNote] {
@@ -184,13 +184,13 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
   } else if (result == TAV_OK && mode != FLTDEF_REPLACE) {
     result = ReadObject(infobase_, *id, &present, 1);
   }
-  if (result != TAV_OK) return host_.LogFailure(result, 46, name);
+  if (result != TAV_OK) return host_.LogFailure(result, msg::kCannotDefineObject, name);
   if (!present.empty()) return TFERR_KEPT;
 
   MemorySink& content = Push(kind, std::make_unique<MemorySink>(host_, trouble_));
   Current().store = [this, &content, id = *id] {
     const int32_t stored = ReplaceObject(infobase_, id, content.Finish());
-    return stored == TAV_OK ? 0 : host_.LogFailure(stored, 770);
+    return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kManagerError);
   };
   return 0;
 }
@@ -205,7 +205,7 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& block, uint32_t mode) {
   // The popup is open: a result other than 0 would make its sender leave out the content and the end.
   if (Properties(infobase_, id).Write(kSizeProperty, {reinterpret_cast<const char*>(size), sizeof size}) !=
       TAV_OK)
-    host_.LogFailure(0, 46, block.title);
+    host_.LogFailure(0, msg::kCannotDefineObject, block.title);
   return 0;
 }
 
@@ -219,7 +219,7 @@ int32_t Writer::BeginInformation(const char* property, uint32_t mode) {
       Push(Kind::kInformation, std::make_unique<PlainTextSink>(trouble_, std::move(present)));
   Current().store = [this, &content, properties, property] {
     const int32_t stored = properties.Write(property, content.Finish());
-    return stored == TAV_OK ? 0 : host_.LogFailure(stored, 48, host_.Text(kPropertyText));
+    return stored == TAV_OK ? 0 : host_.LogFailure(stored, msg::kCannotDefine, host_.Text(msg::kProperty));
   };
   return 0;
 }
@@ -248,7 +248,7 @@ int32_t Writer::Replay(uintptr_t handle) {
       return 0;
     }
   };
-  return ReadRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, 770);
+  return ReadRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, msg::kManagerError);
 }
 
 int32_t Writer::End(Kind kind) {
@@ -257,7 +257,7 @@ int32_t Writer::End(Kind kind) {
 
 int32_t Writer::EndResource() {
   if (Current().kind == Kind::kPageLayout || Current().kind == Kind::kInformation) return Pop();
-  host_.Log(64);
+  host_.Log(msg::kNoResourceOpen);
   return TFERR_REFUSED;
 }
 

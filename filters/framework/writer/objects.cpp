@@ -1,4 +1,5 @@
 #include "filters/framework/writer/objects.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
@@ -63,7 +64,7 @@ int32_t Objects::DefineOfClass(const char* className, const char* name, const FL
 
 std::optional<tagTAVID> Objects::Find(const char* className, const char* name) {
   const std::optional<tagTAVID> id = Lookup(className, name);
-  if (!id) host_.Log(52, className, name);
+  if (!id) host_.Log(msg::kObjectNotDefined, className, name);
   return id;
 }
 
@@ -91,9 +92,9 @@ int32_t Objects::MakeOrReplace(const char* className, const char* name, const Ma
   for (uint32_t number = 1; Lookup(className, spare.c_str()); ++number) spare = "~" + std::to_string(number);
   int32_t result = make(spare.c_str(), &id);
   if (result == 0 && CopyObject(infobase_, id, *present) != TAV_OK)
-    result = host_.LogFailure(TFERR_NOT_MADE, 46, name);
+    result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   if (Lookup(className, spare.c_str()) && Tav_DestroyObjectA(infobase_, className, spare.c_str()) != TAV_OK)
-    result = host_.LogFailure(TFERR_NOT_MADE, 46, name);
+    result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
   return result;
 }
 
@@ -102,7 +103,7 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
   const char* const file = OrEmpty(block.file);
   const int32_t loaded = handler.LoadFromFile(infobase_, storedName, block.id, block.format, file);
   if (loaded == TFERR_NOT_HANDLED) {
-    host_.Log(769, block.handler, name);
+    host_.Log(msg::kHandlerCannotLoad, block.handler, name);
     return TFERR_NOT_MADE;
   }
   if (loaded != 0) return HandlerFailure(handler, block);
@@ -120,13 +121,13 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
       result = properties.WriteText(kOriginalFileProperty, block.originalFile);
     }
   }
-  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, 46, name);
+  return result == TAV_OK ? 0 : host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
 }
 
 int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& block) {
   if (!platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler)) return 0;
   const FoundHandler found = FindHandler(host_, block.handler);
-  if (found.isMissing) host_.Log(516, block.handler, block.file);
+  if (found.isMissing) host_.Log(msg::kHandlerNotFound, block.handler, block.file);
   if (!found.handler) return TFERR_NOT_MADE;
   return found.handler->LoadLinks(infobase_, id, OrEmpty(block.file)) == 0
              ? 0
@@ -138,7 +139,7 @@ int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& bloc
   if (ReadFileHead(host_, block.file, ole::kOle1HeadSize, &head) != 0) return TFERR_NOT_MADE;
   // An embedded object could not take the place of one that is there.
   if (!ole::IsOle1Head(head) || Lookup(kHandlerObjectsClass, name)) {
-    host_.Log(516, block.handler, name);
+    host_.Log(msg::kHandlerNotFound, block.handler, name);
     return TFERR_NOT_MADE;
   }
   hasFallenBackOnOle_ = true;
@@ -163,21 +164,21 @@ int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t 
 int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block, size_t skipped,
                            const Describe& describe) {
   if (block.mode != FLTDEF_REPLACE && Lookup(className, name)) {
-    host_.Log(50, className, name);
+    host_.Log(msg::kNotRedefined, className, name);
     return TFERR_NOT_REDEFINED;
   }
   return MakeOrReplace(className, name, [&](const char* storedName, tagTAVID* id) -> int32_t {
     if (const int32_t error = FileToObject(host_, infobase_, block.file, skipped, className, storedName, id))
       return error == TFERR_NOT_FOUND ? TFERR_NOTHING_TO_DO : TFERR_NOT_MADE;
     if (describe(*id) == TAV_OK) return 0;
-    host_.LogFailure(TFERR_NOT_MADE, 46, name);
+    host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
     Tav_DestroyObjectA(infobase_, className, storedName);
     return TFERR_NOT_MADE;
   });
 }
 
 int32_t Objects::HandlerFailure(const Handler& handler, const FLTOBJECTDEF& block) {
-  host_.Log(768, block.handler, handler.ErrorText());
+  host_.Log(msg::kHandlerError, block.handler, handler.ErrorText());
   return TFERR_NOT_MADE;
 }
 

@@ -1,7 +1,7 @@
 // The part of Definitions that sets the infobase's properties. stored.h has their bytes.
 #include "common/bytes.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/definitions.h"
-#include "filters/framework/writer/kinds.h"
 
 namespace framework::infobase {
 namespace {
@@ -19,7 +19,7 @@ void PutId(common::ByteWriter& bytes, const tagTAVID& id) {
 int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
   if (mode != FLTDEF_REPLACE && properties_.Size(kTitleProperty).value_or(0) > 1) return TFERR_KEPT;
   const std::string text = flt::OnOneLine(title);
-  return host_.CheckDefinition(properties_.WriteText(kTitleProperty, text), kTitleText);
+  return host_.CheckDefinition(properties_.WriteText(kTitleProperty, text), msg::kTitle);
 }
 
 int32_t Definitions::SetObjectProperty(const char* property, const char* object, uint32_t mode,
@@ -27,13 +27,13 @@ int32_t Definitions::SetObjectProperty(const char* property, const char* object,
   if (mode != FLTDEF_REPLACE && properties_.Size(property)) return 0;
   tagTAVID id;
   if (Tav_GetObjectIDA(infobase_, kHandlerObjectsClass, object, &id) != TAV_OK) {
-    host_.Log(52, kHandlerObjectsClass, object);
+    host_.Log(msg::kObjectNotDefined, kHandlerObjectsClass, object);
     return TFERR_NOT_DEFINED;
   }
   common::ByteWriter value;
   PutId(value, id);
   value.Append(more);
-  return host_.CheckDefinition(properties_.Write(property, View(value)), kPropertyText);
+  return host_.CheckDefinition(properties_.Write(property, View(value)), msg::kProperty);
 }
 
 int32_t Definitions::SetWallpaper(const char* object, flt::WallpaperWord word) {
@@ -48,13 +48,13 @@ int32_t Definitions::SetDefaultPartition(const char* level, uint32_t mode) {
   levels_.CreatePending();
   const std::optional<tagTAVID> id = levels_.Find(level);
   if (!id) {
-    host_.Log(53, level);
+    host_.Log(msg::kNoSuchLevel, level);
     return TFERR_NOT_DEFINED;
   }
   tagTAVID present{};
   Tav_GetDefPartitionID(infobase_, &present);
   if (mode != FLTDEF_REPLACE && !IsNone(present)) return 0;
-  return host_.CheckDefinition(Tav_SetDefPartitionID(infobase_, &*id), kLevelText);
+  return host_.CheckDefinition(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
 }
 
 int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) {
@@ -64,7 +64,7 @@ int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& block) 
   if (isSet && block.mode != FLTDEF_REPLACE) return TFERR_KEPT;
   return host_.CheckDefinition(Tav_WritePropertyA(infobase_, block.item, block.itemKind, name, block.data,
                                                   block.data ? block.length : 0),
-                               kPropertyText);
+                               msg::kProperty);
 }
 
 int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWord word) {
@@ -73,7 +73,7 @@ int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListWor
     tagTAVID field{};
     if (column.kind == FLTHITLIST_FIELD &&
         Tav_GetFieldIDA(infobase_, OrEmpty(column.field), &field) != TAV_OK) {
-      host_.Log(51, host_.Text(kFieldText), column.field);
+      host_.Log(msg::kNotDefined, host_.Text(msg::kField), column.field);
       continue;
     }
     for (const uint32_t word : {kColumnSize, column.width, column.kind}) value.U32(word);
@@ -94,7 +94,7 @@ int32_t Definitions::SetFont(const char* name, flt::FontWord word) {
   value.U8(word.charSet);
   value.U8(word.family);
   value.Append(std::string_view(name, strnlen(name, kMaxName)));
-  return host_.CheckDefinition(properties_.Write(kFontProperty, View(value)), kPropertyText);
+  return host_.CheckDefinition(properties_.Write(kFontProperty, View(value)), msg::kProperty);
 }
 
 }  // namespace framework::infobase

@@ -1,4 +1,5 @@
 #include "filters/framework/writer/record_output.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
 
@@ -21,7 +22,7 @@ int32_t RecordOutput::Create(const tagTAVID* wanted) {
 
 void RecordOutput::Close() {
   if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &last_) != TAV_OK)
-    trouble_.Note(host_.FailWithManager(770));
+    trouble_.Note(host_.FailWithManager(msg::kManagerError));
 }
 
 void RecordOutput::Break(const tagTAVID* wanted) {
@@ -29,10 +30,10 @@ void RecordOutput::Break(const tagTAVID* wanted) {
   if (trouble_.IsError()) return;
   int32_t result = Create(wanted);
   if (result == TAV_EXISTS) {
-    host_.LogFailure(result, 141);
+    host_.LogFailure(result, msg::kDuplicateRecordId);
     result = Create(nullptr);
   }
-  if (result != TAV_OK) trouble_.Note(host_.FailWithManager(47));
+  if (result != TAV_OK) trouble_.Note(host_.FailWithManager(msg::kCannotCreateRecord));
 }
 
 void RecordOutput::WriteToken(uint32_t token, uintptr_t a, uintptr_t b) {
@@ -40,7 +41,7 @@ void RecordOutput::WriteToken(uint32_t token, uintptr_t a, uintptr_t b) {
   if (result == TAV_OK) return;
   trouble_.Note(result);
   if (isSpoiled_) return;
-  host_.LogFailure(result, 45, NameToken(host_, token));
+  host_.LogFailure(result, msg::kCannotWriteRecord, NameToken(host_, token));
   isSpoiled_ = token != TXR_LINK && token != TXR_NOTE;
 }
 

@@ -1,4 +1,5 @@
 // The part of Writer that begins and ends records, with their levels, headings and groups.
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
 
 namespace framework::infobase {
@@ -17,7 +18,7 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
       // Only a record has a level and a heading.
       if (!IsInRecords()) return TFERR_REFUSED;
       if (!Current().table.IsOpen()) return ApplyLevel(name);
-      host_.Log(57, name);
+      host_.Log(msg::kLevelInTable, name);
       return TFERR_REFUSED;
     case TF_CUSTOM_HEADING:
       if (!IsInRecords()) return TFERR_REFUSED;
@@ -81,7 +82,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   const bool isCustom = std::exchange(nextHeadingIsCustom_, false);
   if (!name) return 0;
   if (heading_ != Heading::kNoLevel) {
-    host_.Log(56, name);
+    host_.Log(msg::kLevelAlreadyApplied, name);
     return 0;
   }
   std::optional<tagTAVID> level = levels_.Find(name);
@@ -91,7 +92,7 @@ int32_t Writer::ApplyLevel(const char* name) {
     level = levels_.Find(name);
   }
   if (!level) {
-    host_.Log(53, name);
+    host_.Log(msg::kNoSuchLevel, name);
     return TFERR_NOT_DEFINED;
   }
   records_->WriteToken(TXR_LEVEL_ID, Word(&*level));
@@ -110,7 +111,7 @@ void Writer::MarkHeading(uintptr_t mark) {
     records_->WriteToken(TXR_CUSTOM_HEADING, 1);
     heading_ = Heading::kCustom;
   } else if (mark == FLTHEADING_BEGIN) {
-    host_.Log(heading_ == Heading::kNoLevel ? 75 : 67);
+    host_.Log(heading_ == Heading::kNoLevel ? msg::kHeadingWithoutLevel : msg::kHeadingTooLate);
   }
 }
 

@@ -1,6 +1,5 @@
 #include "filters/framework/writer/sinks.h"
-
-#include "filters/framework/writer/kinds.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
 namespace {
@@ -16,13 +15,13 @@ bool EndsLine(uint32_t token) {
 const char* NameToken(const Host& host, uint32_t token) {
   switch (token) {
     case TXR_LINK:
-      return host.Text(kLinkText);
+      return host.Text(msg::kLink);
     case TXR_NOTE:
-      return host.Text(kNoteTitleText);
+      return host.Text(msg::kNote);
     case TXR_PICTURE:
-      return host.Text(kObjectText);
+      return host.Text(msg::kObject);
     default:
-      return host.Text(kRecordText);
+      return host.Text(msg::kRecord);
   }
 }
 
@@ -54,7 +53,7 @@ void RecordSink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
   if (isStopped_ || proc_(context_, token, a, b) != 0) return;
   isStopped_ = true;
   trouble_.Note(TFERR_RECORD_STOPPED);
-  host_.Log(772);
+  host_.Log(msg::kImportStopped);
 }
 
 MemorySink::MemorySink(const Host& host, Trouble& trouble) : host_(host), trouble_(trouble) {
@@ -68,7 +67,7 @@ MemorySink::MemorySink(const Host& host, Trouble& trouble) : host_(host), troubl
     }
   };
   if (const int32_t result = Tav_BeginWriteTxr(this, &txr_))
-    trouble_.Note(host_.LogFailure(result, 771, host_.Text(kPopupTitleText)));
+    trouble_.Note(host_.LogFailure(result, msg::kCannotWriteText, host_.Text(msg::kPopup)));
 }
 
 MemorySink::~MemorySink() {
@@ -78,13 +77,13 @@ MemorySink::~MemorySink() {
 std::string MemorySink::Finish() {
   Flush();
   if (const int32_t result = Tav_EndWriteTxr(std::exchange(txr_, nullptr)))
-    trouble_.Note(host_.LogFailure(result, 770));
+    trouble_.Note(host_.LogFailure(result, msg::kManagerError));
   return std::move(bytes_);
 }
 
 void MemorySink::Take(uint32_t token, uintptr_t a, uintptr_t b) {
   if (const int32_t result = txr_ ? Tav_WriteTxr(txr_, token, a, b) : TAV_OK)
-    trouble_.Note(host_.LogFailure(result, 771, NameToken(host_, token)));
+    trouble_.Note(host_.LogFailure(result, msg::kCannotWriteText, NameToken(host_, token)));
 }
 
 std::string PlainTextSink::Finish() {

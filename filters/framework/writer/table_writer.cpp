@@ -1,4 +1,5 @@
 #include "filters/framework/writer/table_writer.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
@@ -91,7 +92,7 @@ void TableWriter::StartRow() {
 
 int32_t TableWriter::NextCell() {
   if (++column_ > lastColumn_) {
-    host_.Log(77, column_, lastColumn_);
+    host_.Log(msg::kTooManyColumns, column_, lastColumn_);
     return TFERR_REFUSED;
   }
   WriteOwedBreak();

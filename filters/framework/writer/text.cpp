@@ -1,7 +1,7 @@
 // The part of Writer that writes text, its formats and its tables.
 #include <algorithm>
 
-#include "filters/framework/writer/kinds.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
 #include "filters/kit/formats.h"
 
@@ -82,12 +82,14 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     }
     case TF_PARA_STYLE:
-      if (const int32_t result = FindNamed(Tav_GetParaStyleIDA, kParaStyleText, data, &id)) return result;
+      if (const int32_t result = FindNamed(Tav_GetParaStyleIDA, msg::kParagraphStyle, data, &id))
+        return result;
       context.sink->WriteToken(TXR_PARA_STYLE, Word(&id));
       break;
     case TF_CHAR_STYLE:
       context.EndCharStyle();
-      if (const int32_t result = FindNamed(Tav_GetCharStyleIDA, kCharStyleText, data, &id)) return result;
+      if (const int32_t result = FindNamed(Tav_GetCharStyleIDA, msg::kCharacterStyle, data, &id))
+        return result;
       context.sink->WriteToken(TXR_CHAR_STYLE, Word(&id));
       context.hasCharStyle = true;
       break;
@@ -100,7 +102,7 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
         unknownField_.clear();  // which has been logged where it began
         return TAV_NOT_FOUND;
       }
-      if (const int32_t result = FindNamed(Tav_GetFieldIDA, kFieldText, data, &id)) {
+      if (const int32_t result = FindNamed(Tav_GetFieldIDA, msg::kField, data, &id)) {
         if (code == TF_FIELD) unknownField_ = static_cast<const char*>(data);
         return result;
       }
@@ -108,7 +110,8 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
       break;
     case TF_PEN:
       context.EndHighlighter();
-      if (const int32_t result = FindNamed(Tav_GetHighlighterIDA, kHighlighterText, data, &id)) return result;
+      if (const int32_t result = FindNamed(Tav_GetHighlighterIDA, msg::kHighlighter, data, &id))
+        return result;
       context.sink->WriteToken(TXR_HIGHLIGHTER, 1, Word(&id));
       context.highlighter = id;
       break;
@@ -166,7 +169,7 @@ void Writer::BreakPage() {
   if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {
     context.sink->WriteToken(TXR_PAGE_BREAK);
   } else if (context.pageBreaks <= 1) {
-    host_.Log(76);
+    host_.Log(msg::kPageBreakIgnored);
   }
   ++context.pageBreaks;
 }
@@ -174,7 +177,7 @@ void Writer::BreakPage() {
 int32_t Writer::FindNamed(decltype(&Tav_GetFieldIDA) getId, uint32_t kindText, const void* name,
                           tagTAVID* id) {
   const int32_t result = getId(infobase_, static_cast<const char*>(name), id);
-  if (result != TAV_OK) host_.Log(51, host_.Text(kindText), static_cast<const char*>(name));
+  if (result != TAV_OK) host_.Log(msg::kNotDefined, host_.Text(kindText), static_cast<const char*>(name));
   return result;
 }
 

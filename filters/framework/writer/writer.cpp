@@ -1,4 +1,5 @@
 #include "filters/framework/writer/writer.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
 
@@ -78,13 +79,13 @@ int32_t Writer::Finish(const char* title) noexcept {
 int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
   if (const int32_t lack = flt::Code{code, data, number}.CheckWords()) {
-    host_.Log(lack == TFERR_NEEDS_NUMBER ? 258 : 257, info.name);
+    host_.Log(lack == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
     return lack;
   }
   if (Current().Excludes(info.classes)) return TFERR_REFUSED;
   if ((info.classes & TFCLASS_IN_RECORD) && IsInRecords() && !records_->IsOpen()) {
     if (code != TF_CHAR_ATTR_FLAGS && code != TF_PARAFORMAT && code != TF_CHARFORMAT)
-      host_.Log(256, static_cast<uint32_t>(code));
+      host_.Log(msg::kNoRecordOpen, static_cast<uint32_t>(code));
     return TFERR_REFUSED;
   }
   return 0;

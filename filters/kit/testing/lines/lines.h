@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "filters/kit/filter.h"
+#include "filters/kit/strings.enu.h"
 
 namespace lines {
 
@@ -22,7 +23,7 @@ class Reader : public flt::CFromFilter {
       end = std::min(text->find('\n', start), text->size());
       const std::string_view line = std::string_view(*text).substr(start, end - start);
       ++line_;
-      if (line.ends_with(' ')) FltLogMessage(55, {"A blank at the end"});
+      if (line.ends_with(' ')) FltLogMessage(msg::kAnyWarning, {"A blank at the end"});
       if (line.empty() && skipsEmpty_) continue;
       WriteRecordNew(nullptr, static_cast<uint32_t>(start * 100 / text->size()));
       SendText(line);
