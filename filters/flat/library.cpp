@@ -1,4 +1,5 @@
 // FlatIO: the tools that read and write flat files and style sheets.
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 #include "filters/flat/writing/writer.h"
 
@@ -8,13 +9,16 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "BrixaFlatFile", "", 557, 579, "{:=A}"},
-    {FLTTYPE_TO, "BrixaFlatFile", "", 557, 579, "{:=A;convert=1;FromFlt=BrixaFlatFile}"},
-    {FLTTYPE_FROM, "BrixaStyleSheet", "", 558, 581, "{:=C}{Options:StyleSheet=1}"},
-    {FLTTYPE_TO, "BrixaStyleSheet", "", 558, 581, "{:=C}{Options:StyleSheet=1}"},
-    {FLTTYPE_TO, "BrixaFlatFile::TMF31", "", 560, 579,
+    {FLTTYPE_FROM, "BrixaFlatFile", "", msg::kFlatFile, msg::kFlatFiles, "{:=A}"},
+    {FLTTYPE_TO, "BrixaFlatFile", "", msg::kFlatFile, msg::kFlatFiles,
+     "{:=A;convert=1;FromFlt=BrixaFlatFile}"},
+    {FLTTYPE_FROM, "BrixaStyleSheet", "", msg::kStyleSheet, msg::kStyleSheetFiles,
+     "{:=C}{Options:StyleSheet=1}"},
+    {FLTTYPE_TO, "BrixaStyleSheet", "", msg::kStyleSheet, msg::kStyleSheetFiles,
+     "{:=C}{Options:StyleSheet=1}"},
+    {FLTTYPE_TO, "BrixaFlatFile::TMF31", "", msg::kFlatFile31, msg::kFlatFiles,
      "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:TMF31=1}"},
-    {FLTTYPE_TO, "BrixaFlatFile::RECID", "", 559, 579,
+    {FLTTYPE_TO, "BrixaFlatFile::RECID", "", msg::kFlatFileWithIds, msg::kFlatFiles,
      "{:=B;convert=1;FromFlt=BrixaFlatFile}{Options:RecID=1}"},
 };
 

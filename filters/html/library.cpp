@@ -1,4 +1,5 @@
 // HtmlIO: the tools for pages on disk and on the web.
+#include "filters/html/html.enu.h"
 #include "filters/html/option_pages.h"
 #include "filters/html/reading/reader.h"
 #include "filters/html/syntax/characters.h"
@@ -18,8 +19,9 @@ constexpr char kDefaults[] =
 // What stands first holds: a manual on disk is read without its links into the web, and does not tell its
 // readers where it lay.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "HTMLLocal", "", 572, 586, "{:URL=0}{Options:AnyHost=0;UrlNote=0}", kDefaults},
-    {FLTTYPE_FROM, "HTMLRemote", "", 573, 586, "{:URL=1}", kDefaults},
+    {FLTTYPE_FROM, "HTMLLocal", "", msg::kHtmlLocal, msg::kHtmlFiles, "{:URL=0}{Options:AnyHost=0;UrlNote=0}",
+     kDefaults},
+    {FLTTYPE_FROM, "HTMLRemote", "", msg::kHtmlWeb, msg::kHtmlFiles, "{:URL=1}", kDefaults},
 };
 
 // A byte order mark, blanks, an XML declaration and comments may stand before a page.

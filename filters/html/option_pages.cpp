@@ -1,4 +1,5 @@
 #include "filters/html/option_pages.h"
+#include "filters/html/html.enu.h"
 
 #include <algorithm>
 
@@ -71,7 +72,7 @@ class GeneralPage final : public PageWithFields {
   };
 
   explicit GeneralPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kBrowser, "Browser", messages_.String(3141)}};
+    fields_ = {{kBrowser, "Browser", messages_.String(msg::kDefaultBrowser)}};
   }
   static std::vector<OptionRow> Rows() {
     return {NumberRow(kMaxDocs, "MaxDocs", kUsualMaxDocs, 0, 99999), CheckRow(kCheckSizes, "CheckFileSize"),
@@ -81,12 +82,14 @@ class GeneralPage final : public PageWithFields {
   }
 
   void OnCommand(PageControls& page, int control) override {
-    if (control == kBrowse) Browse(page, 3139, 3140);
+    if (control == kBrowse) Browse(page, msg::kLocateBrowser, msg::kAnyProgram);
     if (control == kErase && WriteUrlHistory(Key(), {})) page.Enable(kErase, false);
   }
   bool OnLeave(PageControls& page) override {
     if (page.GetNumber(kHistoryCount) <= kLongestHistory) return true;
-    if (!page.Ask(messages_.String(3086), messages_.String(3142), Question::kYesNo)) return false;
+    if (!page.Ask(messages_.String(msg::kAskToResetHistory), messages_.String(msg::kUrlHistory),
+                  Question::kYesNo))
+      return false;
     page.SetNumber(kHistoryCount, kLongestHistory);
     return true;
   }
@@ -123,7 +126,7 @@ class AutomationPage final : public PageWithFields {
   };
 
   explicit AutomationPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kEmail, "Email", messages_.String(3143)}};
+    fields_ = {{kEmail, "Email", messages_.String(msg::kSampleEmail)}};
   }
   static std::vector<OptionRow> Rows() {
     return {NumberRow(kInterval, "RequestInterval", kUsualInterval, 0, 1000),
@@ -146,13 +149,14 @@ class AutomationPage final : public PageWithFields {
       folder.pop_back();
       page.SetText(kBinaryDir, folder);
     }
-    const char* netiquette = messages_.String(3151);
+    const char* netiquette = messages_.String(msg::kNetiquette);
     if (page.GetNumber(kInterval) < kUsualInterval &&
-        page.Ask(messages_.String(3087), netiquette, Question::kYesNo))
+        page.Ask(messages_.String(msg::kAskToResetInterval), netiquette, Question::kYesNo))
       page.SetNumber(kInterval, kUsualInterval);
     const std::string email = page.GetText(kEmail);
-    if (IsForWeb() && (email.empty() || email == messages_.String(3143))) {
-      page.Ask(messages_.String(3088), email.empty() ? messages_.String(3152) : netiquette, Question::kWarn);
+    if (IsForWeb() && (email.empty() || email == messages_.String(msg::kSampleEmail))) {
+      page.Ask(messages_.String(msg::kInvalidEmail),
+               email.empty() ? messages_.String(msg::kEmailAddress) : netiquette, Question::kWarn);
       page.Focus(kEmail);
     }
     return true;
@@ -180,7 +184,7 @@ class HtmlPage final : public PageWithFields {
   };
 
   explicit HtmlPage(const tagFLTOPTDATA& data) : PageWithFields(data) {
-    fields_ = {{kDefFile, "DefFile", messages_.String(3153)},
+    fields_ = {{kDefFile, "DefFile", messages_.String(msg::kNoDefinitions)},
                {kFixedFont, "FixedFont", "", kUsualFixedFont},
                {kPropFont, "PropFont", "", kUsualPropFont}};
   }
@@ -195,7 +199,7 @@ class HtmlPage final : public PageWithFields {
   }
 
   void OnCommand(PageControls& page, int control) override {
-    if (control == kBrowse) Browse(page, 3149, 3150);
+    if (control == kBrowse) Browse(page, msg::kLocateDefinitions, msg::kDefinitionFiles);
     if (control != kChooseFixed && control != kChooseProp) return;
     const int label = control == kChooseFixed ? kFixedFont : kPropFont;
     if (const auto font = page.ChooseFont({.face = page.GetText(label), .isFixedPitch = label == kFixedFont}))

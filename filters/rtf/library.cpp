@@ -1,6 +1,7 @@
 // RtfIO: the tools for the Rich Text Format.
 #include "filters/kit/entry_points.h"
 #include "filters/rtf/reading/reader.h"
+#include "filters/rtf/rtf.enu.h"
 #include "filters/rtf/writing/writer.h"
 
 namespace rtf {
@@ -13,13 +14,13 @@ constexpr char kWriterOptions[] = "{Options:TransCellStyles=0}";
 
 // The writer has three names. Each stands twice, and its key gets both sets of options.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "RTF", "", 571, 585, kReaderOptions},
-    {FLTTYPE_TO, "RTF", "", 571, 585, kWishes},
-    {FLTTYPE_TO, "WORDRTF", "", 636, 585, kWishes},
-    {FLTTYPE_TO, "WPRTF", "", 634, 585, kWishes},
-    {FLTTYPE_TO, "RTF", "", 571, 585, kWriterOptions},
-    {FLTTYPE_TO, "WORDRTF", "", 636, 585, kWriterOptions},
-    {FLTTYPE_TO, "WPRTF", "", 634, 585, kWriterOptions},
+    {FLTTYPE_FROM, "RTF", "", msg::kRichText, msg::kRichTextFiles, kReaderOptions},
+    {FLTTYPE_TO, "RTF", "", msg::kRichText, msg::kRichTextFiles, kWishes},
+    {FLTTYPE_TO, "WORDRTF", "", msg::kWordRichText, msg::kRichTextFiles, kWishes},
+    {FLTTYPE_TO, "WPRTF", "", msg::kWordPerfectRichText, msg::kRichTextFiles, kWishes},
+    {FLTTYPE_TO, "RTF", "", msg::kRichText, msg::kRichTextFiles, kWriterOptions},
+    {FLTTYPE_TO, "WORDRTF", "", msg::kWordRichText, msg::kRichTextFiles, kWriterOptions},
+    {FLTTYPE_TO, "WPRTF", "", msg::kWordPerfectRichText, msg::kRichTextFiles, kWriterOptions},
 };
 
 enum Control { kObjects = 10010, kNoEmptyRecords, kPictures, kIgnoreStyles, kOnlyStyles = 10075 };

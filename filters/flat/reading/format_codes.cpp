@@ -1,4 +1,5 @@
 #include "filters/flat/reading/format_codes.h"
+#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,12 +70,12 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
   }
   para.Merge(given);
   const int32_t left = para.mask & TAVPARA_LEFTINDENT ? para.leftIndent : 0;
-  if (given.mask & TAVPARA_FIRSTINDENT && left + given.firstIndent < 0) in.Warn(kFirstIndentRange);
+  if (given.mask & TAVPARA_FIRSTINDENT && left + given.firstIndent < 0) in.Warn(msg::kFirstIndentRange);
 }
 
 int32_t ReadLineSpacing(Parameters& in) {
   const double lines = in.Expect(kColon).Number();
-  if (lines < 0 || lines >= 256) throw BadCode{kOutOfRange};
+  if (lines < 0 || lines >= 256) throw BadCode{msg::kOutOfRange};
   const auto parts = std::min(static_cast<int32_t>(std::lround(lines * 256)), 0xFFFF);
   return parts >> 8 | (parts & 0xFF) << 8;
 }
@@ -82,7 +83,7 @@ int32_t ReadLineSpacing(Parameters& in) {
 template <size_t kCount>
 uint32_t KeywordOrZero(Parameters& in, const Meaning (&table)[kCount]) {
   const std::optional<uint32_t> value = ValueOf(table, in.Expect(kComma).Keyword());
-  if (!value) in.Warn(kBadParameter);
+  if (!value) in.Warn(msg::kBadParameter);
   return value.value_or(0);
 }
 
@@ -92,7 +93,7 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
     tagTAVTAB tab{in.TabPosition()};
     tab.kind = static_cast<uint8_t>(KeywordOrZero(in, kTabKinds));
     tab.kind |= static_cast<uint8_t>(KeywordOrZero(in, kTabLeaders));
-    if (count == TAVPARA_MAX_TABS) in.Warn(kTooManyTabs);
+    if (count == TAVPARA_MAX_TABS) in.Warn(msg::kTooManyTabs);
     if (count < TAVPARA_MAX_TABS) tabs.push_back(tab);
   }
   std::ranges::stable_sort(tabs, {}, &tagTAVTAB::position);
@@ -103,7 +104,7 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
 void ReadOlderBorders(Parameters& in, Borders& borders) {
   const auto inches = [&](Delimiter delimiter) {
     const double number = in.Expect(delimiter).Number();
-    if (number < 0 || number > 1) throw BadCode{kOutOfRange};
+    if (number < 0 || number > 1) throw BadCode{msg::kOutOfRange};
     return static_cast<int32_t>(std::lround(number * 1440));
   };
   tagTAVBORDER sides[4] = {};
@@ -216,7 +217,7 @@ void ReadCellCode(Word code, Parameters& in, Formats& formats) {
         formats.cell.alignment = *alignment;
         formats.cell.mask |= TAVCELL_ALIGNMENT;
       } else {
-        in.Warn(kBadParameter);
+        in.Warn(msg::kBadParameter);
       }
       break;
     case "MD"_w:

@@ -1,4 +1,5 @@
 #include "filters/flat/reading/parameters.h"
+#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <charconv>
@@ -28,7 +29,7 @@ std::string TakeWhile(Source& source, Test test, size_t most) {
 }
 
 uint64_t ReadDigits(const std::string& digits, int base) {
-  if (digits.empty()) throw BadCode{kEmptyParameter};
+  if (digits.empty()) throw BadCode{msg::kEmptyParameter};
   uint64_t number = UINT64_MAX;
   std::from_chars(digits.data(), digits.data() + digits.size(), number, base);
   return number;
@@ -58,8 +59,8 @@ bool Parameters::Take(Delimiter delimiter) {
 
 Parameters& Parameters::Expect(Delimiter delimiter) {
   if (Take(delimiter)) return *this;
-  if (source->Peek() == Source::kEnd) Warn(kUnexpectedEnd);
-  throw BadCode{static_cast<Message>(+kColonExpected + delimiter)};
+  if (source->Peek() == Source::kEnd) Warn(msg::kUnexpectedEnd);
+  throw BadCode{msg::kColonExpected + delimiter};
 }
 
 Word Parameters::PeekWord() {
@@ -82,7 +83,7 @@ Word Parameters::TakeWord(Delimiter delimiter) {
 
 Word Parameters::Keyword() {
   const Word word = PeekWord();
-  if (!word) throw BadCode{kBadParameter};
+  if (!word) throw BadCode{msg::kBadParameter};
   source->Skip(2);
   return word;
 }
@@ -107,7 +108,7 @@ std::string Parameters::Quoted(size_t most) {
   for (source->Skip();; source->Skip()) {
     const int c = source->Peek();
     if (c == Source::kEnd) return text;
-    if (c < ' ') throw BadCode{kBadCharacter};
+    if (c < ' ') throw BadCode{msg::kBadCharacter};
     if (c == '"') {
       source->Skip();
       if (source->Peek() != '"') return text;
@@ -122,7 +123,7 @@ std::string Parameters::NameOrNone(size_t most) {
 
 std::string Parameters::Name(size_t most) {
   std::string name = NameOrNone(most);
-  if (name.empty()) throw BadCode{kEmptyParameter};
+  if (name.empty()) throw BadCode{msg::kEmptyParameter};
   return name;
 }
 
@@ -131,7 +132,7 @@ std::string Parameters::Block() {
   bool isQuoted = false;
   for (size_t open = 0;; source->Skip()) {
     const int c = source->Peek();
-    if (c == Source::kEnd) throw BadCode{kSeparatorExpected};
+    if (c == Source::kEnd) throw BadCode{msg::kCodeEndExpected};
     if (c == '"') {
       isQuoted = !isQuoted;
     } else if (!isQuoted && c == '<' && source->Peek(1) == '<') {
@@ -161,7 +162,7 @@ bool Parameters::IsNumberNext() {
 double Parameters::Number() {
   SkipBlanks();
   const std::string text = TakeWhile(*source, IsOfNumber, kMostDigits);
-  if (text.empty()) throw BadCode{kEmptyParameter};
+  if (text.empty()) throw BadCode{msg::kEmptyParameter};
   double number = 0;
   std::from_chars(text.data() + text.starts_with('+'), text.data() + text.size(), number);
   return number;
@@ -170,17 +171,17 @@ double Parameters::Number() {
 uint8_t Parameters::Byte() {
   const bool isHex = IsNext('$');
   if (isHex) source->Skip();
-  if (!isHex && IsLetter(source->Peek())) throw BadCode{kDigitsExpected};
+  if (!isHex && IsLetter(source->Peek())) throw BadCode{msg::kDigitsExpected};
   const uint64_t number =
       ReadDigits(TakeWhile(*source, isHex ? IsHexDigit : IsDigit, kMostDigits), isHex ? 16 : 10);
-  if (number > UINT8_MAX) throw BadCode{kOutOfRange};
+  if (number > UINT8_MAX) throw BadCode{msg::kOutOfRange};
   return static_cast<uint8_t>(number);
 }
 
 uint32_t Parameters::Count() {
   SkipBlanks();
   const uint64_t number = ReadDigits(TakeWhile(*source, IsDigit, kMostDigits), 10);
-  if (number > UINT32_MAX) throw BadCode{kOutOfRange};
+  if (number > UINT32_MAX) throw BadCode{msg::kOutOfRange};
   return static_cast<uint32_t>(number);
 }
 
@@ -199,7 +200,7 @@ tagTAVID Parameters::Id() {
   tagTAVID id{};
   for (int words = 1;; ++words, source->Skip()) {
     const std::string digits = TakeWhile(*source, IsHexDigit, kMostDigits);
-    if (digits.size() > kDigitsInWord) throw BadCode{kBadId};
+    if (digits.size() > kDigitsInWord) throw BadCode{msg::kBadId};
     id = {static_cast<uint32_t>(ReadDigits(digits, 16)), id.serial, id.second, id.replicaLow};
     if (words == 4 || source->Peek() != '.') return id;
   }
@@ -237,7 +238,7 @@ double Parameters::Twips(double number) {
 }
 
 int32_t Parameters::Limit(double twips, int32_t least, int32_t most) {
-  if (twips < least || twips > most) Warn(kOutOfRange);
+  if (twips < least || twips > most) Warn(msg::kOutOfRange);
   return static_cast<int32_t>(std::clamp<double>(twips, least, most));
 }
 
@@ -260,7 +261,7 @@ int32_t Parameters::TabPosition() {
   const std::string word = TakeWhile(*source, IsLetter, kName);
   if (common::EqualIgnoringCase(word, "Center")) return kCenterTab;
   if (common::EqualIgnoringCase(word, "Right")) return kRightTab;
-  throw BadCode{kBadParameter};
+  throw BadCode{msg::kBadParameter};
 }
 
 }  // namespace flat

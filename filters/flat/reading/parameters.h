@@ -5,53 +5,15 @@
 
 #include <functional>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/source.h"
 #include "filters/flat/syntax/words.h"
 
 namespace flat {
 
-enum Message : uint32_t {
-  kNoText = 1041,
-  kNoSuchCode = 1042,
-  kNotValidHere = 1043,
-  kBadParameter = 1044,
-  kIncludedAlready = 1045,
-  kCannotInclude = 1046,
-  kTooManyIncludes = 1086,
-  kFromElsewhere = 1087,
-  kColonExpected = 1049,
-  kCommaExpected = 1050,
-  kSeparatorExpected = 1051,
-  kEmptyParameter = 1052,
-  kEndedByRecord = 1053,
-  kTooManyTabs = 1055,
-  kOutOfRange = 1057,
-  kNoteEndedAsPopup = 1058,
-  kNotACode = 1059,
-  kNoEndFound = 1060,
-  kSecurityCode = 1061,
-  kBadCharacter = 1062,
-  kZeroByte = 1063,
-  kNoUnicode = 1064,
-  kNotSupported = 1065,
-  kPhraseOption = 1066,
-  kNotValidWithin = 1067,
-  kExclusiveWithOptions = 1073,
-  kSmartMerge = 1075,
-  kRecordInStyleSheet = 1076,
-  kUnexpectedEnd = 1078,
-  kFirstIndentRange = 1079,
-  kBadId = 1080,
-  kBadFieldType = 1082,
-  kDigitsExpected = 1083,
-  kNoteRefused = 1084,
-  kNoFlatFile = 1085,
-  kWordsAndValue = 15012,
-};
-
 // The code is reported with this message, and skipped.
 struct BadCode {
-  Message message;
+  uint32_t message;
 };
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
@@ -62,9 +24,9 @@ class Parameters {
   static constexpr int32_t kLongestMeasure = 32767, kLargestWindow = 65535;
 
   // `warn` reports a mistake after which the code is read on.
-  explicit Parameters(std::function<void(Message)> warn) : Warn(std::move(warn)) {}
+  explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
   Source* source = nullptr;
-  const std::function<void(Message)> Warn;
+  const std::function<void(uint32_t)> Warn;
 
   Parameters& Expect(Delimiter delimiter);
   bool Take(Delimiter delimiter);
@@ -89,7 +51,7 @@ class Parameters {
   template <size_t kCount>
   uint32_t Keyword(const Meaning (&table)[kCount]) {
     if (const std::optional<uint32_t> value = ValueOf(table, Keyword())) return *value;
-    throw BadCode{kBadParameter};
+    throw BadCode{msg::kBadParameter};
   }
 
   std::string Name(size_t most = kName);

@@ -1,4 +1,5 @@
 // The codes that steer the reading: comments, conditions and includes.
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 #include "platform/path.h"
 
@@ -53,25 +54,25 @@ void From_TMF31::Include(Word code) {
   }
   const std::string path = FindFile(name);
   const auto isIt = [&](const Source* file) { return platform::ArePathsEquivalent(path, file->GetPath()); };
-  if (std::ranges::any_of(files_, isIt)) return Report(kIncludedAlready, in_.source->Tell(), {name});
+  if (std::ranges::any_of(files_, isIt)) return Report(msg::kAlreadyIncluded, in_.source->Tell(), {name});
   std::string fullPath = path;
   if (isDefinitions) {
     platform::GetFullPath(path, &fullPath);
     if (const auto known = definitionFiles_.find(fullPath); known != definitionFiles_.end()) {
       if (std::exchange(known->second, parsed_) == parsed_)
-        Report(kIncludedAlready, in_.source->Tell(), {name});
+        Report(msg::kAlreadyIncluded, in_.source->Tell(), {name});
       return;
     }
   }
 
   if (++included_ > kMostIncludes) {
-    Report(kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
+    Report(msg::kTooManyIncludes, in_.source->Tell(), {kMostIncludes});
     flt::Fail(TFERR_FORMAT);
   }
   SendProgress();  // files without records may go on for long
   NoteFile(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : level_->open) == TFERR_NOT_FOUND)
-    return Report(kCannotInclude, in_.source->Tell(), {name});
+    return Report(msg::kCannotInclude, in_.source->Tell(), {name});
   if (isDefinitions) definitionFiles_[fullPath] = parsed_;
   LogSource(Locate(in_.source->Tell()));
 }
@@ -96,13 +97,13 @@ void From_TMF31::Nothing(Word) {
 }
 
 void From_TMF31::Obsolete(Word code) {
-  if (code != "CL"_w) throw BadCode{kSecurityCode};
+  if (code != "CL"_w) throw BadCode{msg::kSecurityCode};
   in_.Expect(kColon).Name();
   Close();
 }
 
 void From_TMF31::Unsupported(Word) {
-  throw BadCode{kNotSupported};
+  throw BadCode{msg::kNotSupported};
 }
 
 }  // namespace flat

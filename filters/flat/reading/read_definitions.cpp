@@ -1,12 +1,12 @@
 // The codes that define styles, fields and objects, and that tell of the infobase itself.
 #include <cmath>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
+#include "filters/kit/strings.enu.h"
 
 namespace flat {
 namespace {
-
-constexpr uint32_t kCannotOpen = 778, kFileNotFound = 779;
 
 uint16_t ReadVersion(Parameters& in) {
   const long tenths = std::lround(std::clamp(in.Number(), 0.0, 255.9) * 10);
@@ -72,15 +72,15 @@ void From_TMF31::CharacterStyle(Word code) {
 uint32_t From_TMF31::ReadIndexOptions(uint32_t type) {
   const bool isExclusive = in_.Take(kComma, "EX"_w);
   if (!in_.Take(kSeparator, "IX"_w)) return isExclusive ? kIndexWords : kUsualIndexOptions;
-  if (isExclusive) Report(kExclusiveWithOptions);
+  if (isExclusive) Report(msg::kExclusiveWithOptions);
   uint32_t options = 0;
   while (true) {
     if (const auto option = in_.Take(kSeparator, kIndexOptions)) {
       options |= *option;
     } else if (in_.Take(kSeparator, "PE"_w)) {
-      Report(kPhraseOption);
+      Report(msg::kPhraseOption);
     } else if (in_.Take(kSeparator, "EX"_w)) {
-      Report(kExclusiveWithOptions);
+      Report(msg::kExclusiveWithOptions);
     } else if (!in_.Take(kSeparator, "NO"_w)) {
       break;
     }
@@ -88,7 +88,7 @@ uint32_t From_TMF31::ReadIndexOptions(uint32_t type) {
   constexpr uint32_t kBoth = kIndexWords | kIndexValue;
   if (type != kTextField) return options & ~kBoth;
   if ((options & kBoth) != kBoth) return options;
-  Report(kWordsAndValue);
+  Report(msg::kWordsAndValue);
   return options & ~kIndexWords;
 }
 
@@ -96,12 +96,12 @@ void From_TMF31::Field(Word) {
   const std::string name = in_.Expect(kColon).Name();
   std::optional<uint32_t> type = in_.Take(kComma, kFieldTypes);
   if (!type && in_.Take(kComma, "UR"_w)) type = in_.Expect(kColon).Count();
-  if (!type) throw BadCode{in_.IsNext(',') ? kBadFieldType : kCommaExpected};
+  if (!type) throw BadCode{in_.IsNext(',') ? msg::kBadFieldType : msg::kCommaExpected};
 
   std::string picture;
   const auto readPicture = [&] {
     if (picture.empty() && !in_.PeekWord(kComma) && in_.Take(kComma)) {
-      if (!in_.IsNext('"')) throw BadCode{kBadParameter};
+      if (!in_.IsNext('"')) throw BadCode{msg::kBadParameter};
       picture = in_.NameOrNone();
     }
   };
@@ -190,7 +190,8 @@ void From_TMF31::Property(const std::string& name) {
     error = file.SystemError() ? file.SystemError() : platform::kAccessDenied;
   if (error) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
-    return Report(isMissing ? kFileNotFound : kCannotOpen, in_.source->Tell(), {path, error});
+    return Report(isMissing ? msg::kFileNotFound : msg::kCannotOpenForReading, in_.source->Tell(),
+                  {path, error});
   }
   NoteFile(path);
   const FLTPROPERTYDEF definition{
@@ -210,7 +211,7 @@ void From_TMF31::QueryTemplate(Word) {
 // The kind, and the colon behind it.
 uint32_t From_TMF31::ReadItemKind(Word code) {
   if (in_.TakeBeforeNumber(kColon) || in_.Take(kColon, code == "XX"_w ? "RD"_w : "ID"_w))
-    throw BadCode{kNotSupported};
+    throw BadCode{msg::kNotSupported};
   uint32_t kind;
   if (!in_.Take(kColon, "OD"_w)) {
     kind = in_.Expect(kColon).Keyword(kItemKinds);
@@ -219,7 +220,7 @@ uint32_t From_TMF31::ReadItemKind(Word code) {
   } else if (code == "XX"_w) {
     kind = kClassObjectKind;
   } else {
-    throw BadCode{kBadParameter};
+    throw BadCode{msg::kBadParameter};
   }
   in_.Expect(kColon);
   return kind;
@@ -242,7 +243,7 @@ void From_TMF31::Font(Word) {
   constexpr int32_t kTenPoints = 200;
   const Formats formats = ReadList(kCharacter);
   const tagTAVCHARA& font = formats.character;
-  if (!(font.mask & TAVCHAR_FONT)) throw BadCode{kNotValidWithin};
+  if (!(font.mask & TAVCHAR_FONT)) throw BadCode{msg::kNotValidWithin};
   Close();
   const flt::FontWord word{static_cast<uint16_t>(font.mask & TAVCHAR_SIZE ? font.fontSize : kTenPoints),
                            font.charSet, static_cast<uint8_t>(formats.mode), font.fontFamily};
@@ -261,7 +262,7 @@ void From_TMF31::HitList(Word) {
     columns.push_back({.width = width, .kind = *kind});
     fields.push_back(std::move(field));
   }
-  if (columns.empty()) throw BadCode{kBadParameter};
+  if (columns.empty()) throw BadCode{msg::kBadParameter};
   const flt::HitListWord word{static_cast<uint16_t>(columns.size()),
                               static_cast<uint16_t>(in_.TakeReplaceMode(usualMode_))};
   Close();
@@ -279,7 +280,7 @@ void From_TMF31::Partition(Word) {
 void From_TMF31::Reconcile(Word) {
   constexpr uint32_t kAllVersions = 7;
   if (const Word kind = in_.Expect(kColon).Keyword(); kind != "AP"_w)
-    throw BadCode{kind == "SM"_w ? kSmartMerge : kBadParameter};
+    throw BadCode{kind == "SM"_w ? msg::kSmartMerge : msg::kBadParameter};
   const FLTRECONCILEOPTION option{kReconcileAppend,
                                   in_.TakeBeforeNumber(kColon) ? in_.Count() : kAllVersions};
   const uint32_t mode = in_.TakeReplaceMode(usualMode_);

@@ -1,4 +1,5 @@
 // The codes of links, and of the texts that stand apart: popups, notes and sub-documents.
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 
 namespace flat {
@@ -47,7 +48,7 @@ struct Window {
 void From_TMF31::SendLink(TFCODE code, const void* data, flt::Word number) {
   SendCharacterFormat();
   const int32_t answer = SendCode(code, data, number);
-  if (answer == TFERR_REFUSED) Report(kNotValidHere);  // headers take links to the web and no others
+  if (answer == TFERR_REFUSED) Report(msg::kNotValidHere);  // headers take links to the web and no others
   isLinkRefused_ = answer != 0;
 }
 
@@ -138,7 +139,7 @@ void From_TMF31::EndNoteLink(Word) {
 void From_TMF31::EndLink(Word) {
   Close();
   const bool wasRefused = std::exchange(isLinkRefused_, false);  // which has been said already
-  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) Report(kNotValidHere);
+  if (SendCode(TF_END_LINK) == TFERR_REFUSED && !wasRefused) Report(msg::kNotValidHere);
 }
 
 void From_TMF31::Note(Word code) {
@@ -146,7 +147,7 @@ void From_TMF31::Note(Word code) {
              hasParameters = isNamed || in_.PeekWord(kColon) != "RP"_w ? in_.Take(kColon) : false;
   Window window;
   if (hasParameters) window.Read(in_);
-  if (isNamed && window.title.empty()) throw BadCode{kEmptyParameter};
+  if (isNamed && window.title.empty()) throw BadCode{msg::kEmptyParameter};
   const uint32_t mode = in_.TakeReplaceMode(usualMode_);
   CloseAndNest();
 
@@ -160,7 +161,7 @@ void From_TMF31::Note(Word code) {
     SendCode(TF_DISABLE);
     return ReadSubDocument(Level::kNoteText, kInNote, TF_ENABLE);
   }
-  if (answer > 0 && answer != TFERR_NOT_HANDLED) Report(kNoteRefused);
+  if (answer > 0 && answer != TFERR_NOT_HANDLED) Report(msg::kNoteNotAllowed);
   ReadSubDocument(Level::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
 }
 
@@ -171,7 +172,7 @@ void From_TMF31::EndNote(Word) {
 void From_TMF31::EndPopup(Word) {
   if (level_->kind != Level::kNoteText) return EndLevel(Level::kPopupText);
   EndLevel(Level::kNoteText);
-  Report(kNoteEndedAsPopup);
+  Report(msg::kNoteEndedAsPopup);
 }
 
 void From_TMF31::Capture(Word) {

@@ -1,4 +1,5 @@
 // The codes of records, their text and formats, objects and tables.
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 
 namespace flat {
@@ -23,7 +24,7 @@ void From_TMF31::Record(Word) {
   const std::string level = in_.PeekWord(kComma) != "CH"_w && in_.Take(kSeparator) ? in_.Name() : "";
   const bool hasOwnHeading = in_.Take(kComma, "CH"_w);
   Close();
-  if (hasOwnHeading && level.empty()) Report(HeadingState::kNeedsLevel);
+  if (hasOwnHeading && level.empty()) Report(msg::kHeadingNeedsLevel);
   heading_.BeginRecord(!level.empty(), hasOwnHeading);
 
   SendProgress();
@@ -54,7 +55,7 @@ void From_TMF31::Break(Word code) {
 
 void From_TMF31::Character(Word) {
   const uint8_t character = in_.Expect(kColon).Byte();
-  if (character < ' ') throw BadCode{kOutOfRange};
+  if (character < ' ') throw BadCode{msg::kOutOfRange};
   Close();
   SendCharacterFormat();
   WriteChar(static_cast<char>(character));

@@ -1,8 +1,10 @@
 #include "filters/flat/reading/reader.h"
+#include "filters/flat/flat.enu.h"
 
 #include <array>
 #include <filesystem>
 
+#include "filters/kit/strings.enu.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"
 
@@ -10,7 +12,6 @@ namespace flat {
 namespace {
 
 constexpr size_t kLongestRun = 1024, kDeepest = 100;
-constexpr uint32_t kCannotRead = 785, kCannotOpen = 787, kFileNotFound = 788, kLostCharacters = 1047;
 
 // Sets a variable for as long as this lives.
 template <class T>
@@ -147,7 +148,7 @@ From_TMF31::From_TMF31(const flt::FilterStart& start)
       positionLink_(flt::FltOptGetStr(start.options, "PosLink")),
       indexFields_{{flt::FltOptGetStr(start.options, "IxFieldNone", "Index None")},
                    {flt::FltOptGetStr(start.options, "IxFieldAll", "Index All")}},
-      in_([this](Message message) { Report(message); }) {}
+      in_([this](uint32_t message) { Report(message); }) {}
 
 int32_t From_TMF31::Parse(const std::string& path) {
   running_ = {};
@@ -173,7 +174,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
   if (const int error = source.Open(path)) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
     if (isMissing && !files_.empty() && !failsWithoutInclude_) return TFERR_NOT_FOUND;
-    FltLogMessage(isMissing ? kFileNotFound : kCannotOpen, {path, error});
+    FltLogMessage(isMissing ? msg::kSourceNotFound : msg::kCannotOpenSource, {path, error});
     flt::Fail(isMissing ? TFERR_NOT_FOUND : TFERR_FILE);
   }
   std::vector<Source*> files = files_;
@@ -185,13 +186,13 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
   if (open & kRecord) EndParagraph();
 
   if (const int error = source.GetReadError()) {
-    FltLogMessage(kCannotRead, {source.GetPath(), error});
+    FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error});
     flt::Fail(TFERR_FILE);
   }
-  if (const size_t lost = source.GetLostCount()) FltLogMessage(kLostCharacters, {lost});
+  if (const size_t lost = source.GetLostCount()) FltLogMessage(msg::kLostCharacters, {lost});
   if (!source.HasMetZero()) return 0;
-  Report(kZeroByte);
-  Report(kNoUnicode);
+  Report(msg::kZeroByte);
+  Report(msg::kNoUnicode);
   return TFERR_FILE;
 }
 
@@ -205,7 +206,7 @@ void From_TMF31::ReadLevel(Level level) {
     } else if (c >= ' ') {
       ReadText();
     } else {
-      if (c != '\t' && c != '\r' && c != '\n') Report(kBadCharacter);
+      if (c != '\t' && c != '\r' && c != '\n') Report(msg::kBadCharacter);
       source.Skip();
     }
   }
@@ -246,10 +247,10 @@ void From_TMF31::ReadText() {
 // A file that begins with text and goes on without records is something else: one message says so.
 void From_TMF31::RefuseText(uint64_t start) {
   if (code_.empty() && !isStyleSheet_ && !HasRecordAhead()) {
-    Report(kNoFlatFile, start, {in_.source->GetPath()});
+    Report(msg::kNoFlatFile, start, {in_.source->GetPath()});
     flt::Fail(TFERR_FORMAT);
   }
-  Report(kNoText, start);
+  Report(msg::kNoTextAllowed, start);
 }
 
 // Or another file that may have one.
@@ -269,7 +270,7 @@ void From_TMF31::ReadCode() {
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
   if (!IsCapital(first) || !IsCapital(second) || IsSymbol(source.Peek(3 + isEnd))) {
-    Report(kNotACode, start);
+    Report(msg::kNotACode, start);
     source.Skip();
     if (!(level_->open & kText)) return;
     SendCharacterFormat();
@@ -280,13 +281,13 @@ void From_TMF31::ReadCode() {
   code_ = source.Ahead().substr(0, 2 + isEnd);
   source.Skip(2 + isEnd);
   const CodeForm* form = FindCode(MakeWord(static_cast<char>(first), static_cast<char>(second)));
-  if (!form || (isEnd && !form->endClasses)) return Report(kNoSuchCode, start);
+  if (!form || (isEnd && !form->endClasses)) return Report(msg::kNoSuchCode, start);
   if (!((isEnd ? form->endClasses : form->classes) & (level_->open | kEverywhere)))
     return Refuse(*form, start);
   try {
     (this->*(isEnd ? form->readEnd : form->read))(form->word);
   } catch (const BadCode& bad) {
-    Report(bad.message, bad.message == kNotValidHere ? start : source.Tell());
+    Report(bad.message, bad.message == msg::kNotValidHere ? start : source.Tell());
     listedCode_.clear();
     SkipCode(start);
   }
@@ -294,16 +295,16 @@ void From_TMF31::ReadCode() {
 
 void From_TMF31::Refuse(const CodeForm& form, uint64_t start) {
   if (form.word == "RD"_w && isStyleSheet_) {
-    Report(kRecordInStyleSheet, start);
+    Report(msg::kRecordInStyleSheet, start);
     flt::Fail(TFERR_FORMAT);
   }
   if (form.word == "RD"_w && (level_->kind == Level::kNoteText || level_->kind == Level::kPopupText)) {
-    Report(kEndedByRecord, start);
+    Report(msg::kEndedByRecord, start);
     in_.source->Seek(start);
     level_->hasEnded = true;
     return;
   }
-  Report(kNotValidHere, start);
+  Report(msg::kNotValidHere, start);
   SkipCode(start);
   if (form.word == "CM"_w) in_.source->SkipThrough({"</CM>"});
 }
@@ -321,12 +322,12 @@ void From_TMF31::SkipCode(uint64_t start) {
 
 // For a code that is about to read a level. From then on it must not throw BadCode: its place is gone.
 void From_TMF31::CloseAndNest() {
-  if (depth_ >= kDeepest) throw BadCode{kNotValidHere};
+  if (depth_ >= kDeepest) throw BadCode{msg::kNotValidHere};
   Close();
 }
 
 void From_TMF31::EndLevel(Level::Kind kind) {
-  if (level_->kind != kind) throw BadCode{kNotValidHere};
+  if (level_->kind != kind) throw BadCode{msg::kNotValidHere};
   Close();
   level_->hasEnded = true;
 }
@@ -350,7 +351,7 @@ Formats From_TMF31::ReadList(uint32_t classes, Formats formats) {
         ReadCellCode(word, in_, formats);
         break;
       default:
-        throw BadCode{kNotValidWithin};
+        throw BadCode{msg::kNotValidWithin};
     }
   }
   listedCode_.clear();
@@ -361,7 +362,7 @@ Formats From_TMF31::ReadList(uint32_t classes, Formats formats) {
 std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<std::string_view> ends,
                                                         size_t* which) {
   const std::optional<std::string_view> skipped = in_.source->SkipThrough(ends, which);
-  if (!skipped) Report(kNoEndFound);
+  if (!skipped) Report(msg::kCommentNotEnded);
   return skipped;
 }
 
@@ -384,7 +385,7 @@ void From_TMF31::NoteFile(const std::string& path) {
 void From_TMF31::ReportFilesFromElsewhere() {
   std::string names;
   for (const std::string& path : std::exchange(elsewhere_, {})) names += (names.empty() ? "" : ", ") + path;
-  if (!names.empty()) FltLogMessage(kFromElsewhere, {names});
+  if (!names.empty()) FltLogMessage(msg::kFromOtherFolders, {names});
 }
 
 tagFLTPOSINFO From_TMF31::Locate(uint64_t place) {
@@ -401,7 +402,7 @@ int32_t From_TMF31::GetPositionInfo(tagFLTPOSINFO* position) {
 }
 
 void From_TMF31::Report(uint32_t message, uint64_t place) {
-  if (message == kBadCharacter) return Report(message, place, {in_.source->Peek()});
+  if (message == msg::kBadCharacter) return Report(message, place, {in_.source->Peek()});
   Report(message, place, {listedCode_.empty() ? code_ : listedCode_, code_});
 }
 

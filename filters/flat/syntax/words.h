@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/kit/blocks.h"
 
 namespace flat {
@@ -165,20 +166,21 @@ void SetBorders(Format& format, const Borders& borders) {
 // why not.
 class HeadingState {
  public:
-  static constexpr uint32_t kNotAnnounced = 1069, kBegunTwice = 1070, kEndedTwice = 1071, kNeedsLevel = 1072;
-
   void BeginRecord(bool hasLevel, bool isAnnounced) {
     state_ = !hasLevel ? kNoLevel : isAnnounced ? kAnnounced : kFromStart;
   }
   bool IsAnnounced() const { return state_ == kAnnounced; }
   uint32_t Begin() {
     if (state_ != kAnnounced)
-      return state_ == kNoLevel ? kNeedsLevel : state_ == kFromStart ? kNotAnnounced : kBegunTwice;
+      return state_ == kNoLevel     ? msg::kHeadingNeedsLevel
+             : state_ == kFromStart ? msg::kHeadingNotAnnounced
+                                    : msg::kHeadingBegunTwice;
     state_ = kBegun;
     return 0;
   }
   uint32_t End() {
-    if (state_ == kNoLevel || state_ == kEnded) return state_ == kNoLevel ? kNeedsLevel : kEndedTwice;
+    if (state_ == kNoLevel || state_ == kEnded)
+      return state_ == kNoLevel ? msg::kHeadingNeedsLevel : msg::kHeadingEndedTwice;
     state_ = kEnded;
     return 0;
   }

@@ -1,6 +1,7 @@
 // What goes into the definition file, and the files of objects.
 #include <filesystem>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/flat/writing/writer.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -11,7 +12,6 @@ namespace {
 using flt::Code;
 using flt::TextOf;
 
-constexpr uint32_t kIndexOptionsLost = 1074;
 constexpr int32_t kPropertyNotWritten = 111;
 constexpr char kNormalLevel[] = "Normal Level";
 
@@ -47,7 +47,7 @@ int32_t ToTMF::Definition(const Code& code) {
 
   switch (code.code) {
     case TF_ADD_LEVEL:
-      WriteBanner(definitions_, kLevelsBanner);
+      WriteBanner(definitions_, msg::kLevelsBanner);
       definitions_.out << (std::exchange(isLevelListOpen_, true) ? "," : "<LN:") << Spell(code.Name());
       return 0;
     case TF_END_LIST:
@@ -57,26 +57,26 @@ int32_t ToTMF::Definition(const Code& code) {
     case TF_DEFINE_PARA_STYLE:
       return DefineParagraphStyle(code);
     case TF_DEFINE_CHAR_STYLE:
-      return DefineCharacterStyle(kCharStylesBanner, "<ST:" + Spell(code.Name()) + ",CS",
+      return DefineCharacterStyle(msg::kCharStylesBanner, "<ST:" + Spell(code.Name()) + ",CS",
                                   code.StyleDefinition());
     case TF_DEFINE_LINK_STYLE:
-      return DefineCharacterStyle(kLinkStylesBanner, "<ST:" + Spell(code.Name()) + ",LK",
+      return DefineCharacterStyle(msg::kLinkStylesBanner, "<ST:" + Spell(code.Name()) + ",LK",
                                   code.StyleDefinition());
     case TF_DEFINE_PEN:
-      return DefineCharacterStyle(kPensBanner, "<PD:" + Spell(code.Name()), code.StyleDefinition());
+      return DefineCharacterStyle(msg::kPensBanner, "<PD:" + Spell(code.Name()), code.StyleDefinition());
     case TF_DEFINE_FIELD:
       return DefineField(code);
     case TF_DEFINE_GROUP:
-      return isOlder_
-                 ? 0
-                 : Define(kGroupsBanner, "<GR:" + Spell(code.Name()) + OptionalId(code.Block<tagTAVID>()));
+      return isOlder_ ? 0
+                      : Define(msg::kGroupsBanner,
+                               "<GR:" + Spell(code.Name()) + OptionalId(code.Block<tagTAVID>()));
     case TF_DEFAULT_PARTITION:
       return isOlder_ ? 0 : Define({}, "<PR:" + Spell(code.Name()) + spelling_.Mode(code.number));
     case TF_RECONCILE_OPTION: {
       const auto& option = *code.Data<FLTRECONCILEOPTION>();
       if (isStyleSheet_ || option.kind != kReconcileAppend) return isStyleSheet_ ? TFERR_NOT_HANDLED : 0;
-      return Define(kInformationBanner, "<RC:AP" + (isOlder_ ? "" : ':' + std::to_string(option.value)) +
-                                            spelling_.Mode(code.number));
+      return Define(msg::kInformationBanner, "<RC:AP" + (isOlder_ ? "" : ':' + std::to_string(option.value)) +
+                                                 spelling_.Mode(code.number));
     }
     case TF_DEFINE_PROPERTY:
       return DefineProperty(code);
@@ -90,7 +90,7 @@ int32_t ToTMF::Definition(const Code& code) {
 }
 
 // `code` lacks its ">".
-int32_t ToTMF::Define(std::optional<Banner> banner, const std::string& code) {
+int32_t ToTMF::Define(std::optional<uint32_t> banner, const std::string& code) {
   if (contents_.back().isQuoted) return TFERR_REFUSED;
   EndLevelList();
   if (banner) WriteBanner(definitions_, *banner);
@@ -102,7 +102,7 @@ void ToTMF::EndLevelList() {
   if (std::exchange(isLevelListOpen_, false)) definitions_.out << '>' << kLineEnd;
 }
 
-int32_t ToTMF::DefineCharacterStyle(Banner banner, const std::string& start,
+int32_t ToTMF::DefineCharacterStyle(uint32_t banner, const std::string& start,
                                     const tagFLTCHARPARADEF& definition) {
   const std::string format =
       definition.charFormat ? spelling_.Character(*definition.charFormat, spelling_.List()) : "";
@@ -118,7 +118,7 @@ int32_t ToTMF::DefineParagraphStyle(const Code& code) {
   if (!isOlder_ && next) text += "; " + Letters(next) + ':' + Spell(definition.nextName);
   if (definition.charFormat) text += spelling_.Character(*definition.charFormat, spelling_.List(false));
   if (definition.paraFormat) text += spelling_.Paragraph(*definition.paraFormat, spelling_.List(false));
-  return Define(isLevel ? kLevelsBanner : kParaStylesBanner,
+  return Define(isLevel ? msg::kLevelsBanner : msg::kParaStylesBanner,
                 text + spelling_.Mode(definition.mode) + OptionalId(definition.id, "; "));
 }
 
@@ -143,10 +143,10 @@ int32_t ToTMF::DefineField(const Code& code) {
     if (!isOlder_ || options == kIndexWords) {
       text += isOlder_ ? ",EX" : ",IX:" + list;
     } else {
-      FltLogMessage(kIndexOptionsLost, {list});
+      FltLogMessage(msg::kIndexOptionsLost, {list});
     }
   }
-  return DefineCharacterStyle(kFieldsBanner, text,
+  return DefineCharacterStyle(msg::kFieldsBanner, text,
                               {.mode = field.mode, .id = field.id, .charFormat = field.charFormat});
 }
 
@@ -156,7 +156,7 @@ int32_t ToTMF::DefineFont(const Code& code) {
   flt::CFltChar format;
   format.setFont(code.Name(), word.family, word.charSet);
   format.setPoints(word.points);
-  return DefineCharacterStyle(kPropertiesBanner, "<DF", {.mode = word.mode, .charFormat = &format});
+  return DefineCharacterStyle(msg::kPropertiesBanner, "<DF", {.mode = word.mode, .charFormat = &format});
 }
 
 int32_t ToTMF::DefineHitList(const Code& code) {
@@ -168,7 +168,7 @@ int32_t ToTMF::DefineHitList(const Code& code) {
     columns += (columns.empty() ? "" : "; ") + Letters(kind) + ':';
     columns += (kind == "FD"_w ? Spell(column.field) + ',' : "") + std::to_string(column.width);
   }
-  return columns.empty() ? 0 : Define(kPropertiesBanner, "<HL: " + columns + spelling_.Mode(word.mode));
+  return columns.empty() ? 0 : Define(msg::kPropertiesBanner, "<HL: " + columns + spelling_.Mode(word.mode));
 }
 
 int32_t ToTMF::RenameOrRemove(const Code& code) {
@@ -235,9 +235,9 @@ int32_t ToTMF::DefineObject(const Code& code) {
   }
   if (code.code == TF_DEFINE_31_OBJECT) {
     const bool hasFormat = TextOf(object.handler) != "Picture" && !TextOf(object.format).empty();
-    return Define(kOlderObjectsBanner, "<OD:" + name + ',' + Spell(OlderHandler(object.handler)) + ',' +
-                                           SpellFile(path) + (hasFormat ? ',' + Spell(object.format) : "") +
-                                           ",CP");
+    return Define(msg::kOlderObjectsBanner, "<OD:" + name + ',' + Spell(OlderHandler(object.handler)) + ',' +
+                                                SpellFile(path) +
+                                                (hasFormat ? ',' + Spell(object.format) : "") + ",CP");
   }
 
   std::string rest = ',' + SpellFile(path);
@@ -245,13 +245,14 @@ int32_t ToTMF::DefineObject(const Code& code) {
   if (className != kTemplateClass && object.flags & FLTOBJECT_ICONIC) rest += ",IC";
   rest += spelling_.Mode(object.mode) + OptionalId(object.id);
   const std::string handler = ',' + Spell(TextOf(object.handler));
-  if (code.code == TF_DEFINE_BRIXA_OBJECT) return Define(kObjectsBanner, "<OD:FO:" + name + handler + rest);
+  if (code.code == TF_DEFINE_BRIXA_OBJECT)
+    return Define(msg::kObjectsBanner, "<OD:FO:" + name + handler + rest);
   if (code.code == TF_DEFINE_OLE_OBJECT)
-    return Define(kOleObjectsBanner,
+    return Define(msg::kOleObjectsBanner,
                   "<OD:OL:" + name +
                       common::FormatPrintf(",%u.%u", {object.version >> 8, object.version & 0xFF}) + rest);
-  if (className == kDataClass) return Define(kDataBanner, "<OD:DL:" + name + handler + rest);
-  if (className == kTemplateClass) return Define(kTemplatesBanner, "<QT:" + name + rest);
+  if (className == kDataClass) return Define(msg::kDataBanner, "<OD:DL:" + name + handler + rest);
+  if (className == kTemplateClass) return Define(msg::kTemplatesBanner, "<QT:" + name + rest);
   return Define({}, "<OD:CL:" + name + ',' + Spell(className) + rest);
 }
 
@@ -266,7 +267,7 @@ int32_t ToTMF::DefineProperty(const Code& code) {
   if (file.Open(path, FindLastingPath(path))) return kPropertyNotWritten;
   if (property.data) file << std::string_view(static_cast<const char*>(property.data), property.length);
   if (const int32_t result = file.Close()) return result;
-  return Define(kPropertiesBanner,
+  return Define(msg::kPropertiesBanner,
                 "<OD:IP:" + Spell(name) + ',' + SpellFile(path) + spelling_.Mode(property.mode));
 }
 

@@ -1,10 +1,12 @@
 #include "filters/flat/writing/writer.h"
+#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <filesystem>
 
 #include "common/ascii.h"
 #include "filters/kit/count_until.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -16,8 +18,6 @@ using flt::Code;
 using flt::FltOptGetInt;
 using flt::TextOf;
 
-constexpr uint32_t kCannotCreate = 784;
-constexpr uint32_t kOtherDefinitions = 1077;
 constexpr int32_t kNeedsName = 109;
 
 // With the comma before it; nothing for none.
@@ -71,7 +71,7 @@ int32_t ToTMF::BeginFile(File& file, const std::string& path, std::string_view t
   if (const int32_t result = Place(path, &file.place)) return result;
   if (const int32_t result = file.out.Open(file.place, file.path)) return result;
   if (isOlder_) return 0;
-  WriteBanner(file, kVersionBanner);
+  WriteBanner(file, msg::kVersionBanner);
   file.out << "<VI:Brixa," << type << ",4.4>" << kLineEnd;
   return 0;
 }
@@ -88,7 +88,7 @@ int32_t ToTMF::Open(const std::string& name) {
   const std::string definitions = hasBoth ? flt::GiveNewExtension(path, "DEF") : path;
   int32_t result = 0;
   if (hasBoth && platform::ArePathsEquivalent(path, definitions)) {
-    FltLogMessage(kCannotCreate, {definitions, +platform::kSharingViolation});
+    FltLogMessage(msg::kCannotCreateOutput, {definitions, +platform::kSharingViolation});
     result = TFERR_FILE;
   }
   if (!result && !isStyleSheet_) result = BeginFile(flat_, path, "TMF");
@@ -101,9 +101,9 @@ int32_t ToTMF::Open(const std::string& name) {
   objects_ = ObjectFiles(
       flt::GiveNewExtension(definitions_.place, folderExtension_.empty() ? "OB" : folderExtension_));
   if (const std::string other = hasBoth ? FindNamesake(definitions_.path) : ""; !other.empty())
-    FltLogMessage(kOtherDefinitions, {platform::GetFileName(definitions_.path), other});
+    FltLogMessage(msg::kOtherDefinitions, {platform::GetFileName(definitions_.path), other});
   if (hasBoth && writesInclude_) {
-    WriteBanner(flat_, kIncludeBanner);
+    WriteBanner(flat_, msg::kIncludeBanner);
     flat_.out << "<DI:" << Spell(writesFullPaths_ ? definitions_.path : platform::GetFileName(definitions))
               << '>';
   }
@@ -253,14 +253,14 @@ int32_t ToTMF::Write(std::string_view bytes, size_t contents, bool intoCell) {
   return 0;
 }
 
-void ToTMF::WriteBanner(File& file, Banner banner) {
-  if ((hasRecords_ && &file == &flat_) || (!banners_.insert(banner).second && banner != kVersionBanner))
+void ToTMF::WriteBanner(File& file, uint32_t banner) {
+  if ((hasRecords_ && &file == &flat_) || (!banners_.insert(banner).second && banner != msg::kVersionBanner))
     return;
   const std::string_view text = String(banner);
   const auto length = static_cast<int>(text.size());
   const int indent = std::max(8, (46 - length) / 2 + 4);
   const std::string stars(47, '*');
-  if (banner != kVersionBanner) file.out << kLineEnd << kLineEnd;
+  if (banner != msg::kVersionBanner) file.out << kLineEnd << kLineEnd;
   file.out << "<CM> " << stars << kLineEnd;
   file.out << "     **" << std::string(indent - 7, ' ') << text
            << std::string(std::max(1, 50 - indent - length), ' ') << "**" << kLineEnd;
@@ -280,7 +280,7 @@ int32_t ToTMF::Record(const Code& code) {
   if (content.end == TF_END_RESOURCE && !content.table) return WriteCode({TF_END_LINE});
   if (content.end != TF_NONE || content.table) return WriteCode({TF_END_PARA});
 
-  WriteBanner(flat_, kRecordsBanner);
+  WriteBanner(flat_, msg::kRecordsBanner);
   hasRecords_ = true;
   heading_.BeginRecord(!level.empty(), std::exchange(isHeadingAnnounced_, false));
   content.format.mask = 0;
@@ -428,7 +428,7 @@ int32_t ToTMF::Note(const Code& code) {
     ++contents_.back().refusedNotes;
     return TFERR_REFUSED;
   }
-  if (isNamed) WriteBanner(flat_, kNamedPopupsBanner);
+  if (isNamed) WriteBanner(flat_, msg::kNamedPopupsBanner);
   std::string text = isNamed ? "<DP" : "<NT";
   if (code.data || isOlder_) text += ':' + spelling_.WindowSize(note.width, note.height).substr(1);
   if (!isOlder_) text += OptionalName(note.title) + FieldUnless(note.field, "Note");
@@ -447,7 +447,7 @@ int32_t ToTMF::Section(const Code& code) {
                                    : code.code == TF_HEADER ? "HE"_w
                                                             : "FO"_w);
   EndLevelList();
-  WriteBanner(isQuoted ? definitions_ : flat_, kInformationBanner);
+  WriteBanner(isQuoted ? definitions_ : flat_, msg::kInformationBanner);
   contents_.push_back({TF_END_RESOURCE, isInformation ? +TFEXCLUDE_INFORMATION : +TFEXCLUDE_HEADER,
                        (isQuoted ? "\">" : "</" + word + '>') + kLineEnd, isQuoted});
   return Write('<' + word + (isQuoted ? ":\"" : spelling_.Mode(code.number) + '>'));
@@ -470,9 +470,9 @@ int32_t ToTMF::InformationText(Word word, const std::string& parameters, uintptr
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   const std::string code = Opening(word) + parameters + spelling_.Mode(mode);
   if (hasDefinitions_ && (isOlder_ || hasRecords_ || contents_.size() > 1))
-    return Define(kInformationBanner, code);
+    return Define(msg::kInformationBanner, code);
   if (contents_.size() > 1 || contents_[0].table) return TFERR_REFUSED;
-  WriteBanner(flat_, kInformationBanner);
+  WriteBanner(flat_, msg::kInformationBanner);
   return Write(code + '>' + kLineEnd);
 }
 

@@ -26,28 +26,6 @@ class ToTMF final : public flt::CToFilter {
     Output out;
   };
 
-  // The numbers of their texts.
-  enum Banner : uint32_t {
-    kCharStylesBanner = 1088,
-    kLinkStylesBanner,
-    kParaStylesBanner,
-    kLevelsBanner,
-    kFieldsBanner,
-    kPensBanner,
-    kOlderObjectsBanner,
-    kInformationBanner,
-    kIncludeBanner,
-    kRecordsBanner,
-    kNamedPopupsBanner,
-    kDataBanner,
-    kTemplatesBanner,
-    kObjectsBanner,
-    kOleObjectsBanner,
-    kVersionBanner,
-    kGroupsBanner,
-    kPropertiesBanner,
-  };
-
   // The format of a table, and of a cell, may come behind its content, which waits for it then.
   struct Table {
     uint32_t flags;  // FLTTABLE_
@@ -85,7 +63,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t Dispatch(const flt::Code& code);
   int32_t Write(std::string_view bytes) { return Write(bytes, contents_.size(), true); }
   int32_t Write(std::string_view bytes, size_t contents, bool intoCell);
-  void WriteBanner(File& file, Banner banner);
+  void WriteBanner(File& file, uint32_t banner);
   int32_t EndFile(File& file);
   std::string OptionalId(const tagTAVID* id, std::string_view before = ",") const;
 
@@ -115,9 +93,10 @@ class ToTMF final : public flt::CToFilter {
 
   // ---- write_definitions.cpp
   int32_t Definition(const flt::Code& code);
-  int32_t Define(std::optional<Banner> banner, const std::string& code);
+  int32_t Define(std::optional<uint32_t> banner, const std::string& code);
   void EndLevelList();
-  int32_t DefineCharacterStyle(Banner banner, const std::string& start, const tagFLTCHARPARADEF& definition);
+  int32_t DefineCharacterStyle(uint32_t banner, const std::string& start,
+                               const tagFLTCHARPARADEF& definition);
   int32_t DefineParagraphStyle(const flt::Code& code);
   int32_t DefineField(const flt::Code& code);
   int32_t DefineFont(const flt::Code& code);
@@ -137,7 +116,7 @@ class ToTMF final : public flt::CToFilter {
   File flat_, definitions_;
   ObjectFiles objects_;
   std::string objectPath_;  // lent to whoever asked for it
-  std::set<Banner> banners_;
+  std::set<uint32_t> banners_;
   std::vector<Content> contents_;  // empty while nothing is open
   uint32_t disabled_ = 0;
   bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;

@@ -1,4 +1,5 @@
 #include "filters/html/reading/anchors.h"
+#include "filters/html/html.enu.h"
 
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
@@ -95,13 +96,13 @@ Link Anchors::WebLinkTo(const Url& address) {
 
 void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document) {
   const std::string address = Anchors::WebLinkTo(document.address).target;
-  flow.BeginNote({.title = out.String(3148), .width = kNoteWidth, .height = kNoteHeight});
-  out.SendText(std::string(out.String(3146)) + ' ');
+  flow.BeginNote({.title = out.String(msg::kUrlInformation), .width = kNoteWidth, .height = kNoteHeight});
+  out.SendText(std::string(out.String(msg::kBaseUrl)) + ' ');
   out.Send(TF_WWW_URL_LINK, address.c_str(), "Web");
   out.SendText(address);
   out.Send(TF_END_LINK);
   out.Send(TF_END_LINE);
-  out.SendText(common::FormatPrintf(out.String(3166), {document.id}));
+  out.SendText(common::FormatPrintf(out.String(msg::kUrlId), {document.id}));
   out.Send(TF_END_LINE);
   out.Send(TF_END_NOTE);
 }

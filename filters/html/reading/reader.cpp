@@ -1,4 +1,5 @@
 #include "filters/html/reading/reader.h"
+#include "filters/html/html.enu.h"
 
 #include <filesystem>
 
@@ -15,8 +16,6 @@ namespace html {
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr uint32_t kStartNotRetrieved = 3096, kNotRetrieved = 3073;
 
 // For a document that is no page, and so has no places of its own.
 void MarkAllPlaces(Run& run, const CUrl& document) {
@@ -91,14 +90,15 @@ int32_t HTMLFromFilter::GetPositionInfo(tagFLTPOSINFO* position) {
 
 int32_t HTMLFromFilter::Parse(const std::string& given) {
   std::string name = given;
-  if (options_.source == ReaderOptions::kUnsupported) return FailBecause(TFERR_GENERAL, String(3164));
+  if (options_.source == ReaderOptions::kUnsupported)
+    return FailBecause(TFERR_GENERAL, String(msg::kSourceNotSupported));
   if (const int32_t result = options_.source == ReaderOptions::kAsked ? GetRemoteFileName(&name) : 0)
     return result;
   const int32_t result = flt::Guarded(Tool(), [&] {
     try {
       return Import(name);
     } catch (NoId) {
-      FltLogMessage(3084);
+      FltLogMessage(msg::kNoIdForUrl);
       return int32_t{TFERR_GENERAL};
     }
   });
@@ -113,7 +113,7 @@ int32_t HTMLFromFilter::GetRemoteFileName(std::string* name) const {
       windows ? platform::FindInModule(windows, "TavFltUI_RunHistoryDialog") : nullptr);
   const int32_t result = run ? run(Tool(), Name().c_str(), name) : framework::kNoHistoryDialog;
   *name = platform::ToUtf8(*name);
-  if (result == framework::kNoHistoryDialog) return FailBecause(result, String(3165));
+  if (result == framework::kNoHistoryDialog) return FailBecause(result, String(msg::kNoDisplay));
   return result ? FailBecause(result, ResultText(result > 0 ? TFERR_CANCELLED : result)) : 0;
 }
 
@@ -121,7 +121,7 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
   const std::optional<Url> start = ToAddress(name);
   if (!start) {
     const std::string shown = flt::WithoutPassword(name);
-    FltLogMessage(3080, {shown});
+    FltLogMessage(msg::kInvalidUrl, {shown});
     return TFERR_GENERAL;
   }
   Run run{*this,
@@ -130,17 +130,18 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           {*this, status_},
           CUrlManager(options_.limits, GetDocuments(), GetNaming()),
           {*this, retrieval_}};
-  if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(3162));
+  if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
 
   while (CUrl* document = run.urls.NextDocument()) {
     Convert(run, *document);
     run.flow.EndDocument();
-    FltLogMessage(3078, {document->address.Text()});
-    if (const size_t remaining = run.urls.DocumentsRemaining()) FltLogMessage(3085, {remaining});
+    FltLogMessage(msg::kDocumentDone, {document->address.Text()});
+    if (const size_t remaining = run.urls.DocumentsRemaining())
+      FltLogMessage(msg::kDocumentsRemaining, {remaining});
   }
   if (const size_t leftOut = run.urls.DocumentsLeftOut())
-    FltLogMessage(3179, {leftOut, options_.limits.maxDocs});
+    FltLogMessage(msg::kPagesLeftOut, {leftOut, options_.limits.maxDocs});
   return 0;
 }
 
@@ -204,12 +205,12 @@ void HTMLFromFilter::DefineStyles() const {
 
 void HTMLFromFilter::Convert(Run& run, CUrl& document) {
   status_.BeginDocument(document.address.Text());
-  FltLogMessage(3076, {document.address.Text()});
+  FltLogMessage(msg::kReceivingData, {document.address.Text()});
   if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
 
   const bool isStart = run.urls.IsStart(document);
   const std::optional<Item> item =
-      retrieval_.GetDocument(document.address, isStart ? kStartNotRetrieved : kNotRetrieved);
+      retrieval_.GetDocument(document.address, isStart ? msg::kStartNotRetrieved : msg::kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
   if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
   if (isStart) BeginOutput();
@@ -226,7 +227,7 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
 
 void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
   const bool isStart = run.urls.IsStart(document);
-  FltLogMessage(isStart ? 3161 : 3159, {document.address.Text()});
+  FltLogMessage(isStart ? msg::kStartIsNoPage : msg::kPassedOver, {document.address.Text()});
   if (isStart) flt::Fail(TFERR_FILE);
   Skip(run, document, Anchors::WebLinkTo(document.address));
 }
@@ -239,7 +240,7 @@ void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
 
 // False when it is nothing that this run takes.
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
-  status_.StatusUpdate(common::FormatPrintf(String(3145), {document.address.Text()}));
+  status_.StatusUpdate(common::FormatPrintf(String(msg::kConverting), {document.address.Text()}));
   const std::string type =
       item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
   document.hasPlaces = IsTextType(type);
@@ -252,7 +253,8 @@ bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
 
 void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type) {
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
-  if (!bytes) flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(3169)));
+  if (!bytes)
+    flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(msg::kFileNotReadable)));
   std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
   if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
   Anchors anchors(run.flow, run.urls, document);
@@ -266,9 +268,9 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
     throw;
   }
   page.Close();
-  if (page.IsEmpty()) FltLogMessage(3160, {document.address.Text()});
-  if (anchors.HasLeftOutPictures()) FltLogMessage(3178, {document.address.Text()});
-  if (page.HasDrawnText()) FltLogMessage(3180, {document.address.Text()});
+  if (page.IsEmpty()) FltLogMessage(msg::kPageWithoutText, {document.address.Text()});
+  if (anchors.HasLeftOutPictures()) FltLogMessage(msg::kWebPicturesLeftOut, {document.address.Text()});
+  if (page.HasDrawnText()) FltLogMessage(msg::kDrawingsLeftOut, {document.address.Text()});
 }
 
 bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item& item) {

@@ -1,4 +1,5 @@
 #include "filters/html/reading/retrieval.h"
+#include "filters/html/html.enu.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -13,7 +14,6 @@ namespace {
 using common::FormatPrintf;
 
 constexpr uint64_t kLargestItem = 1 << 30;  // a server may send for ever
-constexpr uint32_t kPictureIsMissing = 3181, kFirstStatusText = 3099, kFirstFailureText = 3170;
 
 // In the order of their texts.
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
@@ -33,17 +33,18 @@ bool Retrieval::IsBinary(const Url& address) {
 std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure) {
   if (!address.IsFile()) {
     Pause(address.host);
-    status_.Wait(std::string(messages_.String(3132)) + ' ' + address.Text());
+    status_.Wait(std::string(messages_.String(msg::kRetrievingDocument)) + ' ' + address.Text());
   }
   return Get(address, failure);
 }
 
 std::optional<Item> Retrieval::GetPicture(const Url& address) {
-  status_.StatusUpdate(FormatPrintf(messages_.String(3147), {address.Text()}));
-  std::optional<Item> item = Get(address, kPictureIsMissing);
+  status_.StatusUpdate(FormatPrintf(messages_.String(msg::kGettingImage), {address.Text()}));
+  std::optional<Item> item = Get(address, msg::kPictureLeftOut);
   if (!item || !GetPictureExtension(item->head).empty()) return item;
   RemoveFile(*item);
-  messages_.FltLogMessage(kPictureIsMissing, {address.Text() + " (" + messages_.String(3182) + ')'});
+  messages_.FltLogMessage(msg::kPictureLeftOut,
+                          {address.Text() + " (" + messages_.String(msg::kUnreadablePictureFormat) + ')'});
   return std::nullopt;
 }
 
@@ -57,11 +58,11 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
   if (item.IsDownloaded()) {
     const Answer answer = GrabRemoteFile(address, item.file);
     if (answer.failure == Answer::kNotStarted) {
-      messages_.FltLogMessage(3094);
+      messages_.FltLogMessage(msg::kNoGrabber);
       flt::Fail(TFERR_GENERAL);
     }
     if (answer.failure) {
-      if (failure != kPictureIsMissing) LogInternetStatusMessage(answer.status);
+      if (failure != msg::kPictureLeftOut) LogInternetStatusMessage(answer.status);
       return fail(Explain(answer));
     }
     item.address = answer.address;
@@ -69,9 +70,9 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
   }
   // A pipe or a device would be read for ever.
   std::error_code error;
-  if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.String(3168));
+  if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.String(msg::kNoSuchFile));
   std::optional<std::string> head = flt::ReadFileStart(item.file, kTypedHeadSize);
-  if (!head) return fail(messages_.String(3169));
+  if (!head) return fail(messages_.String(msg::kFileNotReadable));
   item.head = std::move(*head);
   return item;
 }
@@ -81,7 +82,7 @@ Answer Retrieval::GrabRemoteFile(const Url& address, const std::string& file) {
   if (const Answer info = checks ? GetUrlInfo(address) : Answer(); !info.failure && info.size) {
     if (*info.size > options_.maxObject) return {.failure = Answer::kStopped};
     if ((total_ += *info.size) > options_.maxOutput) {
-      messages_.FltLogMessage(3163, {address.Text()});
+      messages_.FltLogMessage(msg::kLimitReached, {address.Text()});
       flt::Fail(TFERR_CANCELLED);
     }
   }
@@ -109,7 +110,7 @@ void Retrieval::Pause(const std::string& host) {
   if (options_.requestInterval <= 0 || std::exchange(previousHost_, host) != host) return;
   const uint64_t end = platform::Milliseconds() + options_.requestInterval * kSecond;
   for (uint64_t now; (now = platform::Milliseconds()) < end;) {
-    status_.Wait(FormatPrintf(messages_.String(3144), {(end - now + kSecond - 1) / kSecond}));
+    status_.Wait(FormatPrintf(messages_.String(msg::kWaitingSeconds), {(end - now + kSecond - 1) / kSecond}));
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
   }
 }
@@ -119,37 +120,37 @@ void Retrieval::Tell(Grabber::Stage stage, const Url& address, uint64_t received
   const auto text = [&](uint32_t number) { return std::string(messages_.String(number)); };
   switch (stage) {
     case kResolving:
-      return status_.Wait(text(3133) + ' ' + address.host);
+      return status_.Wait(text(msg::kResolvingName) + ' ' + address.host);
     case kConnecting:
-      return status_.Wait(text(3134) + ' ' + address.host);
+      return status_.Wait(text(msg::kConnecting) + ' ' + address.host);
     case kRequestSent:
-      return status_.Wait(text(3138));
+      return status_.Wait(text(msg::kWaitingForResponse));
     case kReceiving:
-      return status_.Wait(FormatPrintf(text(3135), {received}));
+      return status_.Wait(FormatPrintf(text(msg::kReceivedBytes), {received}));
     case kClosed:
-      return status_.Wait(text(3136));
+      return status_.Wait(text(msg::kConnectionClosed));
     case kRedirected:
-      return status_.Wait(text(3137));
+      return status_.Wait(text(msg::kRedirected));
   }
 }
 
 // Empty for one without a name.
 std::string Retrieval::DescribeStatus(int32_t status) const {
   const auto found = std::ranges::find(kNamedStatuses, status);
-  return found == std::end(kNamedStatuses) ? ""
-                                           : messages_.String(kFirstStatusText + (found - kNamedStatuses));
+  return found == std::end(kNamedStatuses) ? "" : messages_.String(msg::kContinue + (found - kNamedStatuses));
 }
 
 void Retrieval::LogInternetStatusMessage(int32_t status) const {
-  if (status == 0) return messages_.FltLogMessage(3098, {1, messages_.String(3167)});
+  if (status == 0)
+    return messages_.FltLogMessage(msg::kNamedRequestStatus, {1, messages_.String(msg::kNoRequestStatus)});
   const std::string name = DescribeStatus(status);
-  messages_.FltLogMessage(name.empty() ? 3097 : 3098, {status, name});
+  messages_.FltLogMessage(name.empty() ? msg::kRequestStatus : msg::kNamedRequestStatus, {status, name});
 }
 
 std::string Retrieval::Explain(const Answer& answer) const {
   if (answer.failure == Answer::kOther) return answer.detail;
   if (answer.failure != Answer::kStatus)
-    return messages_.String(kFirstFailureText + answer.failure - Answer::kNoSuchHost);
+    return messages_.String(msg::kServerNotKnown + answer.failure - Answer::kNoSuchHost);
   const std::string name = DescribeStatus(answer.status);
   return std::to_string(answer.status) + (name.empty() ? "" : ' ' + name);
 }

@@ -1,4 +1,5 @@
 #include "filters/rtf/reading/formatter.h"
+#include "filters/rtf/rtf.enu.h"
 
 #include <algorithm>
 
@@ -39,7 +40,7 @@ void Formatter::ReadColorTable(Tokenizer& tokens) {
 int32_t Formatter::Checked(const Token& word, int32_t least) const {
   if (word.number >= least && word.number <= INT16_MAX) return word.number;
   const tagFLTPOSINFO position = tokens_.Position();
-  messages_.FltLogMessage(8197, &position);
+  messages_.FltLogMessage(msg::kCommandOutOfRange, &position);
   return 0;
 }
 

@@ -1,4 +1,5 @@
 #include "filters/rtf/reading/parser.h"
+#include "filters/rtf/rtf.enu.h"
 
 #include <algorithm>
 
@@ -46,7 +47,7 @@ int32_t Parser::Parse(const std::string& path) {
   const Token* token = tokens_.Next();
   token = token && token->kind == Token::Kind::kOpen ? tokens_.Next() : nullptr;
   if (!token || !token->Is(kRtf)) {
-    Log(8194, {path});
+    Log(msg::kNotRichText, {path});
     return TFERR_FORMAT;
   }
   survey_ = TakeSurvey(tokens_);
@@ -64,16 +65,16 @@ int32_t Parser::Parse(const std::string& path) {
 }
 
 int32_t Parser::Finish(const std::string& path) {
-  if (const size_t count = fonts_.MissingCount()) out_.FltLogMessage(8198, {count});
+  if (const size_t count = fonts_.MissingCount()) out_.FltLogMessage(msg::kNoEquivalents, {count});
   if (!tokens_.Next()) {
     const bool isReadable = !tokens_.HasGivenUp();
-    Log(isReadable ? 8195 : 8194, {path});
+    Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {path});
     return isReadable ? 0 : TFERR_FORMAT;
   }
   // Rubbish behind the last brace is common; paragraphs there are lost text.
   while (const Token* token = tokens_.Next())
     if (token->Is(kParagraph) || token->Is(kCell) || token->Is(kRow)) {
-      Log(8200, {path});
+      Log(msg::kTextBehindEnd, {path});
       return TFERR_GENERAL;
     }
   return 0;
@@ -324,7 +325,7 @@ void Parser::Log(uint32_t message, flt::Inserts inserts) const {
 }
 
 void Parser::LogUnknown(const Token& word) {
-  if (!Top().isMuted && unknownWords_.insert(word.text).second) Log(8193, {word.text});
+  if (!Top().isMuted && unknownWords_.insert(word.text).second) Log(msg::kUnknownCommand, {word.text});
 }
 
 }  // namespace rtf::reading

@@ -35,7 +35,6 @@ class Parser {
   struct Object : EmbeddedObject {
     bool isDone = false;
   };
-  static constexpr uint32_t kLostEquation = 8201;
   enum class StyleKind { kParagraph, kCharacter };
   struct StyleEntry;
 

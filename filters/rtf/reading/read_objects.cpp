@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "filters/rtf/reading/parser.h"
+#include "filters/rtf/rtf.enu.h"
 
 namespace rtf::reading {
 
@@ -98,7 +99,7 @@ void Parser::ReadEquation() {
   const bool isShown = ShowsContent();
   EnterShape();
   ReadRest();
-  if (isShown && finds_ == before) Log(kLostEquation);
+  if (isShown && finds_ == before) Log(msg::kEquationLeftOut);
 }
 
 Parser::Group& Parser::EnterShapeContent() {

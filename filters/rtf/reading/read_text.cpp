@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "filters/rtf/reading/parser.h"
+#include "filters/rtf/rtf.enu.h"
 
 namespace rtf::reading {
 namespace {
@@ -205,7 +206,7 @@ bool Parser::BeginField(Field& field) {
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
-  if (keyword == "EQ" && ShowsContent()) Log(kLostEquation);
+  if (keyword == "EQ" && ShowsContent()) Log(msg::kEquationLeftOut);
   // Templates have such buttons where something is to be filled in.
   if (keyword == "MACROBUTTON") return AddCollected(instruction.rest), false;
 

@@ -1,6 +1,7 @@
 #include "filters/rtf/reading/reader.h"
 
 #include "filters/rtf/reading/parser.h"
+#include "filters/rtf/rtf.enu.h"
 
 namespace rtf {
 
@@ -8,7 +9,7 @@ int32_t FromRTF::Parse(const std::string& path) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return TFERR_NOT_FOUND;
   if (file.GetSize() == 0) {
-    FltLogMessage(8194, {path});
+    FltLogMessage(msg::kNotRichText, {path});
     return TFERR_FILE;
   }
   const auto isOn = [this](const char* option, bool otherwise) {

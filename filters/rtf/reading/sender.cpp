@@ -2,6 +2,7 @@
 
 #include "filters/kit/field_instruction.h"
 #include "filters/rtf/reading/grid.h"
+#include "filters/rtf/rtf.enu.h"
 
 namespace rtf::reading {
 namespace {
@@ -74,7 +75,7 @@ void Sender::SendTable(const Table& table) {
     uint32_t record = 0;
     out_.Send(TF_GET_RECORD_COUNT, &record);
     const tagFLTPOSINFO position = receiver_.tokens.Position();
-    out_.FltLogMessage(9240, &position, {record});
+    out_.FltLogMessage(msg::kNestedTableMerged, &position, {record});
   }
   if (isTaken) out_.Send(TF_END_TABLE, &grid.format);
   followsTable_ = isTaken;

@@ -1,4 +1,5 @@
 #include "filters/rtf/writing/objects.h"
+#include "filters/rtf/rtf.enu.h"
 
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
@@ -39,7 +40,7 @@ int32_t Objects::Place(std::string_view name, const tagTAVXPICTURE* placement, S
   if (kind_ == Kind::kPicture && !objects_.contains(key)) return 0;
   Object& object = objects_[key];
   if (!object.stream && !object.picture) {
-    if (!std::exchange(object.isReported, true)) messages_.FltLogMessage(8199, {key});
+    if (!std::exchange(object.isReported, true)) messages_.FltLogMessage(msg::kObjectLeftOut, {key});
     return TFERR_NOT_MADE;
   }
 

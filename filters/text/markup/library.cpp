@@ -1,6 +1,7 @@
 // Markup: the chain filter that makes fields of dates, times and numbers.
 #include "filters/kit/entry_points.h"
 #include "filters/text/markup/markup.h"
+#include "filters/text/text.enu.h"
 
 namespace markup {
 namespace {
@@ -8,7 +9,7 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_CHAIN, "Markup", nullptr, 2100, nullptr,
+    {FLTTYPE_CHAIN, "Markup", nullptr, msg::kFieldMarkup, nullptr,
      "{Options:Overlapping=0;Exclusive=0;DateMarkup=1;DateMonthDayYear=1;DateMonthYear=1;DateYear=0;"
      "DateMinYear=1950;"
      "DateMaxYear=2010;TimeMarkup=1;TimeHoursMinutesSeconds=1;TimeHoursMinutes=1;Time24Hour=1;Time12Hour=1;"

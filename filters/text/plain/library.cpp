@@ -5,6 +5,7 @@
 #include "filters/text/plain/table_text.h"
 #include "filters/text/plain/text_reader.h"
 #include "filters/text/plain/text_writer.h"
+#include "filters/text/text.enu.h"
 
 namespace plain {
 namespace {
@@ -12,13 +13,14 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "Text", "", 561, 577, "{:=D}"},  // sorted before its variants, so that it is offered first
-    {FLTTYPE_TO, "Text", "", 561, 582},
-    {FLTTYPE_FROM, "Text::Ascii", "", 564, 577, "{Options:ASCII=1}"},
-    {FLTTYPE_FROM, "Text::UnWrap", "", 562, 577, "{Options:Break=0}"},
-    {FLTTYPE_TO, "Text::Wrap", "", 563, 582, "{Options:HardWrap=80;TabSize=4}"},
-    {FLTTYPE_FROM, "TableText", nullptr, kTableTextName, 577, "{Options:Delimiter=,}"},
-    {FLTTYPE_CHAIN, "TableText", nullptr, kTableTextName, nullptr, "{Options:Delimiter=,}"},
+    {FLTTYPE_FROM, "Text", "", msg::kGenericText, msg::kAllFiles,
+     "{:=D}"},  // sorted before its variants, so that it is offered first
+    {FLTTYPE_TO, "Text", "", msg::kGenericText, msg::kTextFiles},
+    {FLTTYPE_FROM, "Text::Ascii", "", msg::kAsciiText, msg::kAllFiles, "{Options:ASCII=1}"},
+    {FLTTYPE_FROM, "Text::UnWrap", "", msg::kUnwrappedText, msg::kAllFiles, "{Options:Break=0}"},
+    {FLTTYPE_TO, "Text::Wrap", "", msg::kWrappedText, msg::kTextFiles, "{Options:HardWrap=80;TabSize=4}"},
+    {FLTTYPE_FROM, "TableText", nullptr, msg::kTableText, msg::kAllFiles, "{Options:Delimiter=,}"},
+    {FLTTYPE_CHAIN, "TableText", nullptr, msg::kTableText, nullptr, "{Options:Delimiter=,}"},
 };
 
 // For projects that name the filters of version 3.1.

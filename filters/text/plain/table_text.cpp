@@ -4,6 +4,7 @@
 
 #include "filters/kit/formats.h"
 #include "filters/text/plain/text_input.h"
+#include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
 namespace plain {
@@ -154,7 +155,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   Splitter splitter(delimiter_, Next(), TF_COLBRK, nextLine, position_);
   for (Letters letters; !(letters = input.Next()).bytes.empty(); SendStatus(input.GetPercent())) {
     if (letters.bytes.find('\0') != std::string_view::npos) {
-      FltLogMessage(kNotText);
+      FltLogMessage(msg::kNotText);
       Send(TF_END_TABLE);
       return TFERR_FILE;
     }
@@ -173,7 +174,7 @@ int32_t FromTableText::GetPositionInfo(tagFLTPOSINFO* position) {
 
 TableTextChain::TableTextChain(const flt::FilterStart& start)
     : ChainFilter(start), delimiter_(start.options) {
-  displayName_ = Tool()->tools.Sub(FLTTYPE_CHAIN).Sub(Name()).Read("Name").value_or(String(kTableTextName));
+  displayName_ = Tool()->tools.Sub(FLTTYPE_CHAIN).Sub(Name()).Read("Name").value_or(String(msg::kTableText));
 }
 
 int32_t TableTextChain::WriteCode(const flt::Code& code) {

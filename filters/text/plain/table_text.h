@@ -47,6 +47,4 @@ class TableTextChain final : public flt::ChainFilter {
   std::string displayName_;
 };
 
-constexpr uint32_t kTableTextName = 565;
-
 }  // namespace plain

@@ -2,15 +2,10 @@
 
 #include "filters/kit/count_until.h"
 #include "filters/kit/formats.h"
+#include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
 namespace plain {
-namespace {
-
-constexpr uint32_t kMissingCharacters = 2017;
-
-}  // namespace
-
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
     : reader_(reader), stream_(stream), size_(stream.GetSize()) {
   const bool isKnown = flt::FltOptGetInt(reader.Options(), "ASCII", 0) ||
@@ -61,7 +56,7 @@ Letters TextInput::Next() {
 }
 
 void TextInput::LogMissing() const {
-  if (missing_) reader_.FltLogMessage(kMissingCharacters, {missing_});
+  if (missing_) reader_.FltLogMessage(msg::kMissingCharacters, {missing_});
 }
 
 // Up to a letter that needs another font.

@@ -58,6 +58,5 @@ class TextSender {
 
 // A control character that old word processors wrote for the section sign.
 constexpr char kOldSectionSign = 21, kSectionSign = '\xA7';
-constexpr uint32_t kNotText = 2016;
 
 }  // namespace plain

@@ -1,5 +1,6 @@
 #include "filters/text/plain/text_reader.h"
 
+#include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
 namespace plain {
@@ -52,7 +53,7 @@ void FromASCII::Take(char character, char before) {
   switch (character) {
     case '\0':
       Flush();
-      FltLogMessage(kNotText);
+      FltLogMessage(msg::kNotText);
       flt::Fail(TFERR_FILE);
     case ' ':
       isIndented_ |= beginsLine;

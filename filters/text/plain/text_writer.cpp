@@ -2,6 +2,7 @@
 
 #include "filters/kit/count_until.h"
 #include "filters/kit/formats.h"
+#include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
 namespace plain {
@@ -11,7 +12,6 @@ using flt::FltOptGetInt;
 namespace {
 
 constexpr size_t kMostHeld = 16 << 20;
-constexpr uint32_t kMissingLetters = 2018;
 
 bool IsAscii(std::string_view text) {
   return flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; }) == text.size();
@@ -53,7 +53,7 @@ int32_t ToASCII::End() {
   EndAside();
   FlushWord();
   if (!isUtf8_) Decide(false);
-  if (missing_) FltLogMessage(kMissingLetters, {missing_});
+  if (missing_) FltLogMessage(msg::kMissingLetters, {missing_});
   return 0;
 }
 

@@ -1,4 +1,6 @@
 #include "filters/text/transforms/outside_program.h"
+#include "filters/framework/strings.enu.h"
+#include "filters/text/text.enu.h"
 
 #include <filesystem>
 
@@ -6,12 +8,6 @@
 #include "platform/program.h"
 
 namespace transforms {
-namespace {
-
-constexpr uint32_t kTransformFailed = 28, kNotStarted = 2110, kNoLocation = 2111;
-
-}  // namespace
-
 std::string FullPath(const std::string& path) {
   std::string full;
   return platform::GetFullPath(path, &full) ? full : path;
@@ -22,7 +18,7 @@ int32_t RunOutsideProgram(const flt::TransformCall& call, const char* locationOp
   const flt::Messages messages(call.tool);
   const std::string location = flt::FltOptGetStr(call.options, locationOption);
   if (location.empty()) {
-    messages.FltLogMessage(kNoLocation, {call.name, locationOption});
+    messages.FltLogMessage(msg::kProgramNotNamed, {call.name, locationOption});
     return TFERR_GENERAL;
   }
   arguments.insert(arguments.begin(), location);
@@ -36,10 +32,10 @@ int32_t RunOutsideProgram(const flt::TransformCall& call, const char* locationOp
     std::filesystem::remove(call.output, ignored);
   if (result.kind == platform::ProgramResult::kCancelled) return TFERR_CANCELLED;
   if (result.kind == platform::ProgramResult::kNotStarted) {
-    messages.FltLogMessage(kNotStarted, {result.error, locationOption});
+    messages.FltLogMessage(msg::kProgramNotStarted, {result.error, locationOption});
   } else {
     messages.FltLogMessage(
-        kTransformFailed,
+        msg::kTransformFailedWith,
         {call.name, result.kind == platform::ProgramResult::kKilled ? -result.code : result.code});
   }
   return TFERR_GENERAL;

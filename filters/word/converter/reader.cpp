@@ -10,6 +10,7 @@
 #include "filters/tavflt.h"
 #include "filters/word/model/recognition.h"
 #include "filters/word/walk/options.h"
+#include "filters/word/word.enu.h"
 #include "platform/clock.h"
 #include "platform/path.h"
 
@@ -21,7 +22,7 @@ constexpr int64_t kRichTextFormat = 6;  // among those in which Word saves
 
 // The slow way is for what no other filter recognizes by its content.
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "W2K", "", 15000, "*.DOC",
+    {FLTTYPE_FROM, "W2K", "", msg::kConvertedWord, "*.DOC",
      "{:LastResort=1}{Options:Stylesheet=0;OLE=1;NoEmptyRecord=1;Picture=1;NoStyleDefinitions=0;Revisions=0;"
      "W2kConversionTimeout=0;TXR=RTF::W2K;WSAF=6;KeepTempFilesDirectory=;"
      "UseDocumentBasedFileNamingForTempFiles=0;MergeLevels=1}"}};
@@ -87,10 +88,10 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
     result = office_.Convert(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
   if (result == Office::kDone && !Keep(path, &rtf)) result = Office::kNotSaved;
   if (result == Office::kMissing) ReportMissingOffice(path);
-  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kNoFolder, 15003},
-                                                               {Office::kNotOpened, 15005},
-                                                               {Office::kNotSaved, 15007},
-                                                               {Office::kTimedOut, 15009}};
+  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kNoFolder, msg::kNoConversionFolder},
+                                                               {Office::kNotOpened, msg::kWriterCannotOpen},
+                                                               {Office::kNotSaved, msg::kWriterCannotSave},
+                                                               {Office::kTimedOut, msg::kWriterTimedOut}};
   for (const auto& [failure, message] : kMessages)
     if (result == failure) FltLogMessage(message, {path, seconds});
   SendStatus(100, &nowhere);
@@ -99,10 +100,10 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
 
 void FromW2K::ReportMissingOffice(const std::string& document) const {
   const std::string other = IsFastSaved(document) ? "" : FindOtherFilter(Tool(), document);
-  if (other.empty()) return FltLogMessage(15002, {document});
+  if (other.empty()) return FltLogMessage(msg::kNoLibreOffice, {document});
   char name[FLT_NAME_SIZE];
   TavFlt_GetDescriptiveNameA(Tool(), FLTTYPE_FROM, other.c_str(), name);
-  FltLogMessage(15004, {document, name});
+  FltLogMessage(msg::kUseOtherFilter, {document, name});
 }
 
 bool FromW2K::Keep(const std::string& document, std::string* rtf) const {

@@ -1,5 +1,6 @@
 #include "filters/word/model/output.h"
 
+#include "filters/word/word.enu.h"
 #include "platform/code_page.h"
 
 namespace word {
@@ -48,9 +49,8 @@ void Output::BeginStage(uint32_t text) {
 }
 
 void Output::BeginText() {
-  constexpr uint32_t kParagraphNumber = 5132;
   position_.kind = FLTPOS_TEMPLATE;
-  position_.text = filter_.String(kParagraphNumber);
+  position_.text = filter_.String(msg::kParagraphNumber);
   position_.item = 1;
 }
 

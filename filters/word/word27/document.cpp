@@ -2,6 +2,7 @@
 // 0x34, the places of the tables from 0x58 on, and behind those the first pages of modifiers and their
 // counts, and since Word 6.0 the places of further tables.
 #include "filters/word/word27/document.h"
+#include "filters/word/word.enu.h"
 
 #include <bit>
 
@@ -45,7 +46,7 @@ void Document27::ReadStream() {
   if (opened == ole::kOk) stream.Construct(kMainStreamName, &storage);
   if (opened == ole::kNotCompound) stream.Construct(out.GetPath());
   std::optional<std::string> bytes = stream.ReadAll();
-  if (!bytes) out.Fail(kRefused, 5121);
+  if (!bytes) out.Fail(kRefused, msg::kWord27CannotOpen);
   tableStream_ = stream_ = std::move(*bytes);
 }
 
@@ -53,9 +54,10 @@ void Document27::ReadHeader() {
   constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kLaterTablesAt = 0x192;
   Cursor in(stream_);
   const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
-  if (identifier != kWord2Identifier && identifier != kWord6Identifier) out.Fail(kRefused, 5122);
-  if (flags & kEncrypted) out.Fail(kRefused, 5124);
-  if (flags & kFastSaved) out.Fail(kRefused, 5123);
+  if (identifier != kWord2Identifier && identifier != kWord6Identifier)
+    out.Fail(kRefused, msg::kWord27NotRecognized);
+  if (flags & kEncrypted) out.Fail(kRefused, msg::kWord27Encrypted);
+  if (flags & kFastSaved) out.Fail(kRefused, msg::kWord27FastSaved);
   isWord2_ = identifier == kWord2Identifier;
 
   const uint32_t start = in.Skip(12).U32(), end = in.U32();

@@ -1,5 +1,6 @@
 // Wd27In.
 #include "filters/word/word27/reader.h"
+#include "filters/word/word.enu.h"
 
 #include "filters/word/model/recognition.h"
 #include "filters/word/word27/story.h"
@@ -7,21 +8,22 @@
 namespace word::early {
 namespace {
 
-constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_FROM, "Word27", "", 570, 584, kRegisteredOptions}};
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "Word27", "", msg::kWord27, msg::kWord27Files, kRegisteredOptions}};
 
-constexpr Texts kTexts{.opening = 5128,
-                       .fonts = 5129,
-                       .styles = 5130,
-                       .information = 5131,
-                       .damaged = 5122,
-                       .unknownModifier = 5127,
-                       .unsupportedField = 5125,
-                       .badPictureField = 5134,
-                       .pictureNotFound = 5126,
-                       .unreadableObject = 5135,
-                       .missingCharacters = 5136,
-                       .lostFormats = 5138,
-                       .noTemporaryFile = 5137};
+constexpr Texts kTexts{.opening = msg::kWord27Opening,
+                       .fonts = msg::kWord27Fonts,
+                       .styles = msg::kWord27Styles,
+                       .information = msg::kWord27Information,
+                       .damaged = msg::kWord27NotRecognized,
+                       .unknownModifier = msg::kWord27UnknownModifier,
+                       .unsupportedField = msg::kWord27UnsupportedField,
+                       .badPictureField = msg::kWord27BadPictureField,
+                       .pictureNotFound = msg::kWord27PictureNotFound,
+                       .unreadableObject = msg::kWord27UnreadableObject,
+                       .missingCharacters = msg::kWord27MissingCharacters,
+                       .lostFormats = msg::kWord27LostFormats,
+                       .noTemporaryFile = msg::kWord27NoTemporaryFile};
 
 }  // namespace
 

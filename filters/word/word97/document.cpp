@@ -1,6 +1,7 @@
 // The header: 32 bytes (identifier, flags at 10, start and end of the text at 24), then three counted arrays:
 // words, the lengths of the subdocuments among 32-bit words, and the places of the tables.
 #include "filters/word/word97/document.h"
+#include "filters/word/word.enu.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -26,7 +27,7 @@ Document97::Document97(Output& out) : Document(out, Generation::kNew) {
   ReadHeader();
   data_ = ReadStream("Data");
   const std::string_view settings = SliceOrLess(table_, places_[kSettings].offset, kSettingsSize);
-  if (settings.size() < kSettingsSize) out.Fail(TFERR_FILE, 5382);
+  if (settings.size() < kSettingsSize) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   const auto setting = [&](size_t offset) { return Cursor(settings).Skip(offset).U16(); };
   enum : size_t {
     kFirstFootnote = 2,
@@ -55,14 +56,14 @@ void Document97::OpenStorage() {
   const ole::Result result = storage.Construct(out.GetPath());
   if (ole::SourcePtr main; result == ole::kOk && storage.OpenStream(kMainStreamName, &main) != ole::kNotFound)
     return;
-  if (result == ole::kOk || result == ole::kNotCompound) out.Fail(TFERR_FILE, 5378);
+  if (result == ole::kOk || result == ole::kNotCompound) out.Fail(TFERR_FILE, msg::kWord97NotValid);
   if (result == ole::kDamaged) throw common::DamagedBytes();
   // The system says why.
   const int error = ole::SourceOfFile(out.GetPath()) ? 0 : errno;
-  if (error == ENOENT || error == ENOTDIR) out.Fail(TFERR_NOT_FOUND, 5376);
-  if (error == EACCES) out.Fail(TFERR_FILE, 5377);
-  if (error == EMFILE || error == ENFILE || error == ENOMEM) out.Fail(TFERR_MEMORY, 5379);
-  out.Fail(TFERR_GENERAL, 5380);
+  if (error == ENOENT || error == ENOTDIR) out.Fail(TFERR_NOT_FOUND, msg::kWord97NotFound);
+  if (error == EACCES) out.Fail(TFERR_FILE, msg::kWord97AccessDenied);
+  if (error == EMFILE || error == ENFILE || error == ENOMEM) out.Fail(TFERR_MEMORY, msg::kWord97NoResources);
+  out.Fail(TFERR_GENERAL, msg::kWord97CannotAccess);
 }
 
 std::optional<std::string> Document97::ReadStream(const char* name) const {
@@ -79,16 +80,16 @@ std::string Document97::ReadNeededStream(const char* name) const {
 void Document97::ReadHeader() {
   constexpr uint16_t kSecondTable = 0x200, kWideNames = 0x1000;
   Cursor in(main_);
-  if (in.U16() != kWord97Identifier) out.Fail(TFERR_FORMAT, 5381);
+  if (in.U16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
   const uint16_t flags = in.Skip(8).U16();
-  if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, 5382);
-  if (flags & kEncrypted) out.Fail(TFERR_FORMAT, 5383);
-  if (flags & kFastSaved) out.Fail(TFERR_FORMAT, 5384);
+  if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
+  if (flags & kEncrypted) out.Fail(TFERR_FORMAT, msg::kWord97Encrypted);
+  if (flags & kFastSaved) out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
   isWide = flags & kWideNames;
 
   in.Skip(2 * in.U16());
   Cursor lengths(in.Take(4 * in.U16())), places(in.Take(8 * in.U16()));
-  if (in.Overrun()) out.Fail(TFERR_FILE, 5382);
+  if (in.Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   ReadLengths(lengths.Skip(12), kSubdocumentCount);
   for (Place& place : places_) place = {places.U32(), places.U32()};
   tableStream_ = table_ = ReadNeededStream(flags & kSecondTable ? "1Table" : "0Table");
@@ -99,8 +100,8 @@ void Document97::ReadPieces() {
   constexpr uint32_t kNarrow = 1 << 30;
   Cursor in(SliceOrLess(table_, places_[kPieces].offset));
   const uint8_t kind = in.U8();
-  if (kind == kModifiersOfFastSave) out.Fail(TFERR_FORMAT, 5384);
-  if (kind != kPieceTable) out.Fail(TFERR_FILE, 5385);
+  if (kind == kModifiersOfFastSave) out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
+  if (kind != kPieceTable) out.Fail(TFERR_FILE, msg::kWord97CannotParse);
   const PositionTable stored(in.Take(in.U32()), 8);
   if (in.Overrun()) throw common::DamagedBytes();
 
@@ -152,7 +153,7 @@ void Document97::ReadStyles(uint16_t tabWidth) {
 }
 
 void Document97::OnMissingStyle(uint16_t istd) const {
-  out.LogOnce(5412, istd);
+  out.LogOnce(msg::kStyleNotFound, istd);
 }
 
 void Document97::ReadAnchors() {
@@ -170,7 +171,7 @@ Document97::Anchored Document97::ShapesAt(uint32_t anchor) const {
   const Range headerText = RangeOf(kHeaders);
   const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
   if (!isInHeader && anchor >= RangeOf(kMainText).end) {
-    out.LogOnce(5413, 0);
+    out.LogOnce(msg::kDamagedDrawing, 0);
     return {};
   }
   const PositionTable& shapes = isInHeader ? headerShapes_ : mainShapes_;
@@ -196,7 +197,7 @@ Range Document97::TextOf(const Shape& shape) const {
 }
 
 const std::string* Document97::GetPictureStream() const {
-  if (!data_) out.Log(5393, {out.GetPath()});
+  if (!data_) out.Log(msg::kNoDataStream, {out.GetPath()});
   return data_ ? &*data_ : nullptr;
 }
 

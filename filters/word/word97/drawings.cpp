@@ -6,6 +6,7 @@
 //   picture   one or two identifiers of 16 bytes | a tag, or a metafile's header of 34 bytes | the data
 #include <zlib.h>
 
+#include "filters/word/word.enu.h"
 #include "filters/word/word97/document.h"
 
 namespace word::modern {
@@ -133,7 +134,7 @@ std::optional<PictureFile> Document97::PictureOf(const Shape& shape) const {
 std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const {
   std::optional<PictureFile> picture;
   if (!Unpack(FindPicture(entry, main_), &picture)) {
-    out.Log(5407);
+    out.Log(msg::kUnsupportedPicture);
   } else if (!picture) {
     out.Log(out.GetTexts().unreadableObject);
   }
@@ -157,7 +158,7 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
     const std::vector<Shape> shapes = ReadShapes(data);
     if (!shapes.empty() && shapes[0].isLine) return DrawLine(shapes[0].fillColor);
   }
-  out.Log(5407);
+  out.Log(msg::kUnsupportedPicture);
   return std::nullopt;
 }
 

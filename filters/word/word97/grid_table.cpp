@@ -1,4 +1,5 @@
 #include "filters/word/word97/grid_table.h"
+#include "filters/word/word.enu.h"
 
 #include <algorithm>
 
@@ -17,7 +18,7 @@ tagTAVTABLE GridTable::ReadPart() {
   Grid grid(row);
   Openings openings;
   for (size_t number = rowNumber_;; ++number) {
-    if (row.cellCount > kMostCells) out_.Fail(TFERR_FILE, 5404);
+    if (row.cellCount > kMostCells) out_.Fail(TFERR_FILE, msg::kTooManyCells);
     Row next = ReadNext(row);
     tableEnd_ = next.isWhole ? 0 : row.end;
     openings = JoinToRowAbove(row, number, openings);

@@ -1,5 +1,6 @@
 // Wd97In.
 #include "filters/word/word97/reader.h"
+#include "filters/word/word.enu.h"
 
 #include "filters/word/model/recognition.h"
 #include "filters/word/word97/story.h"
@@ -7,21 +8,22 @@
 namespace word::modern {
 namespace {
 
-constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_FROM, "Word97", "", 637, 643, kRegisteredOptions}};
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_FROM, "Word97", "", msg::kWord97, msg::kWord97Files, kRegisteredOptions}};
 
-constexpr Texts kTexts{.opening = 6138,
-                       .fonts = 6139,
-                       .styles = 6140,
-                       .information = 6141,
-                       .damaged = 5406,
-                       .unknownModifier = 5386,
-                       .unsupportedField = 5399,
-                       .badPictureField = 5401,
-                       .pictureNotFound = 5400,
-                       .unreadableObject = 5414,
-                       .missingCharacters = 5415,
-                       .lostFormats = 5416,
-                       .noTemporaryFile = 5396};
+constexpr Texts kTexts{.opening = msg::kWord97Opening,
+                       .fonts = msg::kWord97Fonts,
+                       .styles = msg::kWord97Styles,
+                       .information = msg::kWord97Information,
+                       .damaged = msg::kWord97Damaged,
+                       .unknownModifier = msg::kWord97UnknownModifier,
+                       .unsupportedField = msg::kWord97UnsupportedField,
+                       .badPictureField = msg::kWord97BadPictureField,
+                       .pictureNotFound = msg::kWord97PictureNotFound,
+                       .unreadableObject = msg::kWord97UnreadableObject,
+                       .missingCharacters = msg::kWord97MissingCharacters,
+                       .lostFormats = msg::kWord97LostFormats,
+                       .noTemporaryFile = msg::kWord97NoTemporaryFile};
 
 }  // namespace
 
@@ -34,10 +36,9 @@ std::unique_ptr<Document> CFromWord97::Open(Output& out) {
 }
 
 void CFromWord97::SendText(Import& import) {
-  constexpr uint32_t kHeadersStage = 6137;
   Lists lists(static_cast<const Document97&>(import.document));
   Story97 story(import, lists, import.document.RangeOf(kMainText), {});
-  import.out.BeginStage(kHeadersStage);
+  import.out.BeginStage(msg::kHeadersAndFooters);
   story.TellHeaders();
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);

@@ -1,4 +1,5 @@
 #include "filters/word/word97/story.h"
+#include "filters/word/word.enu.h"
 
 #include "filters/word/word97/grid_table.h"
 
@@ -42,7 +43,7 @@ bool Story97::TakeMark(char16_t mark) {
     case 17:
     case 18:
     case '*' ... '/':
-      out_.LogOnce(5395, mark);
+      out_.LogOnce(msg::kUnsupportedCharacter, mark);
       return true;
     default:
       return false;
@@ -106,7 +107,7 @@ void Story97::WriteNumber() {
   } else if (const std::optional<Lists::Number> number = lists_.Count(pap.ilfo, pap.ilvl)) {
     WriteListNumber(*number);
   } else {
-    out_.LogOnce(5411, pap.ilfo);
+    out_.LogOnce(msg::kDamagedNumbering, pap.ilfo);
   }
 }
 
@@ -132,7 +133,7 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   } else if (level.follower == Lists::kBlankFollows) {
     out_.Write(' ');
   } else if (level.follower != Lists::kNothingFollows) {
-    out_.LogOnce(5411, paragraph_.pap.ilfo);
+    out_.LogOnce(msg::kDamagedNumbering, paragraph_.pap.ilfo);
   }
 }
 
@@ -145,7 +146,7 @@ uint8_t Story97::GuessFieldType(const Field& field) {
   const std::string keyword = ReadInstruction(field).keyword.substr(0, kLongestKeyword);
   for (const auto& [known, type] : kKeywords)
     if (keyword == known) return type;
-  out_.Log(5410, {keyword});
+  out_.Log(msg::kUnknownField, {keyword});
   return 0;
 }
 
@@ -179,7 +180,7 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
 }
 
 void Story97::FailOpenField(std::optional<uint8_t> type) const {
-  out_.Fail(TFERR_GENERAL, type ? 5409 : 5408, {0});
+  out_.Fail(TFERR_GENERAL, type ? msg::kDamagedField : msg::kDamagedFieldNumber, {0});
 }
 
 }  // namespace word::modern

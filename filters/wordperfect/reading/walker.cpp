@@ -1,4 +1,5 @@
 #include "filters/wordperfect/reading/walker.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 #include <utility>
 
@@ -34,7 +35,7 @@ int32_t Walker::WalkBody(size_t start) {
   }
   CloseStory();
   out_.Progress(100);
-  if (replaced_) filter_.FltLogMessage(2055, {replaced_});
+  if (replaced_) filter_.FltLogMessage(msg::kReplacedCharacters, {replaced_});
   return isBodyCut_ || IsExhausted() ? TFERR_FILE : 0;
 }
 
@@ -156,7 +157,7 @@ void Walker::SendTextBox(Stretch text) {
 // ---- Limits and losses
 
 void Walker::ReportDamage(Stretch where) const {
-  filter_.FltLogMessage(2057, {static_cast<uint32_t>(OffsetOf(where))});
+  filter_.FltLogMessage(msg::kDamagedPacket, {static_cast<uint32_t>(OffsetOf(where))});
 }
 
 bool Walker::IsExhausted() const {

@@ -1,10 +1,11 @@
 // Wp5x: the tools for WordPerfect 5.
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp5/reader.h"
 #include "filters/wordperfect/wp5/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "WP5x", "", 569, 583, "{Options:MergeLevels=1}"},
-    {FLTTYPE_TO, "wp5x", "", 569, 583},
+    {FLTTYPE_FROM, "WP5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files, "{Options:MergeLevels=1}"},
+    {FLTTYPE_TO, "wp5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files},
 };
 
 FLT_LIBRARY(kTools)

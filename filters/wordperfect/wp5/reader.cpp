@@ -1,4 +1,5 @@
 #include "filters/wordperfect/wp5/reader.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 #include "filters/wordperfect/wp5/document.h"
 
@@ -16,7 +17,7 @@ int32_t Fr5xFilter::Parse(const std::string& path) {
   const std::optional<Prefix> prefix = ReadPrefix(path);
   if (!prefix) return TFERR_FORMAT;
   if (prefix->key != 0) {
-    FltLogMessage(2050, {path});
+    FltLogMessage(msg::kPasswordProtected, {path});
     return TFERR_FILE;
   }
   const std::optional<std::string> bytes = flt::ReadFileStart(path);

@@ -1,10 +1,13 @@
 // Wp6x: the tools for WordPerfect 6 and later.
+#include "filters/text/text.enu.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/reader.h"
 #include "filters/wordperfect/wp6/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_FROM, "Wp6x", "", 574, 577, "{Options:MergeLevels=1}"},
-    {FLTTYPE_TO, "Wp7", "", 635, 2128, nullptr, "{Options:[FromFlt]SendStyDefOnApply=1}"},
+    {FLTTYPE_FROM, "Wp6x", "", msg::kWordPerfect6, msg::kAllFiles, "{Options:MergeLevels=1}"},
+    {FLTTYPE_TO, "Wp7", "", msg::kWordPerfect7, msg::kWordPerfectFiles, nullptr,
+     "{Options:[FromFlt]SendStyDefOnApply=1}"},
 };
 
 FLT_LIBRARY(kTools)

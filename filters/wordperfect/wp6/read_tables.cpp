@@ -1,4 +1,5 @@
 // The part of Document that takes tables.
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/document.h"
 
 namespace wp::v6 {
@@ -56,7 +57,7 @@ void SetPosition(Stretch data, tagTAVTABLE& table) {
 void Document::ParseTableDefinition(const Group& group) {
   const auto packet = [&](size_t index, PacketType type) {
     const Packet named = parser_.GetPacket(group.PacketNumber(index));
-    if (named.type != type && named.type != kNoPacket) filter_.FltLogMessage(2059);
+    if (named.type != type && named.type != kNoPacket) filter_.FltLogMessage(msg::kDamagedTable);
     return named.type == type ? std::optional(named) : std::nullopt;
   };
   tagTAVTABLE& table = own_.definedTable.emplace(flt::NewRecord<tagTAVTABLE>());
@@ -208,7 +209,7 @@ void Document::ReadCellAttributes(Stretch record, Cell& cell) {
     const uint8_t justification = record.U8(2) & 7;
     if (justification <= kAllLinesJustified)
       cell.paragraph.setAlign(kJustifications[justification % kAllLinesJustified]);
-    if (justification == kDecimal) filter_.FltLogMessage(2060);
+    if (justification == kDecimal) filter_.FltLogMessage(msg::kDecimalColumn);
     cell.format.mask |= TAVCELL_ALIGNMENT;
     cell.format.alignment = kVerticalAlignments[record.U8(3) & 3];
   }

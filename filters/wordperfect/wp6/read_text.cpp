@@ -1,6 +1,7 @@
 // The part of Document that takes characters, line ends, tabs and formats.
 #include <array>
 
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/document.h"
 
 namespace wp::v6 {
@@ -243,7 +244,7 @@ void Document::SetBorders(const Group& group) {
     if (packet(0).type == kBorderStylePacket) {
       borders = ProcessBorderStyle(parser_, packet(0));
     } else if (group.PacketNumber(0) != 0) {
-      filter_.FltLogMessage(2058);
+      filter_.FltLogMessage(msg::kDamagedIndexBlock);
     }
     format.setShading(ProcessBorderFillStyle(packet(1)));
   }

@@ -1,4 +1,5 @@
 #include "filters/wordperfect/wp6/reader.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 #include "filters/wordperfect/wp6/document.h"
 #include "platform/ole/compound_reader.h"
@@ -28,16 +29,17 @@ int32_t WP6xFromFilter::Parse(const std::string& path) {
   const std::string start = ReadStart(*source);
   const std::optional<Prefix> prefix = Prefix::Read(start);
   if (!Prefix::kSignature.starts_with(start.substr(0, Prefix::kSignature.size())))
-    return Refuse(2051, TFERR_FORMAT);
-  if (!prefix) return Refuse(2049, TFERR_FILE);
-  if (!prefix->Is(Prefix::kDocument) && !prefix->Is(Prefix::kSettings)) return Refuse(2052, TFERR_FORMAT);
-  if (prefix->major == 0) return Refuse(2053, TFERR_FORMAT);
-  if (prefix->key != 0) return Refuse(2050, TFERR_FORMAT, {path});
+    return Refuse(msg::kNoWordPerfectHeader, TFERR_FORMAT);
+  if (!prefix) return Refuse(msg::kCannotReadHeader, TFERR_FILE);
+  if (!prefix->Is(Prefix::kDocument) && !prefix->Is(Prefix::kSettings))
+    return Refuse(msg::kNoWordPerfectDocument, TFERR_FORMAT);
+  if (prefix->major == 0) return Refuse(msg::kOtherWordPerfectVersion, TFERR_FORMAT);
+  if (prefix->key != 0) return Refuse(msg::kPasswordProtected, TFERR_FORMAT, {path});
 
   const std::optional<std::string> bytes = source->ReadAll();
   if (!bytes) return TFERR_FILE;
   const std::optional<WP_PARSER> parser = WP_PARSER::Open(Stretch(*bytes), *prefix);
-  if (!parser) return Refuse(2054, TFERR_FILE);
+  if (!parser) return Refuse(msg::kNoDocumentIndex, TFERR_FILE);
   return Document(*this, path, Stretch(*bytes), *parser).Read(prefix->start);
 }
 

@@ -1,4 +1,5 @@
 #include "filters/wordperfect/writing/encoder.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 #include <bit>
 
@@ -61,7 +62,7 @@ void Encoder::ClosingCharacters(Fields& out, const Style& style) {
 
 void Encoder::CheckLimit(uint64_t value, uint64_t most) const {
   if (value <= most) return;
-  filter_.FltLogMessage(2063);
+  filter_.FltLogMessage(msg::kDocumentTooLarge);
   flt::Fail(TFERR_GENERAL);
 }
 

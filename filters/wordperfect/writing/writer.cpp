@@ -1,4 +1,5 @@
 #include "filters/wordperfect/writing/writer.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 #include "platform/code_page.h"
 
@@ -211,7 +212,7 @@ bool Writer::EndSideText() {
   if (hasRoom) {
     (kind == SideText::kFootnote ? body.RunOnBaseline() : body.Here()).Append(code);
   } else {
-    FltLogMessage(2064);
+    FltLogMessage(msg::kNoteTooLong);
     body.Insert(side);
   }
   document_->side.reset();

@@ -1,4 +1,5 @@
 // KvdXform: has the program KVD turn a document into a file that can be imported.
+#include "filters/text/text.enu.h"
 #include "filters/text/transforms/outside_program.h"
 #include "platform/code_page.h"
 
@@ -7,7 +8,8 @@ namespace {
 
 using namespace flt;
 
-constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_TRANSFORM, "KVD", nullptr, "KVD Transform", 577}};
+constexpr tagFLTREGISTERTOOL kTools[] = {
+    {FLTTYPE_TRANSFORM, "KVD", nullptr, "KVD Transform", msg::kAllFiles}};
 constexpr char kLocation[] = "KVD Location", kArgumentFile[] = "KVD Argument File";
 
 int32_t Transform(const TransformCall& call) {
@@ -26,8 +28,8 @@ std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   return {{.dialog = 101,
            .title = data.displayName,
            .help = 2120,
-           .rows = {FileRow(kProgram, kFindProgram, kLocation, texts.String(2121)),
-                    FileRow(kArguments, kFindArguments, kArgumentFile, texts.String(2122)),
+           .rows = {FileRow(kProgram, kFindProgram, kLocation, texts.String(msg::kKvdPrograms)),
+                    FileRow(kArguments, kFindArguments, kArgumentFile, texts.String(msg::kKvdArgumentFiles)),
                     YesNoRow(kOverwrite, "Overwrite")}}};
 }
 

@@ -1,6 +1,7 @@
 // SgmlXform: has OmniMark turn SGML into a file that can be imported.
 #include <filesystem>
 
+#include "filters/text/text.enu.h"
 #include "filters/text/transforms/outside_program.h"
 #include "platform/path.h"
 
@@ -10,9 +11,8 @@ namespace {
 using namespace flt;
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
-    {FLTTYPE_TRANSFORM, "OmniMark", nullptr, "OmniMark Transform", 577, "{:IsMyFile=2}"}};
+    {FLTTYPE_TRANSFORM, "OmniMark", nullptr, "OmniMark Transform", msg::kAllFiles, "{:IsMyFile=2}"}};
 constexpr char kLocation[] = "OmniMark Location";
-constexpr uint32_t kBadArgument = 2112, kWouldOverwrite = 2113;
 
 bool IsUpToDate(const TransformCall& call) {
   std::error_code inputError, outputError;
@@ -26,7 +26,7 @@ std::string ListArguments(const TransformCall& call) {
   std::string lines;
   const auto add = [&](const std::string& before, const std::string& value) {
     if (value.find_first_of("\"\r\n") != value.npos) {
-      Messages(call.tool).FltLogMessage(kBadArgument, {value});
+      Messages(call.tool).FltLogMessage(msg::kNameWithQuote, {value});
       Fail(TFERR_GENERAL);
     }
     lines += before + (value.find(' ') == value.npos ? value : '"' + value + '"') + "\r\n";
@@ -50,7 +50,7 @@ int32_t Transform(const TransformCall& call) {
   if (FltOptGetStr(call.options, "Incremental Update") == "Yes" && IsUpToDate(call)) return 0;
   const std::string arguments = ListArguments(call), path = GiveNewExtension(FullPath(call.output), "arg");
   if (platform::ArePathsEquivalent(path, call.input)) {
-    Messages(call.tool).FltLogMessage(kWouldOverwrite, {path});
+    Messages(call.tool).FltLogMessage(msg::kWouldOverwriteSource, {path});
     return TFERR_GENERAL;
   }
   OutputFile file(call.tool);
@@ -80,13 +80,14 @@ std::vector<OptionPage> Pages(const tagFLTOPTDATA& data) {
   return {{.dialog = 15000,
            .title = data.displayName,
            .help = 2114,
-           .rows = {FileRow(kOmniMark, kFindOmniMark, kLocation, texts.String(2115)),
-                    FileRow(kDeclaration, kFindDeclaration, "SGML Declaration", texts.String(2116)),
-                    FileRow(kDtd, kFindDtd, "SGML DTD", texts.String(2117)),
-                    FileRow(kProgram, kFindProgram, "XOM", texts.String(2118)),
-                    FileRow(kLog, kFindLog, "Error Log", texts.String(2119)), TextRow(kLimit, "Limit"),
-                    YesNoRow(kAppend, "Append To Log"), YesNoRow(kWarnings, "Enable Warnings"),
-                    YesNoRow(kIncremental, "Incremental Update")}}};
+           .rows = {FileRow(kOmniMark, kFindOmniMark, kLocation, texts.String(msg::kOmniMarkPrograms)),
+                    FileRow(kDeclaration, kFindDeclaration, "SGML Declaration",
+                            texts.String(msg::kSgmlDeclarations)),
+                    FileRow(kDtd, kFindDtd, "SGML DTD", texts.String(msg::kSgmlDtds)),
+                    FileRow(kProgram, kFindProgram, "XOM", texts.String(msg::kOmniMarkSources)),
+                    FileRow(kLog, kFindLog, "Error Log", texts.String(msg::kErrorLogs)),
+                    TextRow(kLimit, "Limit"), YesNoRow(kAppend, "Append To Log"),
+                    YesNoRow(kWarnings, "Enable Warnings"), YesNoRow(kIncremental, "Incremental Update")}}};
 }
 
 }  // namespace
