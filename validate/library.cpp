@@ -1,10 +1,12 @@
 // Validate: the tools that check sources and infobases, and that leave bad links out of a build.
+#include "filters/flat/flat.enu.h"
 #include "filters/kit/entry_points.h"
 #include "validate/checking/drop_links.h"
 #include "validate/checking/writer.h"
 #include "validate/option_pages.h"
 #include "validate/report/reader.h"
 #include "validate/steps.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -12,11 +14,17 @@ namespace {
 // Variants of the framework's own Create step.
 constexpr char kCreates[] = "{:Input=4;Output=1;Type=4}";
 constexpr tagFLTREGISTERTOOL aRegisterToolsTavFlt[] = {
-    {FLTTYPE_STEP, "CreateDropLinks", "Create", 630, {}, kCreates, "{ChainFlt\\DropLinks:}"},
+    {FLTTYPE_STEP,
+     "CreateDropLinks",
+     "Create",
+     msg::kCreateAndDropLinks,
+     {},
+     kCreates,
+     "{ChainFlt\\DropLinks:}"},
     {FLTTYPE_STEP,
      "CreateDropLinks::DropLinkText",
      "Create",
-     631,
+     msg::kCreateAndDropLinkText,
      {},
      kCreates,
      "{ChainFlt\\DropLinks::DropLinkText:}"},
@@ -36,30 +44,39 @@ constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char*
   "CommandL=0;DataL=0;NamedPopupL=0;WWWL=0;Bookmarks=0;InternalCheck=1;XLinkCheck=1;}"
 
 constexpr tagFLTREGISTERTOOL aRegisterTools[] = {
-    {FLTTYPE_FROM, kFilterName, "", kFilterName, 579, "{:convert=1;Hidden=1}"},
-    {FLTTYPE_TO, kFilterName, "", kFilterName, 579, "{:convert=1;Hidden=1}"},
+    {FLTTYPE_FROM, kFilterName, "", kFilterName, msg::kFlatFiles, "{:convert=1;Hidden=1}"},
+    {FLTTYPE_TO, kFilterName, "", kFilterName, msg::kFlatFiles, "{:convert=1;Hidden=1}"},
 
-    OfSources("ValToVDB", 575, "{Options:Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
-    OfSources("ValSynToVDB", 588, "{Options:SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
-    OfSources("ValToVDB::Links", 589, REQUIRED_LINKS("RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
-    OfSources("ValToVDB::MinRpt", 595, REQUIRED_LINKS("RptErrLev=1;Stop=0;TryQueryLinks=0;PreserveCase=0;")),
+    OfSources("ValToVDB", msg::kFullValidation, "{Options:Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
+    OfSources("ValSynToVDB", msg::kSyntaxValidation, "{Options:SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
+    OfSources("ValToVDB::Links", msg::kLinkValidation,
+              REQUIRED_LINKS("RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
+    OfSources("ValToVDB::MinRpt", msg::kShortLinkValidation,
+              REQUIRED_LINKS("RptErrLev=1;Stop=0;TryQueryLinks=0;PreserveCase=0;")),
 
-    OfInfobase("ValTavToVDB", 575, "{Options:TAV=1;Stop=1;PreserveCase=1;}"),
-    OfInfobase("ValTavToVDB::Links", 589,
+    OfInfobase("ValTavToVDB", msg::kFullValidation, "{Options:TAV=1;Stop=1;PreserveCase=1;}"),
+    OfInfobase("ValTavToVDB::Links", msg::kLinkValidation,
                REQUIRED_LINKS("TAV=1;RptErrLev=2;TryQueryLinks=1;PreserveCase=1;")),
-    OfInfobase("ValTavToVDB::MinRpt", 595,
+    OfInfobase("ValTavToVDB::MinRpt", msg::kShortLinkValidation,
                REQUIRED_LINKS("TAV=1;RptErrLev=1;TryQueryLinks=1;Stop=0;PreserveCase=0;")),
-    OfInfobase("ValTavSynToVDB", 588, "{Options:TAV=1;SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
+    OfInfobase("ValTavSynToVDB", msg::kSyntaxValidation, "{Options:TAV=1;SyntaxOnly=1;Stop=1;RptErrLev=3;}"),
 
-    OfSources("Val31ToVDB", 592, "{Options:Rules31=1;Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
-    OfSources("Val31ToVDB::Links", 593,
+    OfSources("Val31ToVDB", msg::kFullValidation31,
+              "{Options:Rules31=1;Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
+    OfSources("Val31ToVDB::Links", msg::kLinkValidation31,
               REQUIRED_LINKS("Rules31=1;RptErrLev=2;TryQueryLinks=0;PreserveCase=1;")),
-    OfInfobase("Val31TavToVDB", 592, "{Options:TAV=1;Rules31=1;Stop=1;PreserveCase=1;}"),
-    OfInfobase("Val31TavToVDB::Links", 593, REQUIRED_LINKS("TAV=1;Rules31=1;RptErrLev=2;PreserveCase=1;")),
+    OfInfobase("Val31TavToVDB", msg::kFullValidation31, "{Options:TAV=1;Rules31=1;Stop=1;PreserveCase=1;}"),
+    OfInfobase("Val31TavToVDB::Links", msg::kLinkValidation31,
+               REQUIRED_LINKS("TAV=1;Rules31=1;RptErrLev=2;PreserveCase=1;")),
 
-    {FLTTYPE_STEP, "ValFromVDB", nullptr, 576, {}, "{:Input=5;Output=0;Type=65536}"},
-    {FLTTYPE_CHAIN, "DropLinks", nullptr, 632},
-    {FLTTYPE_CHAIN, "DropLinks::DropLinkText", "DropLinks", 633, {}, "{Options:DropLinkText=1;}"},
+    {FLTTYPE_STEP, "ValFromVDB", nullptr, msg::kValidateFromDatabase, {}, "{:Input=5;Output=0;Type=65536}"},
+    {FLTTYPE_CHAIN, "DropLinks", nullptr, msg::kDropLinks},
+    {FLTTYPE_CHAIN,
+     "DropLinks::DropLinkText",
+     "DropLinks",
+     msg::kDropLinkText,
+     {},
+     "{Options:DropLinkText=1;}"},
 };
 
 #undef REQUIRED_LINKS

@@ -2,6 +2,7 @@
 
 #include "filters/kit/messages.h"
 #include "validate/checking/report_head.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -31,19 +32,25 @@ std::vector<RowItem> DescribeItems(const Messages& texts) {
   const auto box = [&](const char* name, uint32_t text, std::vector<RowItem> children = {}) {
     return RowItem{.value = name, .text = texts.String(text), .on = true, .children = std::move(children)};
   };
-  const RowItem styles = box("AttributeCodes", 6801,
-                             {box("CharStyles", 6802), box("LinkStyles", 6803), box("ParaStyles", 6804),
-                              box("Levels", 6805), box("Fields", 6806), box("Highlighters", 6807)});
+  const RowItem styles = box("AttributeCodes", msg::kStylesLevelsAndFields,
+                             {box("CharStyles", msg::kCharacterStyles), box("LinkStyles", msg::kLinkStyles),
+                              box("ParaStyles", msg::kParagraphStyles), box("Levels", msg::kRecordLevels),
+                              box("Fields", msg::kFields), box("Highlighters", msg::kHighlighterPens)});
   const RowItem resources =
-      box("InfoResources", 6824,
-          {box("HeaderFooter", 6809), box("InfobaseInfo", 6810), box("QueryTemplates", 6811)});
-  const RowItem links =
-      box("InternalLinks", 6825,
-          {box("JumpL", 6812), box("PopupL", 6813), box("NamedPopupL", 6814), box("QueryL", 6815),
-           box("EndNoteL", 6816), box("ProgramL", 6817), box("DataL", 6818), box("WWWL", 6827)});
-  return {box("InternalCheck", 6698,
-              {styles, box("Objects", 6808), resources, links, box("Bookmarks", 6820), box("Groups", 6821)}),
-          box("XLinkCheck", 6784, {box("XJumpL", 6822), box("XQueryL", 6823), box("XObjectL", 6799)})};
+      box("InfoResources", msg::kInfobaseResources,
+          {box("HeaderFooter", msg::kHeaderAndFooter), box("InfobaseInfo", msg::kInfobaseInformation),
+           box("QueryTemplates", msg::kQueryTemplates)});
+  const RowItem links = box("InternalLinks", msg::kInternalLinks,
+                            {box("JumpL", msg::kJumpLinks), box("PopupL", msg::kPopupLinks),
+                             box("NamedPopupL", msg::kNamedPopupLinks), box("QueryL", msg::kQueryLinks),
+                             box("EndNoteL", msg::kEndNoteLinks), box("ProgramL", msg::kProgramLinks),
+                             box("DataL", msg::kDataLinks), box("WWWL", msg::kWebLinks)});
+  return {box("InternalCheck", msg::kInternalChecking,
+              {styles, box("Objects", msg::kObjects), resources, links, box("Bookmarks", msg::kBookmarks),
+               box("Groups", msg::kGroups)}),
+          box("XLinkCheck", msg::kExternalLinkChecking,
+              {box("XJumpL", msg::kListOfExternalJumps), box("XQueryL", msg::kListOfExternalQueries),
+               box("XObjectL", msg::kExternalObjectLinks)})};
 }
 
 // A heading that is switched off takes the boxes right below it along, though they have no entries.

@@ -7,6 +7,7 @@
 //   number of documents, and for each: path, records before it
 //   sum of all that
 #include "validate/base/directory.h"
+#include "filters/kit/strings.enu.h"
 
 #include <bit>
 #include <filesystem>
@@ -14,6 +15,7 @@
 #include "filters/kit/filter.h"
 #include "platform/code_page.h"
 #include "platform/replacement.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -130,20 +132,21 @@ std::string Directory::GetToFixPath(std::string_view extension) const {
 
 void Directory::CheckLibrary(const WholeData& whole) const {
   if (whole.syntaxOnly || platform::EqualNoCase(whole.library, kOwnStore)) return;
-  messages_.FltLogMessage(whole.library.empty() ? 6710 : 6711, {whole.library});
+  messages_.FltLogMessage(whole.library.empty() ? msg::kNoDatabaseRegistered : msg::kDatabaseNotFound,
+                          {whole.library});
   flt::Fail(TFERR_NO_LIBRARY);
 }
 
 void Directory::Create(const WholeData& whole) const {
   CheckLibrary(whole);
   if (!path_.empty() && flt::CreateDirRecursive(path_)) return;
-  messages_.FltLogMessage(6708, {GetVDBPath()});
+  messages_.FltLogMessage(msg::kCannotCreateDatabase, {GetVDBPath()});
   flt::Fail(TFERR_FILE);
 }
 
 void Directory::Refuse(int32_t result) const {
-  if (result == TFERR_VERSION) messages_.FltLogMessage(6714, {GetVDBPath()});
-  messages_.FltLogMessage(6713);
+  if (result == TFERR_VERSION) messages_.FltLogMessage(msg::kOlderDatabase, {GetVDBPath()});
+  messages_.FltLogMessage(msg::kNoDatabaseFiles);
   flt::Fail(result);
 }
 
@@ -179,7 +182,7 @@ void Directory::Write(const std::string& path, Bytes bytes) const {
   if (!error && !file.GetFile().WriteAt(0, bytes.data(), bytes.size())) error = file.GetFile().SystemError();
   if (!error) error = file.Commit();
   if (!error) return;
-  messages_.FltLogMessage(790, {path, messages_.FileErrorText(error)});
+  messages_.FltLogMessage(msg::kWritingFailed, {path, messages_.FileErrorText(error)});
   flt::Fail(TFERR_FILE);
 }
 
@@ -197,7 +200,7 @@ void Directory::Delete(const std::string& path) const {
   const int error = platform::DeleteFile(path);
   std::error_code ignored;
   if (!error || !std::filesystem::exists(path, ignored)) return;
-  messages_.FltLogMessage(790, {path, messages_.FileErrorText(error)});
+  messages_.FltLogMessage(msg::kWritingFailed, {path, messages_.FileErrorText(error)});
   flt::Fail(TFERR_FILE);
 }
 

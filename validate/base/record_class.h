@@ -3,6 +3,9 @@
 
 #include <cstdint>
 
+#include "filters/framework/infobase/strings.enu.h"
+#include "filters/kit/strings.enu.h"
+
 namespace validate {
 
 enum TFRC : uint32_t {
@@ -46,23 +49,23 @@ constexpr char kNormalLevel[] = "Normal Level";
 constexpr uint32_t KindText(TFRC recordClass) {
   switch (recordClass) {
     case kLevels:
-      return 81;
+      return msg::kLevel;
     case kParaStyles:
-      return 82;
+      return msg::kParagraphStyle;
     case kCharStyles:
-      return 83;
+      return msg::kCharacterStyle;
     case kLinkStyles:
-      return 84;
+      return msg::kLinkStyle;
     case kFields:
-      return 85;
+      return msg::kField;
     case kHighlighters:
-      return 86;
+      return msg::kHighlighter;
     case kGroups:
-      return 87;
+      return msg::kGroup;
     case kNamedPopups:
-      return 103;
+      return msg::kNamedPopup;
     default:
-      return 88;
+      return msg::kObject;
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/code_page.h"
 #include "validate/base/whole_data.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -21,7 +22,7 @@ constexpr TF_SCRIPT Messages(MessageBase base, uint32_t kind = 0) {
 }
 constexpr TF_SCRIPT Summary(TFSC part, FLTLOGTYPE type) {
   constexpr const char* kFields[] = {"Failure", "Error", "Warning"};
-  return {kSummaryLine, 6701 + type, type, part - 1 + type, kFields[type - 1]};
+  return {kSummaryLine, msg::kFailures + type - FLTLOG_FAILURE, type, part - 1 + type, kFields[type - 1]};
 }
 
 constexpr uint32_t kQueryList = kShowLinks | kNoDefinitions | kToFix | kCheckQueries;
@@ -29,110 +30,108 @@ constexpr uint32_t kUncheckedList = kShowLinks | kCheckNothing;
 
 // VDB.VWD has an action for each row of the first two.
 constexpr TF_SCRIPT kMain[] = {
-    {kSilentHeading, 6698, kSection, 0, "InternalCheck"},
-    Heading(kSubSection, 6843),
-    {kCountHeading, 6842},
-    Count(6844, kTotalRecords),
-    Count(6845, kEmptyRecords),
-    Count(6846, kCharacters),
-    Count(6848, TF_END_LINE),
-    Count(6847, TF_END_PARA),
-    Count(6849, TF_PAGE_BREAK),
-    Count(6850, TF_TAB),
-    Count(6858, TF_NOTE),
-    Count(6859, TF_COMMENT),
+    {kSilentHeading, msg::kInternalChecking, kSection, 0, "InternalCheck"},
+    Heading(kSubSection, msg::kRecordAndTextCount),
+    {kCountHeading, msg::kDescription},
+    Count(msg::kTotalRecords, kTotalRecords),
+    Count(msg::kEmptyRecords, kEmptyRecords),
+    Count(msg::kCharacters, kCharacters),
+    Count(msg::kLineBreaks, TF_END_LINE),
+    Count(msg::kParagraphBreaks, TF_END_PARA),
+    Count(msg::kPageBreaks, TF_PAGE_BREAK),
+    Count(msg::kTabs, TF_TAB),
+    Count(msg::kMarginalNotes, TF_NOTE),
+    Count(msg::kComments, TF_COMMENT),
 
-    Heading(kSubSection, 6801, "AttributeCodes"),
-    {kLabel, kNameLabel},
+    Heading(kSubSection, msg::kStylesLevelsAndFields, "AttributeCodes"),
+    {kLabel, msg::kName},
     Messages(kKindMessages, KindText(kCharStyles)),
-    {kList, 6802, kShowApplied, kCharStyles, "CharStyles"},
+    {kList, msg::kCharacterStyles, kShowApplied, kCharStyles, "CharStyles"},
     Messages(kKindMessages, KindText(kLinkStyles)),
-    {kList, 6803, kShowApplied, kLinkStyles, "LinkStyles"},
+    {kList, msg::kLinkStyles, kShowApplied, kLinkStyles, "LinkStyles"},
     Messages(kKindMessages, KindText(kParaStyles)),
-    {kList, 6804, kShowApplied, kParaStyles, "ParaStyles"},
+    {kList, msg::kParagraphStyles, kShowApplied, kParaStyles, "ParaStyles"},
     Messages(kLevelMessages, KindText(kLevels)),
-    {kList, 6805, kShowApplied | kCheckLevels, kLevels, "Levels"},
+    {kList, msg::kRecordLevels, kShowApplied | kCheckLevels, kLevels, "Levels"},
     Messages(kKindMessages, KindText(kFields)),
-    {kLabel, kNameLabel},
-    {kList, 6806, kShowApplied, kFields, "Fields"},
+    {kLabel, msg::kName},
+    {kList, msg::kFields, kShowApplied, kFields, "Fields"},
     Messages(kKindMessages, KindText(kHighlighters)),
-    {kLabel, kNameLabel},
-    {kList, 6807, kShowApplied, kHighlighters, "Highlighters"},
+    {kLabel, msg::kName},
+    {kList, msg::kHighlighterPens, kShowApplied, kHighlighters, "Highlighters"},
 
-    Heading(kSubSection, 6808, "Objects"),
+    Heading(kSubSection, msg::kObjects, "Objects"),
     Messages(kObjectMessages),
-    {kLabel, kNameLabel},
-    {kCurrentList, 6856, kOfObjectClasses, kHandlerObjects, "Brixa Objects"},
-    {kCurrentList, 6855, kOfObjectClasses, kOleObjects, "OLE"},
-    {kOlderList, 6854, kOfObjectClasses, kOlderObjects},
+    {kLabel, msg::kName},
+    {kCurrentList, msg::kHandlerObjects, kOfObjectClasses, kHandlerObjects, "Brixa Objects"},
+    {kCurrentList, msg::kOleObjects, kOfObjectClasses, kOleObjects, "OLE"},
+    {kOlderList, msg::kOlderObjects, kOfObjectClasses, kOlderObjects},
 
-    Heading(kSubSection, 6824, "InfoResources"),
-    Heading(kItem, 6809, "HeaderFooter"),
-    Count(6840, TF_HEADER, "Header"),
-    Count(6841, TF_FOOTER, "Footer"),
-    Heading(kItem, 6810, "InfobaseInfo"),
-    Count(6833, TF_ABSTRACT),
-    Count(6834, TF_AUTHOR),
-    Count(6835, TF_DEFAULT_QUERY),
-    Count(6836, TF_REMARK),
-    Count(6837, TF_SUBJECT),
-    Count(6838, TF_TITLE),
-    Count(6839, TF_TITLE_PAGE),
-    {kList, 6811, kNoCounts, kTemplates, "QueryTemplates"},
+    Heading(kSubSection, msg::kInfobaseResources, "InfoResources"),
+    Heading(kItem, msg::kHeaderAndFooter, "HeaderFooter"),
+    Count(msg::kHeader, TF_HEADER, "Header"),
+    Count(msg::kFooter, TF_FOOTER, "Footer"),
+    Heading(kItem, msg::kInfobaseInformation, "InfobaseInfo"),
+    Count(msg::kAbstract, TF_ABSTRACT),
+    Count(msg::kAuthor, TF_AUTHOR),
+    Count(msg::kDefaultQuery, TF_DEFAULT_QUERY),
+    Count(msg::kRemark, TF_REMARK),
+    Count(msg::kSubject, TF_SUBJECT),
+    Count(msg::kInfobaseTitle, TF_TITLE),
+    Count(msg::kTitlePage, TF_TITLE_PAGE),
+    {kList, msg::kQueryTemplates, kNoCounts, kTemplates, "QueryTemplates"},
 
-    Heading(kSubSection, 6825, "InternalLinks"),
+    Heading(kSubSection, msg::kInternalLinks, "InternalLinks"),
     Messages(kDestinationMessages),
-    {kLabel, kDestinationLabel},
-    {kList, 6812, kShowLinks | kToFix, kDestinations, "JumpL"},
+    {kLabel, msg::kDestinationName},
+    {kList, msg::kJumpLinks, kShowLinks | kToFix, kDestinations, "JumpL"},
     Messages(kNoMessages),
     {kLabel, KindText(kLinkStyles)},
-    {kList, 6813, kShowLinks | kNoDefinitions, kPopupStyles, "PopupL"},
-    {kLabel, kNameLabel},
-    {kCurrentList, 6814, kShowLinks | kCheckNamedPopups, kNamedPopups, "NamedPopupL"},
-    {kLabel, kQueryLabel},
-    {kList, 6815, kQueryList, kQueries, "QueryL"},
-    {kCurrentList, 6816, kQueryList, kEndNotes, "EndNoteL"},
-    {kLabel, 6828},
-    {kList, 6817, kUncheckedList, kPrograms, "ProgramL"},
-    {kLabel, kNameLabel},
-    {kCurrentList, 6818, kUncheckedList, kDataObjects, "DataL"},
-    {kLabel, 6831},
-    {kCurrentList, 6826, kUncheckedList, kCommands, "CommandL"},
-    {kLabel, 6832},
-    {kCurrentList, 6827, kUncheckedList, kAddresses, "WWWL"},
+    {kList, msg::kPopupLinks, kShowLinks | kNoDefinitions, kPopupStyles, "PopupL"},
+    {kLabel, msg::kName},
+    {kCurrentList, msg::kNamedPopupLinks, kShowLinks | kCheckNamedPopups, kNamedPopups, "NamedPopupL"},
+    {kLabel, msg::kQuery},
+    {kList, msg::kQueryLinks, kQueryList, kQueries, "QueryL"},
+    {kCurrentList, msg::kEndNoteLinks, kQueryList, kEndNotes, "EndNoteL"},
+    {kLabel, msg::kProgramCommandLine},
+    {kList, msg::kProgramLinks, kUncheckedList, kPrograms, "ProgramL"},
+    {kLabel, msg::kName},
+    {kCurrentList, msg::kDataLinks, kUncheckedList, kDataObjects, "DataL"},
+    {kLabel, msg::kCommand},
+    {kCurrentList, msg::kCommandLinks, kUncheckedList, kCommands, "CommandL"},
+    {kLabel, msg::kUrl},
+    {kCurrentList, msg::kWebLinks, kUncheckedList, kAddresses, "WWWL"},
 
-    Heading(kSubSection, 6820, "Bookmarks"),
+    Heading(kSubSection, msg::kBookmarks, "Bookmarks"),
     Messages(kBookmarkMessages),
-    {kLabel, kNameLabel},
+    {kLabel, msg::kName},
     {kList, 0, kNoCounts, kBookmarks},
     Messages(kNoMessages),
 
-    Heading(kSubSection, 6821, "Groups"),
-    {kLabel, kNameLabel},
+    Heading(kSubSection, msg::kGroups, "Groups"),
+    {kLabel, msg::kName},
     Messages(kKindMessages, KindText(kGroups)),
     {kList, 0, kShowApplied | kNoDefinitions | kCheckGroups, kGroups},
     {kEnd},
 };
 
 constexpr TF_SCRIPT kDisable[] = {
-    Heading(kSection, 6784, "XLinkCheck"),
-    {kList, 6797, 0, kOtherJumps, "XJumpL"},
-    {kList, 6798, 0, kOtherQueries, "XQueryL"},
-    {kList, 6799, 0, kOtherObjects, "XObjectL"},
+    Heading(kSection, msg::kExternalLinkChecking, "XLinkCheck"),
+    {kList, msg::kExternalJumpLinks, 0, kOtherJumps, "XJumpL"},
+    {kList, msg::kExternalQueryLinks, 0, kOtherQueries, "XQueryL"},
+    {kList, msg::kExternalObjectLinks, 0, kOtherObjects, "XObjectL"},
     {kEnd},
 };
 static_assert(std::size(kMain) == 77 && std::size(kDisable) == 5);
 
-constexpr TF_SCRIPT kUnusedDest[] = {{kToFixList, 6664, 0, kDestinations}};
-constexpr TF_SCRIPT kXLinks[] = {Heading(kSection, 6784), {kList, 0, kOfInfobases, kInfobases}};
+constexpr TF_SCRIPT kUnusedDest[] = {{kToFixList, msg::kUnusedDestinations, 0, kDestinations}};
+constexpr TF_SCRIPT kXLinks[] = {Heading(kSection, msg::kExternalLinkChecking),
+                                 {kList, 0, kOfInfobases, kInfobases}};
 
 constexpr TF_SCRIPT kSummary[] = {
-    Heading(kSection, 6705),
-    Heading(kSubSection, 6695),
-    {kLabel, 6695},
-    Summary(kSyntaxMessages, FLTLOG_FAILURE),
-    Summary(kSyntaxMessages, FLTLOG_ERROR),
-    Summary(kSyntaxMessages, FLTLOG_WARNING),
+    Heading(kSection, msg::kReportSummary), Heading(kSubSection, msg::kSyntaxChecking),
+    {kLabel, msg::kSyntaxChecking},         Summary(kSyntaxMessages, FLTLOG_FAILURE),
+    Summary(kSyntaxMessages, FLTLOG_ERROR), Summary(kSyntaxMessages, FLTLOG_WARNING),
 };
 
 constexpr std::array<TF_SCRIPT, 5> SummaryOf(TFSC part, uint32_t title) {
@@ -142,8 +141,8 @@ constexpr std::array<TF_SCRIPT, 5> SummaryOf(TFSC part, uint32_t title) {
            Summary(part, FLTLOG_ERROR),
            Summary(part, FLTLOG_WARNING)}};
 }
-constexpr auto kLinkSummary = SummaryOf(kInternalMessages, 6698),
-               kXLinkSummary = SummaryOf(kExternalMessages, 6784);
+constexpr auto kLinkSummary = SummaryOf(kInternalMessages, msg::kInternalChecking),
+               kXLinkSummary = SummaryOf(kExternalMessages, msg::kExternalLinkChecking);
 
 bool IsList(DO_ACT action) {
   return action == kList || action == kOlderList || action == kCurrentList;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "validate/base/record_class.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 
@@ -56,16 +57,14 @@ enum ListFlags : uint32_t {
 // The first of the messages "defined more than once", "not defined" and "never applied".
 enum MessageBase : uint32_t {
   kNoMessages = 0,
-  kKindMessages = 6145,
-  kDestinationMessages = 6148,
-  kObjectMessages = 6151,
-  kBookmarkMessages = 6154,
-  kLevelMessages = 6158,
+  kKindMessages = msg::kDefinedTwice,
+  kDestinationMessages = msg::kDestinationDefinedTwice,
+  kObjectMessages = msg::kObjectDefinedTwice,
+  kBookmarkMessages = msg::kBookmarkDefinedTwice,
+  kLevelMessages = msg::kLevelDefinedTwice,
 };
 
 enum HeadingLevel : uint32_t { kItem = 1, kSubSection, kSource, kSection };
-
-constexpr uint32_t kNameLabel = 6860, kDestinationLabel = 6830, kQueryLabel = 6829;
 
 struct TF_SCRIPT {
   // The level of a heading; 0 for any other row.

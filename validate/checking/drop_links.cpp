@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "validate/base/directory.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -90,16 +91,18 @@ bool DropLinks::IsBad(const flt::Code& link) {
     const FLTJUMPLINK& jump = *link.Data<FLTJUMPLINK>();
     const LinkTarget target(jump);
     if (tree_.IsValidJumpDest(TextOf(jump.destination), target)) return false;
-    FltLogMessage(target.IsOwn() ? 7201 : 7203, {jump.destination, target.name});
+    FltLogMessage(target.IsOwn() ? msg::kJumpLinkDropped : msg::kExternalJumpLinkDropped,
+                  {jump.destination, target.name});
   } else if (link.code == TF_QUERY_LINK) {
     const FLTQUERYLINK& query = *link.Data<FLTQUERYLINK>();
     const LinkTarget target(query);
     if (tree_.IsValidQueryLink(TextOf(query.query), target)) return false;
-    FltLogMessage(target.IsOwn() ? 7200 : 7204, {Shown(query.query), target.name});
+    FltLogMessage(target.IsOwn() ? msg::kQueryLinkDropped : msg::kExternalQueryLinkDropped,
+                  {Shown(query.query), target.name});
   } else if (link.code == TF_ENDNOTE_LINK) {
     const char* const query = link.Data<FLTQUERYNOTE>()->query;
     if (tree_.IsValidQueryTFRC(TextOf(query), kEndNotes)) return false;
-    FltLogMessage(7202, {Shown(query)});
+    FltLogMessage(msg::kEndNoteLinkDropped, {Shown(query)});
   } else {
     return false;
   }

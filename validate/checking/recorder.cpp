@@ -1,7 +1,9 @@
 #include "validate/checking/recorder.h"
+#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/kit/link_style.h"
 #include "platform/code_page.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -182,7 +184,7 @@ void Recorder::TakeChange(const flt::Code& code) {
   if (whole_.IsDisabled(subject.family)) return;
   const TFRC recordClass = FindClass(subject);
   if (!Exists(subject.name, recordClass)) {
-    messages_.FltLogMessage(51, {messages_.String(KindText(subject.family)), subject.name});
+    messages_.FltLogMessage(msg::kNotDefined, {messages_.String(KindText(subject.family)), subject.name});
     return;
   }
   const VDBDATAITEM item = tree_.Remove(subject.name, recordClass).value_or(VDBDATAITEM{.flags = kProvided});
@@ -190,7 +192,7 @@ void Recorder::TakeChange(const flt::Code& code) {
 }
 
 void Recorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record) {
-  if (name.empty()) messages_.FltLogMessage(6181, {uint32_t{recordClass}});
+  if (name.empty()) messages_.FltLogMessage(msg::kEmptyName, {uint32_t{recordClass}});
   if (whole_.IsDisabled(recordClass)) return;
   tree_.Add(name, recordClass, IsProvided(name, recordClass) ? flags | kProvided : flags, record);
 }

@@ -6,6 +6,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "validate/checking/recorder.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -80,7 +81,7 @@ int32_t Recorder::DefineObject(const flt::Code& code, TFCODE definition) {
   if (isQuestion) asked_ = given;
   if (isRepeated) return 0;
   if (isQuestion && !whole_.isInfobase && !whole_.IsDisabled(object.family) && IsMissing(block.file)) {
-    messages_.FltLogMessage(6191, {block.file, object.name});
+    messages_.FltLogMessage(msg::kObjectFileNotFound, {block.file, object.name});
   } else {
     HandleObject(object, isQuestion && IsFamily(object.family) ? kDefined | kImplicit : kDefined);
   }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "validate/base/directory.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -14,11 +15,12 @@ struct LinkSwitch {
   bool usual;
   uint32_t text;
 };
-constexpr LinkSwitch kLinkSwitches[] = {{"TryExternalLinks", kTryExternalLinks, true, 6659},
-                                        {"TryQueryLinks", kTryQueryLinks, true, 6656},
-                                        {"ReqQueryToGroups", kRequireQueryToGroups, false, 6658},
-                                        {"UnusedJumpDest", kUnusedJumpDest, false, 6664},
-                                        {"OutputBadLinkFile", kOutputBadLinkFile, false, 6667}};
+constexpr LinkSwitch kLinkSwitches[] = {
+    {"TryExternalLinks", kTryExternalLinks, true, msg::kTryExternalLinks},
+    {"TryQueryLinks", kTryQueryLinks, true, msg::kTryQueryLinks},
+    {"ReqQueryToGroups", kRequireQueryToGroups, false, msg::kRequireQueriesToGroups},
+    {"UnusedJumpDest", kUnusedJumpDest, false, msg::kUnusedDestinations},
+    {"OutputBadLinkFile", kOutputBadLinkFile, false, msg::kWriteBadLinkFile}};
 
 WholeData ReadOptions(const tagFLTOPTREAD* options) {
   const auto isSet = [&](const char* name, bool usual) {
@@ -43,15 +45,15 @@ WholeData ReadOptions(const tagFLTOPTREAD* options) {
 }
 
 void WriteLegend(const CFilterWriteLog& report) {
-  report.WriteHeading(kSection, report.String(6690));
+  report.WriteHeading(kSection, report.String(msg::kLegend));
   report.WriteCode(TF_RECORD_NEW);
   if (report.WriteCode(TF_FIELD, "Error") != 0) return;
-  report.WriteString(report.String(6691));
+  report.WriteString(report.String(msg::kAboutErrorField));
   report.WriteCode(TF_END_FIELD, "Error");
   report.WriteCode(TF_END_PARA);
-  report.WriteField("Warning", report.String(6692));
+  report.WriteField("Warning", report.String(msg::kAboutWarningField));
   report.WriteCode(TF_END_PARA);
-  report.WriteField("Name", report.String(6693));
+  report.WriteField("Name", report.String(msg::kAboutNameField));
 }
 
 void WriteLine(const CFilterWriteLog& report, uint32_t text) {
@@ -60,8 +62,8 @@ void WriteLine(const CFilterWriteLog& report, uint32_t text) {
 }
 
 void WriteOptions(const CFilterWriteLog& report, const WholeData& whole) {
-  report.WriteHeading(kSection, report.String(6696));
-  if (whole.rules31) WriteLine(report, 6665);
+  report.WriteHeading(kSection, report.String(msg::kReportOptions));
+  if (whole.rules31) WriteLine(report, msg::kOlderRules);
   for (const LinkSwitch& link : kLinkSwitches)
     if (whole.Has(link.option)) WriteLine(report, link.text);
 }
@@ -73,10 +75,11 @@ void SwitchItemsOff(const CFilterWriteLog& report, WholeData& whole) {
     std::optional<uint32_t> title = CustomizeScript(TfScriptMain, whole.mainActions, name, whole.disabled);
     if (!title) title = CustomizeScript(TfScriptDisable, whole.disableActions, name, whole.disabled);
     if (!title) {
-      report.FltLogMessage(6669, {name});
+      report.FltLogMessage(msg::kNoSuchSection, {name});
       continue;
     }
-    if (!std::exchange(hasHeading, true)) report.WriteHeading(kSubSection, report.String(6697));
+    if (!std::exchange(hasHeading, true))
+      report.WriteHeading(kSubSection, report.String(msg::kDisabledSections));
     WriteLine(report, *title);
   }
   const auto isAnyOn = [&](size_t first, size_t end) {
@@ -95,14 +98,14 @@ WholeData BeginReport(const CFilterWriteLog& report) {
 
   report.WriteCode(TF_RECORD_NEW);
   report.WriteCode(TF_CHAR_STYLE, "Title");
-  report.WriteString(report.String(6689));
+  report.WriteString(report.String(msg::kValidatorReport));
   report.WriteCode(TF_END_CHAR_STYLE, "Title");
   if (whole.reportLevel >= kReportAll) WriteLegend(report);
   if (!whole.syntaxOnly) {
     WriteOptions(report, whole);
     SwitchItemsOff(report, whole);
   }
-  report.WriteHeading(kSection, report.String(6695));
+  report.WriteHeading(kSection, report.String(msg::kSyntaxChecking));
   HideNotices(report.Tool());
   return whole;
 }

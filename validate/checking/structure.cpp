@@ -1,4 +1,5 @@
 #include "validate/checking/structure.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -52,9 +53,10 @@ void Structure::Take(const flt::Code& code) {
   } else if (code.code == TF_PARA_STYLE) {
     ++text.paraStyles;
   } else if (code.code == TF_BEGIN_TABLE) {
-    if (text.paragraphHasText) messages_.FltLogMessage(6190);
+    if (text.paragraphHasText) messages_.FltLogMessage(msg::kTableNeedsParagraph);
   } else if (code.code == TF_END_LINK) {
-    if (text.awaitsLinkText && whole_.reportLevel >= FLTLOG_WARNING) messages_.FltLogMessage(6177);
+    if (text.awaitsLinkText && whole_.reportLevel >= FLTLOG_WARNING)
+      messages_.FltLogMessage(msg::kLinkWithoutText);
     text.awaitsLinkText = false;
   } else if (IsAttribute(code.code)) {
     recordHasAttributes_ |= !text.isAside;
@@ -165,7 +167,8 @@ void Structure::CloseRecord() {
   if (recordIsOpen_) {
     if (recordSize_ == 0 && !recordHasAttributes_ && whole_.reportLevel >= FLTLOG_WARNING)
       whole_.IncTfCodeCount(kEmptyRecords);
-    if (largestRecord_ && recordSize_ > largestRecord_) LogForRecord(6176, {recordSize_, largestRecord_});
+    if (largestRecord_ && recordSize_ > largestRecord_)
+      LogForRecord(msg::kRecordTooLong, {recordSize_, largestRecord_});
   }
   recordSize_ = 0;
   recordHasAttributes_ = false;
@@ -175,8 +178,8 @@ void Structure::CloseRecord() {
 void Structure::CloseParagraph() {
   NestingItem& text = texts_.back();
   if (recordIsOpen_ || text.isAside) {
-    if (text.paraStyles > 1) LogForRecord(6180, {text.paraStyles});
-    if (text.notes > 1) LogForRecord(6179, {text.notes});
+    if (text.paraStyles > 1) LogForRecord(msg::kSeveralParagraphStyles, {text.paraStyles});
+    if (text.notes > 1) LogForRecord(msg::kSeveralNotes, {text.notes});
   }
   text.paraStyles = text.notes = 0;
   text.paragraphHasText = false;
@@ -197,17 +200,17 @@ std::optional<uint64_t> Structure::UnNestAttr(Kind kind) {
 
 bool Structure::ClosePopup(Kind kind) {
   const std::optional<uint64_t> size = UnNestAttr(kind);
-  if (size == 0u) messages_.FltLogMessage(6189);
+  if (size == 0u) messages_.FltLogMessage(msg::kEmptyNote);
   const bool isOutermost = texts_.back().kind != Kind::kPopup && texts_.back().kind != Kind::kNote;
   if (whole_.rules31 && isOutermost && size > kLargestPopup)
-    messages_.FltLogMessage(6182, {*size, kLargestPopup});
+    messages_.FltLogMessage(msg::kPopupTooLong, {*size, kLargestPopup});
   return size.has_value();
 }
 
 void Structure::CloseResource() {
   std::optional<uint64_t> size = UnNestAttr(Kind::kPageLayout);
   if (!size) size = UnNestAttr(Kind::kInformation);
-  if (whole_.rules31 && size > kLargestResource) messages_.FltLogMessage(6183, {*size});
+  if (whole_.rules31 && size > kLargestResource) messages_.FltLogMessage(msg::kResourceTooLong, {*size});
 }
 
 // The reader has gone on by now, so that its own position would mislead.

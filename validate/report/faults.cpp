@@ -1,6 +1,7 @@
 #include "validate/report/faults.h"
 
 #include "platform/code_page.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -37,7 +38,8 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
       break;
     case kCheckGroups:
       if (item.applied == 0) faults.Add(list.messageBase + kNeverApplied, {messages_.String(list.kind)});
-      if (whole_.Has(kRequireQueryToGroups) && item.referenced == 0) faults.Add(6213, {entry.name});
+      if (whole_.Has(kRequireQueryToGroups) && item.referenced == 0)
+        faults.Add(msg::kGroupNotQueried, {entry.name});
       break;
     case kCheckNamedPopups:
       if (!item.Exists()) faults.Add(kKindMessages + kNotDefined, {messages_.String(KindText(kNamedPopups))});
@@ -66,7 +68,7 @@ void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Fau
   if (!item.Exists()) {
     add(list.messageBase + kNotDefined);
   } else if (item.flags & kUsedEarly) {
-    faults.Add(6157, {messages_.String(KindText(list.recordClass))});
+    faults.Add(msg::kUsedBeforeDefined, {messages_.String(KindText(list.recordClass))});
   }
   const bool isUsed = item.applied > 0 || ((list.flags & kShowLinks) && item.referenced > 0);
   const bool needsUse =
@@ -78,7 +80,8 @@ void FaultFinder::CheckLevel(const List& list, const NameTable::Entry& level, Fa
   const uint32_t styles = level.item.referenced;
   if (styles > 1) faults.Add(kKindMessages + kDefinedTwice, {messages_.String(list.kind)});
   if (styles > 0) return;
-  faults.Add(platform::EqualNoCase(level.name, kNormalLevel) ? 6161 : kKindMessages + kNotDefined,
+  faults.Add(platform::EqualNoCase(level.name, kNormalLevel) ? msg::kNormalLevelNotDefined
+                                                             : kKindMessages + kNotDefined,
              {messages_.String(list.kind)});
 }
 
@@ -89,11 +92,11 @@ void FaultFinder::CheckObject(const List& list, const NameTable::Entry& object, 
     const VDBDATAITEM* other = tree_.Retrieve(object.name, ChkLksDataTree::GetObjClass(objectClass.item));
     if (!otherClass && other && other != &object.item && other->Exists()) otherClass = &objectClass.name;
   });
-  if (otherClass) faults.Add(6162, {*otherClass});
+  if (otherClass) faults.Add(msg::kObjectOfOtherClass, {*otherClass});
 }
 
 void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typed, Faults& faults) {
-  if (typed == " ") return faults.Add(6795, {messages_.String(kEmptyQueryText)});
+  if (typed == " ") return faults.Add(msg::kParsingQuery, {messages_.String(kEmptyQueryText)});
   const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
     const std::optional<TFRC> recordClass = ClassOfName(kind);
     // What is switched off has not been recorded.
@@ -106,17 +109,18 @@ void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typed, Fau
   QueryReader& reader = list.isExternal ? otherQueries_ : ownQueries_;
   const std::string stored = list.isExternal ? std::string(typed) : reader.AsStored(typed);
   const query::Answer server = reader.TavFlt_Translate(stored);
-  if (server.code != QUERY_OK) return faults.Add(6795, {server.text});
+  if (server.code != QUERY_OK) return faults.Add(msg::kParsingQuery, {server.text});
   reader.FindNames(stored, checkName);
   if (list.infobase) list.infobase->IsValidQueryTry(server.text, faults);
 }
 
 void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const {
   const char* const kind = messages_.String(KindText(recordClass));
-  if (name.empty()) return faults.Add(6209, {kind});
+  if (name.empty()) return faults.Add(msg::kQueryWithoutName, {kind});
   const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
-  if (recordClass != kGroups && !(item && item->Exists())) faults.Add(6210, {kind, name});
-  if (!item || item->applied == 0) faults.Add(6211, {kind, name});
+  if (recordClass != kGroups && !(item && item->Exists()))
+    faults.Add(msg::kQueriedButNotDefined, {kind, name});
+  if (!item || item->applied == 0) faults.Add(msg::kQueriedButNotApplied, {kind, name});
 }
 
 void FaultFinder::CountLinkTo(const std::string& group) {

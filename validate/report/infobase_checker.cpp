@@ -5,6 +5,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/settings.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -58,26 +59,26 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
   };
   const std::string file = name.substr(name.find_last_of("/\\>") + 1);
   if (opens(name)) {
-    WriteNote(report_.String(6785));
+    WriteNote(report_.String(msg::kFoundByLinkFile));
   } else if (file != name && !file.empty() && opens(file)) {
-    WriteNote(report_.String(6785) + (" " + file));
+    WriteNote(report_.String(msg::kFoundByLinkFile) + (" " + file));
   } else if (!OpenByTitle(name, passPhrase)) {
     return false;
   }
   if (Tav_CreateBinderA(infobase_.get(), "", 1, &kWholeText, &page_, &binder_) == TAV_OK) return true;
-  report_.FltLogMessage(6783, {name, Tav_GetErrorA()});
+  report_.FltLogMessage(msg::kCannotOpenBecause, {name, Tav_GetErrorA()});
   return false;
 }
 
 bool XLinksChk::OpenByTitle(const std::string& title, const std::string& passPhrase) {
   const std::optional<Title> found = FindTitle(title);
   if (!found) {
-    report_.FltLogMessage(6787, {title});
+    report_.FltLogMessage(msg::kCannotOpenForLinks, {title});
     return false;
   }
-  WriteNote(report_.String(6786) + found->database);
+  WriteNote(report_.String(msg::kFoundByTitle) + found->database);
   if (TryOpen(found->path, passPhrase)) return true;
-  report_.FltLogMessage(6783, {found->path, Tav_GetErrorA()});
+  report_.FltLogMessage(msg::kCannotOpenBecause, {found->path, Tav_GetErrorA()});
   return false;
 }
 
@@ -107,7 +108,8 @@ void XLinksChk::ReportInfobaseVersion(std::string_view name) const {
     report_.WriteCode(TF_END_LINE);
   }
   const uint32_t version = Tav_GetInfobaseVersion(infobase_.get());
-  report_.WriteString(report_.String(6857) + common::FormatPrintf(" %i.%i", {version >> 8, version & 0xFF}));
+  report_.WriteString(report_.String(msg::kInfobaseVersion) +
+                      common::FormatPrintf(" %i.%i", {version >> 8, version & 0xFF}));
 }
 
 bool XLinksChk::IsValidJumpDest(const std::string& destination, CFltLogMessageDataList& messages) const {
@@ -116,7 +118,7 @@ bool XLinksChk::IsValidJumpDest(const std::string& destination, CFltLogMessageDa
   int32_t isMissing = 0;
   const bool isValid = Tav_GetDestinationIDA(infobase_.get(), destination.c_str(), &id) == TAV_OK &&
                        Tav_FindDestination(page_, &id, &index, &isMissing) == TAV_OK;
-  if (!isValid) messages.Add(6149);
+  if (!isValid) messages.Add(msg::kUnknownDestination);
   return isValid;
 }
 
@@ -124,7 +126,7 @@ bool XLinksChk::ObjectExists(const std::string& className, const std::string& na
                              CFltLogMessageDataList& messages) const {
   tagTAVID id;
   const bool exists = Tav_GetObjectIDA(infobase_.get(), className.c_str(), name.c_str(), &id) == TAV_OK;
-  if (!exists) messages.Add(6791, {name});
+  if (!exists) messages.Add(msg::kObjectNotInInfobase, {name});
   return exists;
 }
 
@@ -137,7 +139,10 @@ bool XLinksChk::IsValidQueryTry(const std::string& serverText, CFltLogMessageDat
   const bool isAnswered = Tav_ChangeQueryA(binder_, serverText.c_str(), goesOn, &progress_) == TAV_OK &&
                           Tav_GetCount(page_, &count) == TAV_OK;
   progress_.Poll();  // a query that was stopped is not a bad one
-  messages.Add(!isAnswered ? 6796 : count.hits == 0 ? 6792 : 6793, {count.hits});
+  messages.Add(!isAnswered       ? msg::kCannotAskQuery
+               : count.hits == 0 ? msg::kNoHits
+                                 : msg::kRecordsWithHits,
+               {count.hits});
   return isAnswered && count.hits > 0;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/code_page.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -14,9 +15,10 @@ struct ExternalList {
   uint32_t title, label, flags;
 };
 // By kOtherJumps to kOtherObjects.
-constexpr ExternalList kExternalLists[] = {{6797, kDestinationLabel, kLinkFlags | kToFix | kCheckOtherJumps},
-                                           {6798, kQueryLabel, kLinkFlags | kToFix | kCheckQueries},
-                                           {6799, kNameLabel, kOfObjectClasses}};
+constexpr ExternalList kExternalLists[] = {
+    {msg::kExternalJumpLinks, msg::kDestinationName, kLinkFlags | kToFix | kCheckOtherJumps},
+    {msg::kExternalQueryLinks, msg::kQuery, kLinkFlags | kToFix | kCheckQueries},
+    {msg::kExternalObjectLinks, msg::kName, kOfObjectClasses}};
 
 }  // namespace
 
@@ -45,13 +47,13 @@ void Lists::DoList(const List& list) {
   } else if (list.flags & kOfObjectClasses) {
     count = ListObjClasses(list);
   } else {
-    if (list.Check() == kCheckNothing) report_.FltLogMessage(6242);
+    if (list.Check() == kCheckNothing) report_.FltLogMessage(msg::kNotValidated);
     count = ListNames(list);
   }
   if (count > 0 || whole_.reportLevel < kReportAll) return;
   BeginLine(kPlainList);
   report_.WriteCode(TF_TAB);
-  report_.WriteString(report_.String(6241));
+  report_.WriteString(report_.String(msg::kNoneFound));
 }
 
 // Only what has something to say is sorted: in a long list that is usually little.
@@ -114,7 +116,7 @@ void Lists::ListXLinks(const Entry& infobase) {
     opened = OpenInfobase(infobase.name);
     if (opened) opened->ReportInfobaseVersion(infobase.name);
   } else {
-    report_.FltLogMessage(6214);
+    report_.FltLogMessage(msg::kExternalLinksOff);
   }
 
   const XLinkData classes = ChkLksDataTree::GetXLinkData(infobase.item);
@@ -156,8 +158,8 @@ void Lists::WriteColumnHeads(const List& list) const {
     report_.WriteString(report_.String(text));
   };
   BeginColumnHeads(StyleOf(list));
-  if (HasCounts(list) && (list.flags & kShowApplied)) write(6852);
-  if (HasCounts(list) && (list.flags & kShowLinks)) write(6851);
+  if (HasCounts(list) && (list.flags & kShowApplied)) write(msg::kApplied);
+  if (HasCounts(list) && (list.flags & kShowLinks)) write(msg::kLinks);
   write(list.label);
 }
 
@@ -178,8 +180,8 @@ void Lists::WriteRecords(const VDBDATAITEM& item) const {
     const Documents::Document* document = tree_.documents.Find(record);
     if (document && document != std::exchange(named, document))
       text += platform::FromUtf8(platform::MixedToUtf8(document->path.substr(sharedFolder_))) + ' ';
-    text +=
-        common::FormatPrintf(report_.String(6853), {document ? record - document->recordsBefore : record});
+    text += common::FormatPrintf(report_.String(msg::kRecordNumber),
+                                 {document ? record - document->recordsBefore : record});
   }
   report_.WriteCode(TF_NEW_LINE);
   report_.WriteString(item.overflow ? text + "..." : text);

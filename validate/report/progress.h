@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "filters/kit/filter.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 
@@ -12,7 +13,8 @@ class Progress {
  public:
   Progress(const flt::CFromFilter& reader, const std::string& directory)
       : reader_(reader),
-        status_{.kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.String(6717)} {}
+        status_{.kind = FLTPOS_TEXT, .file = directory.c_str(), .text = reader.String(msg::kBuildingReport)} {
+  }
 
   // For each heading. How many there will be is not known.
   void Advance() {

@@ -2,6 +2,7 @@
 
 #include "validate/base/directory.h"
 #include "validate/report/lists.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -40,11 +41,11 @@ class Report {
   void DoTitleHeading() const {
     std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
     const size_t sources = tree_.documents.GetAll().size();
-    if (title.empty() && sources > 1) title = common::FormatPrintf(report_.String(6861), {sources});
+    if (title.empty() && sources > 1) title = common::FormatPrintf(report_.String(msg::kSources), {sources});
     if (title.empty()) title = flt::GetPtrToBaseFileName(tree_.source);
-    report_.WriteHeading(kSection, report_.String(6698));
+    report_.WriteHeading(kSection, report_.String(msg::kInternalChecking));
     report_.WriteHeading(kSource, title);
-    report_.WriteCode(TF_TITLE, (report_.String(6701) + title).substr(0, kLongestTitle).c_str());
+    report_.WriteCode(TF_TITLE, (report_.String(msg::kTitlePrefix) + title).substr(0, kLongestTitle).c_str());
   }
 
   int32_t CheckInternal() {
@@ -56,7 +57,7 @@ class Report {
     }
     // There is no engine for older infobases, so that each one that opens is current.
     if (own && whole_.rules31) {
-      report_.FltLogMessage(6781);
+      report_.FltLogMessage(msg::kNotByOlderRules);
       return TFERR_VERSION;
     }
     if (!whole_.checksInternal) return 0;
@@ -98,7 +99,7 @@ int32_t FrCheckLks::Parse(const std::string& path) {
   directory.Save(tree);
 
   if (!whole.stops || CountErrors(whole) == 0) return 0;
-  FltLogMessage(6706, {CountErrors(whole), String(6703)});
+  FltLogMessage(msg::kValidationFailed, {CountErrors(whole), String(msg::kErrors)});
   return TFERR_STEP_TEST;
 }
 

@@ -2,6 +2,7 @@
 #include "filters/kit/formats.h"
 #include "query/literals.h"
 #include "validate/report/lists.h"
+#include "validate/validate.enu.h"
 
 namespace validate {
 namespace {
@@ -97,7 +98,7 @@ void Lists::DoSummeryCount(const TF_SCRIPT& row, uint32_t section) const {
   WriteCount(count);
   report_.WriteCode(TF_TAB);
   if (count == 0) return report_.WriteString(title);
-  if (whole_.reportLevel < row.value) return report_.WriteString(title + report_.String(6700));
+  if (whole_.reportLevel < row.value) return report_.WriteString(title + report_.String(msg::kNotReported));
 
   const std::string query = common::FormatPrintf(
       kMessagesQuery,
