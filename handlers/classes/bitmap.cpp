@@ -2,6 +2,7 @@
 // a bitmap file.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
+#include "handlers/strings.enu.h"
 #include "platform/desk/clipboard.h"
 
 namespace handlers {
@@ -20,11 +21,11 @@ std::string Packed(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
   if (const auto path = LinkedPath(bytes)) {
     auto packed = ReadFile(*path, 2) == "BM" ? platform::BitmapFromFile(ReadFile(*path, most)) : std::nullopt;
-    if (!packed) Obj_Error(kNoBitmapFile, {*path});
+    if (!packed) Obj_Error(msg::kNoBitmapFile, {*path});
     return std::move(*packed);
   }
   bytes.erase(0, kLinkFlagSize);
-  if (!platform::ReadBitmapHeader(bytes)) Obj_Error(kNoBitmapFile, {object.Name()});
+  if (!platform::ReadBitmapHeader(bytes)) Obj_Error(msg::kNoBitmapFile, {object.Name()});
   return bytes;
 }
 
@@ -35,14 +36,14 @@ class BitmapClass final : public ObjectClass, public Paster {
   Content Import(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
     if (const auto packed = platform::BitmapFromFile(file)) return ContentOf(*packed);
-    if (file.starts_with("BM")) Obj_Error(kNoBitmapFile, {path});
+    if (file.starts_with("BM")) Obj_Error(msg::kNoBitmapFile, {path});
     const auto converted = platform::BitmapFromFile(ims_ConvertToType(file, names.type, status));
-    if (!converted) Obj_Error(kExportedNoBitmap);
+    if (!converted) Obj_Error(msg::kExportedNoBitmap);
     return ContentOf(*converted);
   }
 
   std::string ImageFile(const StoredObject& object, size_t) const override {
-    if (LinkedPath(object.Read(kLinkSize))) Obj_Error(kIsLinked);
+    if (LinkedPath(object.Read(kLinkSize))) Obj_Error(msg::kIsLinked);
     return platform::BitmapToFile(Packed(object, kWhole)).value();
   }
 
@@ -63,12 +64,12 @@ class BitmapClass final : public ObjectClass, public Paster {
 
   Content Paste(tagTAV*) const override {
     const platform::Raster raster = ThePainting().PasteBitmap();
-    if (raster.pixels.empty()) Obj_Error(kNoBitmapToPaste);
-    if (std::ssize(raster.pixels) > platform::kMostPixels) Obj_Error(kImportFailed);
+    if (raster.pixels.empty()) Obj_Error(msg::kNoBitmapToPaste);
+    if (std::ssize(raster.pixels) > platform::kMostPixels) Obj_Error(msg::kImportFailed);
     return ContentOf(platform::EncodeBitmap(raster));
   }
 
-  Message NamePattern() const override { return kBitmapName; }
+  uint32_t NamePattern() const override { return msg::kBitmapName; }
 };
 
 constexpr BitmapClass kClass;

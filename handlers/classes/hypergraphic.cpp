@@ -4,6 +4,7 @@
 #include "handlers/hypergraphic/shown_hypergraphic.h"
 #include "handlers/hypergraphic/storage/container.h"
 #include "handlers/hypergraphic/storage/text_form.h"
+#include "handlers/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"
@@ -17,7 +18,7 @@ std::string ReadImageOf(const std::string& text_path, const std::string& image_n
   for (const std::string& folder : {platform::GetDir(text_path), std::string()})
     if (const std::string path = platform::FindForeignPath(folder, image_name); !path.empty())
       return ReadFile(path);
-  Obj_Error(kCannotOpen, {image_name});
+  Obj_Error(msg::kCannotOpen, {image_name});
 }
 
 // Of the image file beside a text form, which cannot name one with a quotation mark.
@@ -37,7 +38,7 @@ class HypergraphicClass final : public ObjectClass {
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
     if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
     const TextForm form = ReadTextForm(infobase, file);
-    if (!form.image_name) Obj_Error(kCannotRead, {path});
+    if (!form.image_name) Obj_Error(msg::kCannotRead, {path});
     return MakeContent(ReadImageOf(path, *form.image_name), &form.links);
   }
 
@@ -55,10 +56,10 @@ class HypergraphicClass final : public ObjectClass {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
       return ObjectClass::Export(object, type, path, status);
     const std::string image = ReadImage(object, kWhole);
-    const std::string image_name = ImageName(path, TypeOfImage(image, kUnknownStoredType));
+    const std::string image_name = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType));
     const StoredLinks read = ReadLinks(GetVersion(object), object);
     const std::optional<std::string> text = WriteTextForm(object.infobase, image_name, read.links);
-    if (read.is_cut_short || !text) Obj_Error(kDamagedLinks);
+    if (read.is_cut_short || !text) Obj_Error(msg::kDamagedLinks);
     const std::string image_path =
         path.substr(0, path.size() - platform::GetFileName(path).size()) + image_name;
     CObjStatus unheard;

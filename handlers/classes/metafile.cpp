@@ -2,6 +2,7 @@
 // stands before them, or the object is u16 0 and 260 bytes with the path of a file.
 #include "handlers/frame/filters.h"
 #include "handlers/frame/object_class.h"
+#include "handlers/strings.enu.h"
 #include "platform/desk/clipboard.h"
 
 namespace handlers {
@@ -43,14 +44,16 @@ std::string Placeable(const StoredObject& object, size_t most) {
   std::string bytes = object.Read(most);
   if (HasLinkFlags(object.infobase)) {
     if (const auto path = LinkedPath(bytes)) {
-      if (!IsMetafile(ReadFile(*path, platform::kLongestMetafileHeader))) Obj_Error(kNoMetafile, {*path});
+      if (!IsMetafile(ReadFile(*path, platform::kLongestMetafileHeader)))
+        Obj_Error(msg::kNoMetafile, {*path});
       return WithHeader(ReadFile(*path, most));
     }
     bytes.erase(0, kLinkFlagSize);
   }
   if (bytes.size() < platform::kPlaceableHeaderSize)
-    throw common::CException(TAV_END_OF_DATA, Text(kObjectTooShort));
-  if (!platform::ReadPlaceableHeader(bytes)) Obj_Error(most == kWhole ? kNoUnitSize : kNoPlaceableHeader);
+    throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
+  if (!platform::ReadPlaceableHeader(bytes))
+    Obj_Error(most == kWhole ? msg::kNoUnitSize : msg::kNoPlaceableHeader);
   return bytes;
 }
 
@@ -62,7 +65,7 @@ class MetafileClass final : public ObjectClass, public Paster {
     const std::string file = ReadFile(path);
     auto content = ContentOf(infobase, file);
     if (!content) content = ContentOf(infobase, ims_ConvertToType(file, names.type, status, path));
-    if (!content) Obj_Error(kNoMetafile, {path});
+    if (!content) Obj_Error(msg::kNoMetafile, {path});
     return std::move(*content);
   }
 
@@ -70,7 +73,7 @@ class MetafileClass final : public ObjectClass, public Paster {
   std::string ImageFile(const StoredObject& object, size_t most) const override {
     std::string bytes = object.Read(most);
     if (!HasLinkFlags(object.infobase)) return bytes;
-    if (LinkedPath(bytes)) Obj_Error(kIsLinked);
+    if (LinkedPath(bytes)) Obj_Error(msg::kIsLinked);
     return bytes.erase(0, kLinkFlagSize);
   }
 
@@ -81,7 +84,7 @@ class MetafileClass final : public ObjectClass, public Paster {
 
   Image Decode(const StoredObject& object, ZSIZE) const override {
     Image image{Placeable(object, kWhole)};
-    if (!IsMetafile(image.metafile)) Obj_Error(kDamagedMetafile);
+    if (!IsMetafile(image.metafile)) Obj_Error(msg::kDamagedMetafile);
     return image;
   }
 
@@ -90,13 +93,13 @@ class MetafileClass final : public ObjectClass, public Paster {
   }
 
   Content Paste(tagTAV* infobase) const override {
-    if (!CanPaste(0)) Obj_Error(kNoMetafileToPaste);
+    if (!CanPaste(0)) Obj_Error(msg::kNoMetafileToPaste);
     auto content = ContentOf(infobase, ThePainting().PasteMetafile());
-    if (!content) Obj_Error(kCannotReadClipboard);
+    if (!content) Obj_Error(msg::kCannotReadClipboard);
     return std::move(*content);
   }
 
-  Message NamePattern() const override { return kMetafileName; }
+  uint32_t NamePattern() const override { return msg::kMetafileName; }
 };
 
 constexpr MetafileClass kClass;

@@ -1,5 +1,6 @@
 #include "handlers/frame/filters.h"
 
+#include "handlers/strings.enu.h"
 #include "handlers/types/image_type.h"
 #include "platform/code_page.h"
 #include "platform/module.h"
@@ -20,7 +21,7 @@ void* Obj_LoadFilter(const std::string& path) {
   for (const std::string& place : {path, folder + "/" + path, folder + "/Graphflt/" + path,
                                    folder + "/" + name, folder + "/Graphflt/" + name})
     if (void* module = platform::LoadModule(place)) return module;
-  Obj_Error(kCannotLoad, {path, platform::ModuleError()});
+  Obj_Error(msg::kCannotLoad, {path, platform::ModuleError()});
 }
 
 class Filter {
@@ -28,14 +29,14 @@ class Filter {
   Filter(FilterKind kind, const std::string& type) {
     const std::string direction = kind == kImportFilter ? kImport : kExport;
     const auto key = FiltersKey(direction).Open(type);
-    if (!key) Obj_Error(kind == kImportFilter ? kNoImportFilter : kNoFilterKey, {type});
+    if (!key) Obj_Error(kind == kImportFilter ? msg::kNoImportFilter : msg::kNoFilterKey, {type});
     path_ = key->Read("Path").value_or("");
-    if (path_.empty()) Obj_Error(kNoFilterPath, {type});
+    if (path_.empty()) Obj_Error(msg::kNoFilterPath, {type});
     module_ = Obj_LoadFilter(path_);
     const std::string configuration = direction + " " + type;
     if (Find<Gflt_GetFilterInfo_Func>("Gflt_GetFilterInfo")(kFilterVersion, configuration.c_str(),
                                                             &preferences_) != kind)
-      Obj_Error(kNoFilterLibrary, {path_});
+      Obj_Error(msg::kNoFilterLibrary, {path_});
   }
 
   template <class Function, class... Arguments>
@@ -47,7 +48,7 @@ class Filter {
   template <class Function>
   Function* Find(const char* name) const {
     void* function = platform::FindInModule(module_, name);
-    if (!function) Obj_Error(kNoFilterLibrary, {path_});
+    if (!function) Obj_Error(msg::kNoFilterLibrary, {path_});
     return reinterpret_cast<Function*>(function);
   }
 
@@ -65,7 +66,7 @@ std::optional<PICTINFO> Import(const std::string& type, const FileRecord& record
 
 }  // namespace
 
-std::string TypeOfImage(std::string_view file, Message otherwise) {
+std::string TypeOfImage(std::string_view file, uint32_t otherwise) {
   const std::string_view type = ims_GetFileType(file);
   if (type.empty()) Obj_Error(otherwise);
   return std::string(type);
@@ -84,7 +85,7 @@ std::string TargetType(std::string_view asked) {
 
 PICTINFO ims_ImportPicture(const std::string& type, std::string_view file, ZSIZE enough) {
   std::optional<PICTINFO> info = Import(type, {.input = file, .enough = enough});
-  if (!info) Obj_Error(kImportFailed);
+  if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);
 }
 
@@ -95,7 +96,7 @@ std::optional<PICTINFO> ims_MeasurePicture(const std::string& type, std::string_
 std::string ims_ExportToMemory(const std::string& type, const PICTINFO& picture) {
   FileRecord record;
   if (!Filter(kExportFilter, type).Succeeds<Gflt_Export_Func>("Gflt_Export", &record, &picture))
-    Obj_Error(kExportFailed, {type});
+    Obj_Error(msg::kExportFailed, {type});
   return std::move(record.output);
 }
 
@@ -103,7 +104,7 @@ std::string ims_ConvertToType(std::string_view file, const std::string& type, CO
                               const std::string& path) {
   status.SetSteps(3);
   const std::optional<PICTINFO> picture = Import(TypeOfImage(file), {file});
-  if (!picture) Obj_Error(path.empty() ? kImportFailed : kCannotConvert, {path});
+  if (!picture) Obj_Error(path.empty() ? msg::kImportFailed : msg::kCannotConvert, {path});
   status.NextStep();
   std::string converted = ims_ExportToMemory(type, *picture);
   status.NextStep();

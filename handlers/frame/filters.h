@@ -6,11 +6,12 @@
 
 #include "handlers/frame/status.h"
 #include "handlers/graphics_filter.h"
+#include "handlers/strings.enu.h"
 
 namespace handlers {
 
 // The type of an image file. Fails with this message when it has none.
-std::string TypeOfImage(std::string_view file, Message otherwise = kUnknownType);
+std::string TypeOfImage(std::string_view file, uint32_t otherwise = msg::kUnknownType);
 // The type that a caller means by a name or an extension, in any case: "jpeg" is "JPG".
 std::string TargetType(std::string_view asked);
 

@@ -1,5 +1,6 @@
 #include "handlers/frame/messages.h"
 
+#include "handlers/strings.enu.h"
 #include "manager/tav.h"
 #include "uikit/base/locale_resources.h"
 
@@ -40,7 +41,7 @@ int32_t Guarded(const std::function<void()>& work) noexcept {
     common::CopyErrorText(failure.GetText(), error_text, sizeof error_text);
     return failure.GetCode();
   } catch (...) {
-    snprintf(error_text, sizeof error_text, "%s", uikit::FastString(kOutOfMemory));
+    snprintf(error_text, sizeof error_text, "%s", uikit::FastString(msg::kOutOfMemory));
     return TAV_FAILED;
   }
 }

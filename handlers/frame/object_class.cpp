@@ -1,6 +1,7 @@
 #include "handlers/frame/object_class.h"
 
 #include "handlers/frame/filters.h"
+#include "handlers/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 
@@ -39,18 +40,18 @@ TwipSize ObjectClass::Measure(const StoredObject& object) const {
 
 PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   const std::string head = ImageFile(object, kUsualHeadSize);
-  const std::string type = TypeOfImage(head, kUnknownStoredType);
+  const std::string type = TypeOfImage(head, msg::kUnknownStoredType);
   const bool is_all = head.size() < kUsualHeadSize;
   std::optional<PICTINFO> info;
   if (is_all || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
   if (!info && !is_all) info = ims_MeasurePicture(type, ImageFile(object));
-  if (!info) Obj_Error(kImportFailed);
+  if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);
 }
 
 Image ObjectClass::Decode(const StoredObject& object, ZSIZE enough) const {
   const std::string file = ImageFile(object);
-  return ims_ImportPicture(TypeOfImage(file, kUnknownStoredType), file, enough).picture;
+  return ims_ImportPicture(TypeOfImage(file, msg::kUnknownStoredType), file, enough).picture;
 }
 
 void ObjectClass::Copy(const tagOBJECT& object) const {
@@ -84,7 +85,7 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
 
 const Painting& ThePainting() {
   const Painting* painting = LoadPainting();
-  if (!painting) Obj_Error(kCannotLoad, {kPaintingLibrary, platform::ModuleError()});
+  if (!painting) Obj_Error(msg::kCannotLoad, {kPaintingLibrary, platform::ModuleError()});
   return *painting;
 }
 

@@ -71,7 +71,7 @@ class Paster {
   virtual bool CanPaste(uint32_t format) const = 0;
   virtual Content Paste(tagTAV* infobase) const = 0;
   // Of the text from which new objects get their names, with a number.
-  virtual Message NamePattern() const = 0;
+  virtual uint32_t NamePattern() const = 0;
 
  protected:
   ~Paster() = default;

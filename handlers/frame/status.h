@@ -3,6 +3,7 @@
 
 #include "common/mul_div.h"
 #include "handlers/frame/messages.h"
+#include "handlers/strings.enu.h"
 #include "uikit/base/obj.h"
 
 namespace handlers {
@@ -22,7 +23,7 @@ class CObjStatus {
 
   // These throw when the user cancels.
   void Post(int32_t percent_of_step) {
-    if (!Tell(common::MulDiv(100, step_, steps_) + percent_of_step / steps_)) Obj_Error(kCancelled);
+    if (!Tell(common::MulDiv(100, step_, steps_) + percent_of_step / steps_)) Obj_Error(msg::kCancelled);
   }
   void NextStep() {
     ++step_;

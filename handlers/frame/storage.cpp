@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "handlers/strings.enu.h"
 #include "platform/cursor.h"
 #include "platform/path.h"
 #include "platform/replacement.h"
@@ -35,7 +36,7 @@ std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
   uint32_t read = 0;
   if (!bytes.empty())
     Obj_XvtTavError(Tav_ReadObject(stream, bytes.data(), static_cast<uint32_t>(bytes.size()), &read));
-  if (read != bytes.size()) Obj_Error(kCannotReadObject);
+  if (read != bytes.size()) Obj_Error(msg::kCannotReadObject);
   return bytes;
 }
 
@@ -134,31 +135,31 @@ std::string ReadFile(const std::string& path, size_t most) {
   platform::CFile file;
   if (!std::filesystem::is_regular_file(platform::NativePath(path), ignored) ||
       file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0)
-    Obj_Error(kCannotOpen, {path});
+    Obj_Error(msg::kCannotOpen, {path});
   const uint64_t size = std::min<uint64_t>(file.GetSize(), most);
-  if (size > kLongestObject || file.SystemError() != 0) Obj_Error(kCannotRead, {path});
+  if (size > kLongestObject || file.SystemError() != 0) Obj_Error(msg::kCannotRead, {path});
   std::string bytes(size, '\0');
-  if (file.ReadAt(0, bytes.data(), size) != size) Obj_Error(kCannotRead, {path});
+  if (file.ReadAt(0, bytes.data(), size) != size) Obj_Error(msg::kCannotRead, {path});
   return bytes;
 }
 
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& before_replacing) {
   platform::Replacement replacement;
-  if (replacement.Begin(path) != 0) Obj_Error(kCannotCreate, {path});
+  if (replacement.Begin(path) != 0) Obj_Error(msg::kCannotCreate, {path});
   Copy(bytes, status, [&](size_t at, std::string_view block) {
-    if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(kCannotWrite, {path});
+    if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(msg::kCannotWrite, {path});
   });
   if (before_replacing) before_replacing();
-  if (replacement.Commit() != 0) Obj_Error(kCannotWrite, {path});
+  if (replacement.Commit() != 0) Obj_Error(msg::kCannotWrite, {path});
 }
 
 std::optional<std::string> LinkedPath(std::string_view object_head) {
   platform::Cursor in(object_head);
   if (in.U16() != 0) return std::nullopt;
-  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(kObjectTooShort));
+  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
   const std::string_view path = in.Take(kLinkSize - kLinkFlagSize);
-  if (path.find('\0') == path.npos) Obj_Error(kNoLinkedPath);
+  if (path.find('\0') == path.npos) Obj_Error(msg::kNoLinkedPath);
   return std::string(path.substr(0, path.find('\0')));
 }
 

@@ -4,6 +4,7 @@
 #include "handlers/hypergraphic/shown_hypergraphic.h"
 #include "handlers/hypergraphic/storage/container.h"
 #include "handlers/hypergraphic/storage/text_form.h"
+#include "handlers/strings.enu.h"
 #include "platform/desk/messages.h"
 
 using namespace handlers;
@@ -22,7 +23,7 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
 // None where it would do nothing.
 int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
   return Guarded([&] {
-    if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(kEditVerb).c_str());
+    if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(msg::kEditVerb).c_str());
   });
 }
 
@@ -45,7 +46,7 @@ int32_t Hgx_ReadLinks(uint32_t version, tagTAV* infobase, const tagTAVID* id, ta
       const tagHGXLINK record = link.ToRecord();
       if ((answer = proc(infobase, &record, user)) != 0) return;
     }
-    if (read.is_cut_short) Obj_Error(kDamagedLinks);
+    if (read.is_cut_short) Obj_Error(msg::kDamagedLinks);
   });
   return failure ? failure : answer;
 }
@@ -89,9 +90,9 @@ int32_t Hgx_FixResourceName(tagTAV* infobase, tagHGXLINK* record) {
 int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
   return Guarded([&] {
     const StoredObject object{infobase, *id};
-    if (GetVersion(object) != kCurrentVersion) Obj_Error(kTakesNoLinks, {path});
+    if (GetVersion(object) != kCurrentVersion) Obj_Error(msg::kTakesNoLinks, {path});
     const std::string file = ReadFile(path);
-    if (!IsTextForm(file)) Obj_Error(kCannotRead, {path});
+    if (!IsTextForm(file)) Obj_Error(msg::kCannotRead, {path});
     StoreLinks(object, ReadTextForm(infobase, file).links);
   });
 }

@@ -5,6 +5,7 @@
 #include "handlers/hypergraphic/extension.h"
 #include "handlers/hypergraphic/links/edited_picture.h"
 #include "handlers/hypergraphic/storage/container.h"
+#include "handlers/strings.enu.h"
 #include "platform/desk/messages.h"
 
 namespace handlers::hgx {
@@ -65,7 +66,7 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
       stored.infobase, TheClass().names.name, InPixels(display_size), links_, paint, is_overtaken, save,
       TheReader()};
   Guarded([&] { picture.name = stored.Name(); });
-  if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(kNoEditor);
+  if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(msg::kNoEditor);
 }
 
 void ShownHypergraphic::Lock() {

@@ -1,5 +1,6 @@
 // For the classes whose objects can be made from the clipboard.
 #include "handlers/frame/object_class.h"
+#include "handlers/strings.enu.h"
 
 using namespace handlers;
 
@@ -30,7 +31,7 @@ int32_t Obj_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID* i
                                 ZDC, tagOBJECT** object) {
   *object = nullptr;
   return Guarded([&] {
-    if (!embed) Obj_Error(kCannotPasteLink);
+    if (!embed) Obj_Error(msg::kCannotPasteLink);
     const StoredObject stored = CreateNumbered(infobase, ThePaster().Paste(infobase));
     try {
       *object = LoadObject(client, stored).release();

@@ -1,5 +1,6 @@
 // The functions that every handler exports.
 #include "handlers/frame/object_class.h"
+#include "handlers/strings.enu.h"
 #include "platform/path.h"
 
 using namespace handlers;
@@ -27,7 +28,7 @@ extern "C" OBJ_API int32_t DllUnregisterServer() {
 
 int32_t Obj_Start(uint32_t version) {
   return Guarded([&] {
-    if (starts == 0 && version < kObjInterfaceVersion) Obj_Error(kOldCaller);
+    if (starts == 0 && version < kObjInterfaceVersion) Obj_Error(msg::kOldCaller);
     LoadTexts();
     ++starts;
   });

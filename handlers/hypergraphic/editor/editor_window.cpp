@@ -1,4 +1,5 @@
 #include "handlers/hypergraphic/editor/editor_window.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include "controls/handles/size_handles.h"
 #include "handlers/hypergraphic/editor/link_editing.h"
@@ -275,7 +276,7 @@ class Editor {
     if (command == kCmdAbout)
       uikit::CAboutDlg(window_, kAboutDialog, kAboutPicture, &EditorResources()).DoModal();
     if (command == kCmdClose && MayClose()) return Wnd_Destroy(window_);
-    if (command == kCmdHelp) return void(uikit::HelpEx(EditorResources().String(kHelpTopic)));
+    if (command == kCmdHelp) return void(uikit::HelpEx(EditorResources().String(msg::kHelpTopic)));
     ChooseCursor(Wnd_FromScreen(window_, Desk_PointerPosition()));
     TakeFocus();
   }
@@ -287,22 +288,23 @@ class Editor {
   }
 
   void DoDelete() {
-    if (ShowMessage(window_, kAskToDelete, kBoxYesNo | kIconQuestion) == kIdYes) model_.DeleteSelected();
+    if (ShowMessage(window_, msg::kAskToDelete, kBoxYesNo | kIconQuestion) == kIdYes) model_.DeleteSelected();
   }
 
   bool DoSave() {
     if (picture_.is_overtaken() &&
-        ShowMessage(window_, kAskToReplace, kBoxYesNo | kIconWarning | kDefaultSecond, {picture_.name}) !=
-            kIdYes)
+        ShowMessage(window_, msg::kAskToReplace, kBoxYesNo | kIconWarning | kDefaultSecond,
+                    {picture_.name}) != kIdYes)
       return false;
     const std::optional<std::string> failure = picture_.save(model_.GetLinks());
-    failure ? void(ShowMessage(window_, kCannotSave, kIconStop, {*failure})) : model_.NoteSaved();
+    failure ? void(ShowMessage(window_, msg::kCannotSave, kIconStop, {*failure})) : model_.NoteSaved();
     return !failure;
   }
 
   bool MayClose() {
     if (!model_.IsModified()) return true;
-    const int answer = ShowMessage(window_, kAskToSave, kBoxYesNoCancel | kIconQuestion, {picture_.name});
+    const int answer =
+        ShowMessage(window_, msg::kAskToSave, kBoxYesNoCancel | kIconQuestion, {picture_.name});
     return answer == kIdNo || (answer == kIdYes && DoSave());
   }
 

@@ -1,4 +1,5 @@
 #include "handlers/hypergraphic/editor/link_editing.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include "controls/queries.h"
 #include "dialogs/links/link_dialogs.h"
@@ -53,7 +54,7 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
 bool AskForCommand(ZWND owner, KxMsgProc reader, LinkData* data) {
   const ReaderCommands commands(reader);
   if (commands.AreThere()) return dialogs::CommandLinkDialog(owner, &data->text);
-  ShowMessage(owner, kNoReaderCommands, desk::kIconStop);
+  ShowMessage(owner, msg::kNoReaderCommands, desk::kIconStop);
   return false;
 }
 
@@ -91,7 +92,7 @@ std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkTyp
     target.name = NameOfItem(picture.infobase, target).value_or(kUnreadableName);
   if (!old) link.popup_text.clear();
   if (link.SetTarget(target)) return link;
-  ShowMessage(owner, kTargetTooLong, desk::kIconStop);
+  ShowMessage(owner, msg::kTargetTooLong, desk::kIconStop);
   return std::nullopt;
 }
 

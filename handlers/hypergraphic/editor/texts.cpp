@@ -30,7 +30,7 @@ int ShowMessage(ZWND owner, std::string_view text, uint32_t style) {
   return desk::Dlg_MessageBox(owner, text, kCaption, style);
 }
 
-int ShowMessage(ZWND owner, EditorText text, uint32_t style, std::initializer_list<common::Insert> inserts) {
+int ShowMessage(ZWND owner, uint32_t text, uint32_t style, std::initializer_list<common::Insert> inserts) {
   return ShowMessage(owner, common::FormatPrintf(resources->String(text), inserts), style);
 }
 

@@ -7,17 +7,6 @@
 
 namespace handlers::hgx {
 
-enum EditorText : uint32_t {
-  kCannotSave = 10,
-  kAskToDelete = 11,
-  kAskToSave = 16,
-  kPaletteTitle = 18,
-  kNoReaderCommands = 59,
-  kTargetTooLong = 62,
-  kHelpTopic = 63,
-  kAskToReplace = 64,
-};
-
 // In this locale, or with 0 in the user's. It also loads the texts of the reader's dialogs, which are this
 // library's `g_hinstResource`. False when either is missing.
 bool LoadEditorResources(uint32_t locale);
@@ -25,7 +14,7 @@ const uikit::ResourceModule& EditorResources();
 
 // With a style of common_dialogs.h; they answer the button.
 int ShowMessage(ZWND owner, std::string_view text, uint32_t style);
-int ShowMessage(ZWND owner, EditorText text, uint32_t style,
+int ShowMessage(ZWND owner, uint32_t text, uint32_t style,
                 std::initializer_list<common::Insert> inserts = {});
 
 }  // namespace handlers::hgx

@@ -1,4 +1,5 @@
 #include "handlers/hypergraphic/editor/tool_palette.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include <QAction>
 #include <QToolBar>
@@ -66,7 +67,7 @@ ZRECT PlaceAbove(ZPOINT anchor, ZSIZE size) {
 ZWND ToolPalette_Create(ZPOINT anchor, ZWND editor) {
   Wnd_RegisterClass({kPaletteClass, ToolPalette_WindowProc, SystemColor::kFace});
   const ZWND palette = Wnd_Create({.class_name = kPaletteClass,
-                                   .text = EditorResources().String(kPaletteTitle),
+                                   .text = EditorResources().String(msg::kPaletteTitle),
                                    .style = 0,
                                    .parent = editor,
                                    .kind = WindowKind::kTool});

@@ -1,5 +1,6 @@
 #include "handlers/hypergraphic/storage/container.h"
 
+#include "handlers/strings.enu.h"
 #include "platform/cursor.h"
 
 namespace handlers::hgx {
@@ -13,7 +14,7 @@ struct tagHG1_HEADER {
 
 tagHG1_HEADER Hg1_ReadHeader(platform::Cursor& in) {
   const tagHG1_HEADER header{in.Skip(kOlderSignature.size()).U32(), in.U32()};
-  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(kNoImageSize));
+  if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kNoImageSize));
   return header;
 }
 
@@ -28,7 +29,7 @@ std::string Hg1_GetImageData(std::string_view data, size_t most) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
   const std::string_view image = in.Take(std::min<size_t>(header.image_size, most));
-  if (in.Overrun()) Obj_Error(kObjectTooShort);
+  if (in.Overrun()) Obj_Error(msg::kObjectTooShort);
   return std::string(image);
 }
 
