@@ -10,10 +10,8 @@ namespace flt {
 int32_t ResultOfException(tagTOOLSESSION* tool) noexcept {
   try {
     throw;
-  } catch (int32_t result) {
-    return result;
-  } catch (TFERR result) {
-    return result;
+  } catch (const Failure& failure) {
+    return failure.result;
   } catch (const std::bad_alloc&) {
     return TFERR_MEMORY;
   } catch (const std::exception& failure) {

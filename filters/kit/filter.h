@@ -1,8 +1,8 @@
 // The base classes of readers, writers and chain filters. A filter's constructor takes a `FilterStart` and
 // reads its options; entry_points.h makes a tool of the class.
 //
-// Every function may give up by throwing its result as an int32_t (`Fail`). Other exceptions become
-// TFERR_GENERAL or TFERR_MEMORY. None leaves the library.
+// Every function may give up with `Fail`. Other exceptions than a `Failure` become TFERR_GENERAL or
+// TFERR_MEMORY. None leaves the library.
 #pragma once
 
 #include <string>
@@ -15,8 +15,12 @@
 
 namespace flt {
 
+// What `Fail` throws. The caller of the library gets the result.
+struct Failure {
+  int32_t result;
+};
 [[noreturn]] inline void Fail(int32_t result) {
-  throw result;
+  throw Failure{result};
 }
 // Throws a negative result, and gives any other back.
 inline int32_t Check(int32_t result) {

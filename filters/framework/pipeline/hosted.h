@@ -1,5 +1,5 @@
 // Filter sessions around a writer or reader that the caller makes, and that is no registered tool. The
-// function that makes it may throw its result; the failure is then logged, and no session is left.
+// function that makes it may `Fail`; that is then logged, and no session is left.
 #pragma once
 
 #include <functional>

@@ -26,7 +26,7 @@ class InfobaseReader : public flt::CFromFilter {
   static int TakeFromManager(void* reader, uint32_t token, uintptr_t a, uintptr_t b);
 
  protected:
-  // Of an infobase that is open and may be exported. It may throw its result.
+  // Of an infobase that is open and may be exported. It may `Fail`.
   virtual int32_t Walk(tagTAV* infobase, const std::string& path);
   // Makes the reader; throws when the user may not export.
   void Attach(tagTAV* infobase, Reader::Walk walk);

@@ -261,9 +261,9 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
   Page page(run, document, anchors, text);
   try {
     page.Read();
-  } catch (int32_t result) {
+  } catch (const flt::Failure& failure) {
     // What has arrived stays, and is left in order if the writer still listens.
-    if (result == TFERR_CANCELLED)
+    if (failure.result == TFERR_CANCELLED)
       flt::Guarded(Tool(), [&] { return page.Close(), run.flow.EndDocument(), 0; });
     throw;
   }
