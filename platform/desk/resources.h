@@ -16,6 +16,9 @@
 //   keys 101 { key 1002 "Ctrl+O"  key 1540 "Shift+F3"  key 1550 "Alt+Left" }
 //   picture 506 "pictures/folder.svg"   # or any picture file; the path starts at this file
 //
+// A popup that several menus show stands once before them, outside of all menus: popup "&Edit" { ... }. They
+// name it with popup "&Edit" alone.
+//
 // Everything is `kind [number] ["text"] [options] [{ inside }]`. Numbers are needed only where code wants
 // them.
 //

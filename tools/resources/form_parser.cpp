@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <map>
 #include <string_view>
 
+#include "platform/code_page.h"
 #include "source.h"
 
 namespace resources {
@@ -13,7 +15,7 @@ namespace {
 using desk::FormNode;
 
 // Lists of words, each between blanks.
-constexpr std::string_view kTopLevel = " dialog page menu keys picture ";
+constexpr std::string_view kTopLevel = " dialog page menu keys picture popup ";
 constexpr std::string_view kContainers = " row column grid form group panel buttons tabs ";
 constexpr std::string_view kControls =
     " label text edit password path memo number length check radio button default ok cancel close help list"
@@ -159,17 +161,28 @@ FormNode ParseEntry(Scanner* in) {
   return entry;
 }
 
-FormNode ParseNode(Scanner* in, std::string_view allowed) {
+// Those that stand outside of all menus, by their texts.
+using SharedPopups = std::map<std::string, FormNode>;
+
+FormNode SharedPopup(const SharedPopups& popups, const FormNode& named) {
+  const auto found = popups.find(named.text);
+  if (found != popups.end()) return found->second;
+  place.line = named.Number(kLine);
+  Fail("no popup \"" + platform::ToUtf8(named.text) + "\" stands before the menus");
+}
+
+FormNode ParseNode(Scanner* in, std::string_view allowed, const SharedPopups& popups) {
   if (in->kind() == Scanner::kEnd) Fail("'}' is missing");
   if (in->kind() != Scanner::kWord || !IsIn(allowed, in->Peek()))
     Fail("'" + in->Peek() + "' can't stand here");
   FormNode node = NewNode(in->Peek());
   in->Take();
   node = ParseHead(in, std::move(node));
-  if (!in->TakeSign('{')) return node;
+  if (!in->TakeSign('{')) return node.kind == "popup" ? SharedPopup(popups, node) : node;
   const bool hasEntries = IsIn(kWithEntries, node.kind);
   const std::string inside = AllowedInside(node.kind);
-  while (!in->TakeSign('}')) node.children.push_back(hasEntries ? ParseEntry(in) : ParseNode(in, inside));
+  while (!in->TakeSign('}'))
+    node.children.push_back(hasEntries ? ParseEntry(in) : ParseNode(in, inside, popups));
   return node;
 }
 
@@ -178,7 +191,15 @@ FormNode ParseNode(Scanner* in, std::string_view allowed) {
 std::vector<FormNode> ParseForms(const std::string& file) {
   Scanner in(file);
   std::vector<FormNode> forms;
-  while (in.kind() != Scanner::kEnd) forms.push_back(ParseNode(&in, kTopLevel));
+  SharedPopups popups;
+  while (in.kind() != Scanner::kEnd) {
+    const FormNode form = ParseNode(&in, kTopLevel, popups);
+    if (form.kind == "popup") {
+      popups[form.text] = form;
+    } else {
+      forms.push_back(form);
+    }
+  }
   return forms;
 }
 

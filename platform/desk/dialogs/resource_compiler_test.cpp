@@ -26,6 +26,7 @@ TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
       {"dialog 1 { check 5 \"&Cold\" }", "missing in a.deu.words:\n\"Cold\" = \"\""},
       {"keys 1 { key 5 \"Ctrl+Nothing\" }", "a key expected"},
       {"keys 1 { key 5 \"Ctrl+Shift+A\" key 6 \"Shift+Ctrl+A\" }", "stands twice"},
+      {"menu 1 {\n popup \"Hot\"\n}", "a.forms:2: no popup \"Hot\" stands before the menus"},
       {"picture 1 \"none.svg\"", "none.svg can't be read"},
   };
   std::ofstream("a.deu.words") << "\"Hot\" = \"&Heiß\"";
