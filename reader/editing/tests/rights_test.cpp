@@ -71,6 +71,10 @@ class Rights : public CommandTest {
       {"Table Format", "WwF", kTable, 0, 0}, {"Cell Format", "WwF", kTable, 0, 0},
       {"Table Border", "WwF", kTable, 0, 0}, {"Cell Border", "WwF", kTable, 0, 0},
   };
+  // They need more than rights (a tag, a link, something to undo), and have tests of their own.
+  static constexpr std::string_view kOtherCommands[] = {
+      "Records with Hits", "Tag Records", "Partitions with Hits", "Reconciled Records", "Checked Branches",
+      "Object Verbs", "Links", "Undo", "Clear All Tags", "Next Link", "Previous Link", "Set Popup Caption"};
   // clang-format on
 
   Rights() {
@@ -104,7 +108,12 @@ class Rights : public CommandTest {
 
 TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
   Start("book.tav");
-  EXPECT_EQ(Doc_GetCommands().size(), 80);
+  for (const uikit::CommandRow& command : Doc_GetCommands()) {
+    const std::string_view name = command.name;
+    EXPECT_TRUE(std::ranges::count(kOtherCommands, name) ||
+                std::ranges::any_of(rows_, [&](const Row& row) { return row.command == name; }))
+        << name << " lacks its row above, which says what right it needs";
+  }
   ExpectGreyWithout("");
   const uint32_t all = Record().security;
   for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},
