@@ -27,6 +27,7 @@ struct NoCase {
 struct Command {
   const tagZRCMDINFOA* record = nullptr;
   std::unique_ptr<tagZRCMDINFOA> owned;
+  CommandPicture picture;
   void* module = nullptr;
   std::string name, category;
   std::optional<std::string> changedTexts, storedTexts;
@@ -144,12 +145,14 @@ bool CmdMgr_RegisterCommands(std::span<const CommandRow> rows) {
   for (const CommandRow& row : rows) {
     auto record = std::make_unique<tagZRCMDINFOA>(
         tagZRCMDINFOA{sizeof(tagZRCMDINFOA), FindString(row.category), row.name, row.execute, row.update,
-                      row.flags, row.id, row.bitmap, row.image, row.kind, row.control, row.id});
+                      row.flags, row.id, row.picture.strip, row.picture.cell, row.kind, row.control, row.id});
     if (!CmdMgr_RegisterCommand(record.get(), row.id,
                                 g_hinstResource ? g_hinstResource->Handle() : nullptr)) {
       return Brevio_Fail(10437, {row.name});
     }
-    Find(row.id)->owned = std::move(record);
+    Command* command = Find(row.id);
+    command->owned = std::move(record);
+    command->picture = row.picture;
   }
   return true;
 }
@@ -182,6 +185,11 @@ const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module) {
   if (!command) return nullptr;
   if (module) *module = command->module;
   return command->record;
+}
+
+CommandPicture CmdMgr_GetPicture(uint32_t id) {
+  const Command* command = Find(id);
+  return command ? command->picture : CommandPicture{};
 }
 
 std::optional<std::string> CmdMgr_GetMenuText(uint32_t id) {

@@ -26,6 +26,14 @@ struct tagCMDUISTRUCT {
   tagCMDUI* ui = nullptr;
 };
 
+// Pictures are names of the desktop's theme; one that begins with "=" is the characters behind that.
+struct CommandPicture {
+  uint32_t strip = 0;  // with the cell, what `tagZRCMDINFOA` says of it
+  int32_t cell = 0;
+  const char* name = nullptr;
+  const char* badge = nullptr;  // a second picture in its corner
+};
+
 // One row of a table of the program's own. Its texts have the number of its id.
 struct CommandRow {
   const char* name;
@@ -33,8 +41,7 @@ struct CommandRow {
   uint32_t category;  // a text's number
   CmdExecuteProc execute = nullptr;
   CmdUpdateProc update = nullptr;
-  uint32_t bitmap = 0;
-  int32_t image = 0;
+  CommandPicture picture{};
   uint32_t flags = 0;
   int32_t kind = CMDKIND_BUTTON;
   CmdControlProc control = nullptr;
@@ -54,6 +61,7 @@ void CmdMgr_UnRegisterCommands(std::span<const CommandRow> rows);
 uint32_t CmdMgr_GetCommandID(std::string_view name);  // 0 when unknown
 const char* CmdMgr_GetCommandName(uint32_t id);       // null when unknown
 const tagZRCMDINFOA* CmdMgr_GetCommandInfo(uint32_t id, void** module = nullptr);
+CommandPicture CmdMgr_GetPicture(uint32_t id);  // without a name when no row gives one
 
 // None for an unknown command, and when its texts are missing.
 std::optional<std::string> CmdMgr_GetMenuText(uint32_t id);

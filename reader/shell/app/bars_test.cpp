@@ -1,7 +1,6 @@
 // Toolbars under the mouse, and the dialogs that change toolbars, menus and keys.
 #include "platform/desk/sheet.h"
 #include "reader/shell/app/reader_fixture.h"
-#include "reader/shell/bars/command_pictures.h"
 
 namespace reader::shell {
 namespace {
@@ -161,19 +160,6 @@ TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
   Restart();
   Press('S', kWithCtrl);
   EXPECT_THAT(TakeLog(), ElementsAre("Print"));
-}
-
-TEST_F(Bars, EveryPictureIsThereAndLooksDifferent) {
-  std::map<std::vector<uint32_t>, int32_t> seen;
-  for (const uint32_t strip : {kMainStrip, kSecondStrip}) {
-    for (int32_t index = 0; index < 120; ++index) {
-      if (const Picture picture = StripPicture(strip, index)) {
-        const auto [other, isNew] = seen.emplace(picture.Pixels(), index);
-        EXPECT_TRUE(isNew) << strip << ':' << index << " looks like " << other->second;
-      }
-    }
-  }
-  EXPECT_EQ(seen.size(), 131);
 }
 
 }  // namespace

@@ -7,8 +7,6 @@
 
 namespace reader::shell {
 
-// Empty for a cell that no command has.
-desk::Picture StripPicture(uint32_t strip, int32_t index);
 // Empty when the command has none.
 desk::Picture CommandPicture(uint32_t id);
 // For a button: the initials of its name then.

@@ -113,7 +113,7 @@ void TavView_SetRegistryCommitState(bool write) {
 }
 
 bool TavView_RegisterCommands() {
-  const auto command = [](const char* name, uint32_t id, const char* texts, uint32_t strip, int32_t image) {
+  const auto command = [](const char* name, uint32_t id, const char* texts) {
     return tagZRCMDINFOA{sizeof(tagZRCMDINFOA),
                          "Stand-in",
                          name,
@@ -121,24 +121,24 @@ bool TavView_RegisterCommands() {
                          Update,
                          0,
                          reinterpret_cast<uintptr_t>(texts),
-                         strip,
-                         image,
+                         0,
+                         0,
                          id == kCmdQueryTool ? CMDKIND_CONTROL : CMDKIND_BUTTON,
                          MakeQueryTool,
                          id};
   };
   static tagZRCMDINFOA table[] = {
-      command("Save", kCmdSave, "&Save|Saves|Save", kMainStrip, 30),
-      command("Print", kCmdPrint, "&Print...|Prints|Print", kMainStrip, 26),
-      command("Bold", kCmdBold, "&Bold|Makes bold|Bold", kMainStrip, 33),
-      command("Undo", kCmdUndo, "&Undo|Takes back|Undo", kSecondStrip, 46),
-      command("Paste", kCmdPaste, "&Paste|Pastes|Paste", kMainStrip, 29),
-      command("Go Back", 1520, "Go &Back|Goes back|Go Back", kSecondStrip, 8),
-      command("Go Forward", 1521, "Go &Forward|Goes forward|Go Forward", kSecondStrip, 9),
-      command("Next Hit", 1515, "&Next Hit|Goes on|Next Hit", kMainStrip, 12),
-      command("Query Tool", kCmdQueryTool, "Query|Searches|Query", kSecondStrip, 21),
-      command("Query Template List", kCmdFirstQueryTemplate, "Templates|Asks|Templates", 0, 0),
-      command("Object Verbs", kCmdObjectVerbs, "Object|Acts|Object", 0, 0),
+      command("Save", kCmdSave, "&Save|Saves|Save"),
+      command("Print", kCmdPrint, "&Print...|Prints|Print"),
+      command("Bold", kCmdBold, "&Bold|Makes bold|Bold"),
+      command("Undo", kCmdUndo, "&Undo|Takes back|Undo"),
+      command("Paste", kCmdPaste, "&Paste|Pastes|Paste"),
+      command("Go Back", 1520, "Go &Back|Goes back|Go Back"),
+      command("Go Forward", 1521, "Go &Forward|Goes forward|Go Forward"),
+      command("Next Hit", 1515, "&Next Hit|Goes on|Next Hit"),
+      command("Query Tool", kCmdQueryTool, "Query|Searches|Query"),
+      command("Query Template List", kCmdFirstQueryTemplate, "Templates|Asks|Templates"),
+      command("Object Verbs", kCmdObjectVerbs, "Object|Acts|Object"),
       {},
   };
   return Start("commands") && uikit::CmdMgr_RegisterCommands(table, uikit::g_hinstResource->Handle());

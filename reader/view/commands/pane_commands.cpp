@@ -63,29 +63,31 @@ EXECUTE_PROC(Toc_DoExpandToLevel) {
 const uikit::CommandRow kContentsCommands[] = {
     {"Show Expandable Branches", 2508, kCategoryContents,
      Toc_Toggle<Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>,
-     Toc_ToggleUI<Contents_GetShowPlusMinus>, 0, 0, kNoBar},
+     Toc_ToggleUI<Contents_GetShowPlusMinus>, {}, kNoBar},
     {"Show Checked Branches", 2509, kCategoryContents,
      Toc_Toggle<Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches, 1, kAnyView>,
-     Toc_ToggleUI<Contents_GetShowCheckedBranches, kNeedsCurrentFormat>, 0, 0, kNoBar},
+     Toc_ToggleUI<Contents_GetShowCheckedBranches, kNeedsCurrentFormat>, {}, kNoBar},
     {"Clear All Checks", 2510, kCategoryContents, Toc_Do<Contents_SetAllCheckedBranches, false>,
-     Toc_DoClearAllChecksUI, 0, 0, kNoBar},
+     Toc_DoClearAllChecksUI, {}, kNoBar},
     {"Show Query Results", 2511, kCategoryContents,
      Toc_Toggle<Contents_GetShowQueryResults, Contents_SetShowQueryResults>,
-     Toc_ToggleUI<Contents_GetShowQueryResults>, kMainStrip, 94},
+     Toc_ToggleUI<Contents_GetShowQueryResults>, {kMainStrip, 94, "view-list-tree", "edit-find"}},
     {"Contents Words Around Hits", 2512, kCategoryContents,
-     Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kUsualKwic>, Toc_ToggleUI<Contents_GetKwic>, kMainStrip, 93},
+     Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kUsualKwic>, Toc_ToggleUI<Contents_GetKwic>,
+     {kMainStrip, 93, "format-text-blockquote"}},
     {"Headings with Hits", 2513, kCategoryContents,
      Toc_Toggle<Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>,
-     Toc_ToggleUI<Contents_GetShowHeadingsWithHits>, kSecondStrip, 6},
-    {"Expand To Level", 2507, kCategoryContents, Toc_DoExpandToLevel, ViewUI<kNeedsContentsFocus>, kMainStrip, 75},
+     Toc_ToggleUI<Contents_GetShowHeadingsWithHits>, {kSecondStrip, 6, "view-list-tree", "view-filter"}},
+    {"Expand To Level", 2507, kCategoryContents, Toc_DoExpandToLevel, ViewUI<kNeedsContentsFocus>,
+     {kMainStrip, 75, "view-list-tree", "=n"}},
     {"Expand One Level", 2503, kCategoryContents, Toc_Do<Contents_AddChildren, false>,
-     Toc_BranchUI<CONTENTS_COLLAPSED>, kMainStrip, 95},
+     Toc_BranchUI<CONTENTS_COLLAPSED>, {kMainStrip, 95, "view-list-tree", "list-add"}},
     {"Expand All", 2505, kCategoryContents, Toc_Do<Contents_SetHeadingDepth, CONTENTS_ALL_LEVELS>,
-     ViewUI<kNeedsContentsFocus>, kMainStrip, 74},
+     ViewUI<kNeedsContentsFocus>, {kMainStrip, 74, "expand-all"}},
     {"Collapse Branch", 2506, kCategoryContents, Toc_Do<Contents_RemoveChildren>,
-     Toc_BranchUI<CONTENTS_EXPANDED>, kMainStrip, 72},
+     Toc_BranchUI<CONTENTS_EXPANDED>, {kMainStrip, 72, "collapse-all"}},
     {"Expand Branch", 2504, kCategoryContents, Toc_Do<Contents_AddChildren, true>,
-     Toc_BranchUI<CONTENTS_COLLAPSED>, kMainStrip, 73},
+     Toc_BranchUI<CONTENTS_COLLAPSED>, {kMainStrip, 73, "view-list-tree", "arrow-down-double"}},
 };
 // clang-format on
 
@@ -123,14 +125,17 @@ EXECUTE_PROC(Hit_DoSaveColumns) {
   return 1;
 }
 
+// clang-format off
 const uikit::CommandRow kHitListCommands[] = {
     {"Column Header", 3004, kCategoryHitList, Hit_DoViewHeader, Hit_ToggleUI<HitList_GetShowHeader>,
-     kMainStrip, 106},
+     {kMainStrip, 106, "view-list-details"}},
     {"Words Around Hits", 3006, kCategoryHitList, Hit_DoWordsAroundHits, Hit_ToggleUI<HitList_GetKwic>,
-     kMainStrip, 93},
-    {"Hit List Properties", 3005, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>, kSecondStrip, 7},
-    {"Save Column Layout", 3007, kCategoryHitList, Hit_DoSaveColumns, ViewUI<kNeedsWriteable>, 0, 0, kNoBar},
+     {kMainStrip, 93, "format-text-blockquote"}},
+    {"Hit List Properties", 3005, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>,
+     {kSecondStrip, 7, "view-list-details", "configure"}},
+    {"Save Column Layout", 3007, kCategoryHitList, Hit_DoSaveColumns, ViewUI<kNeedsWriteable>, {}, kNoBar},
 };
+// clang-format on
 
 // --- The object pane ---
 
@@ -182,14 +187,18 @@ UPDATE_PROC(TavView_FitToWindowUI) {
   return object != nullptr;
 }
 
+// clang-format off
 const uikit::CommandRow kObjectCommands[] = {
-    {"Zoom In", 3505, kCategoryObject, Obj_DoStepZoom<kZoomStep>, Obj_DoStepZoomUI<kZoomStep>, kMainStrip,
-     20},
-    {"Zoom Out", 3506, kCategoryObject, Obj_DoStepZoom<-kZoomStep>, Obj_DoStepZoomUI<-kZoomStep>, kMainStrip,
-     105},
-    {"Zoom Object", 3508, kCategoryObject, TavView_DoZoomObj, ViewUI<kNeedsObjectFocus>, kSecondStrip, 41},
-    {"Fit to Window", 3507, kCategoryObject, TavView_FitToWindow, TavView_FitToWindowUI, kSecondStrip, 39},
+    {"Zoom In", 3505, kCategoryObject, Obj_DoStepZoom<kZoomStep>, Obj_DoStepZoomUI<kZoomStep>,
+     {kMainStrip, 20, "zoom-in"}},
+    {"Zoom Out", 3506, kCategoryObject, Obj_DoStepZoom<-kZoomStep>, Obj_DoStepZoomUI<-kZoomStep>,
+     {kMainStrip, 105, "zoom-out"}},
+    {"Zoom Object", 3508, kCategoryObject, TavView_DoZoomObj, ViewUI<kNeedsObjectFocus>,
+     {kSecondStrip, 41, "viewimage", "edit-find"}},
+    {"Fit to Window", 3507, kCategoryObject, TavView_FitToWindow, TavView_FitToWindowUI,
+     {kSecondStrip, 39, "zoom-fit-best"}},
 };
+// clang-format on
 
 }  // namespace
 

@@ -50,6 +50,23 @@ TEST_F(PanesTest, EveryCommandHasItsTextsAndSurvivesWithoutAView) {
   }
 }
 
+TEST_F(PanesTest, EveryPictureIsThereAndLooksDifferent) {
+  StartOnBook();
+  std::map<std::vector<uint32_t>, std::string> seen;
+  std::set<std::pair<uint32_t, int32_t>> cells;
+  for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
+      if (!uikit::CmdMgr_GetPicture(command->uCommandID).name) continue;
+      if (!cells.emplace(command->uBitmapID, command->nImage).second) continue;
+      const desk::Picture picture = Frame_GetCommandPicture(command->uCommandID);
+      ASSERT_TRUE(picture) << command->lpszName;
+      const auto [other, isNew] = seen.emplace(picture.Pixels(), command->lpszName);
+      EXPECT_TRUE(isNew) << command->lpszName << " looks like " << other->second;
+    }
+  }
+  EXPECT_GT(seen.size(), 100);
+}
+
 TEST_F(PanesTest, TheFocusWalksThroughPanesAndTabs) {
   StartOnBook();
   const tagTAVVIEW& view = Record();
