@@ -6,6 +6,9 @@ function(resources target)
     get_filename_component(path ${file} ABSOLUTE)
     list(APPEND files ${path})
   endforeach()
+  if(target MATCHES "deu4$")
+    list(APPEND files ${PROJECT_SOURCE_DIR}/platform/error_text.deu.txt)
+  endif()
   set(output ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)
   add_custom_command(OUTPUT ${output}
                      COMMAND resource_compiler ${output} ${files}

@@ -8,11 +8,16 @@
 namespace common {
 namespace {
 
+std::string ReasonText(int systemError) {
+  const std::string text = GetMessageText(platform::kReasonTexts + static_cast<uint32_t>(systemError));
+  return text.empty() ? platform::ErrorText(systemError) : text;
+}
+
 // Two lines below the message: "(line,code)" or, with the system's own words before it, "(line,code/error)".
 std::string Suffix(int32_t code, int systemError, uint32_t line) {
   const std::string place = std::to_string(line) + ',' + std::to_string(code);
   if (systemError == 0) return "\n\n(" + place + ")";
-  const std::string reason = platform::ErrorText(systemError);
+  const std::string reason = ReasonText(systemError);
   return "\n" + (reason.empty() ? "" : reason + " \n") + "\n(" + place + '/' + std::to_string(systemError) +
          ")";
 }

@@ -4,6 +4,8 @@
 
 #include "common/exception.h"
 #include "common/locale.h"
+#include "platform/error_text.h"
+#include "platform/file.h"
 
 namespace common {
 namespace {
@@ -46,6 +48,18 @@ TEST(Message, ExceptionCarriesCodeTextAndPlace) {
   buffer[511] = 1;
   EXPECT_EQ(SetErrorString(buffer, sizeof buffer, 3, 110, {std::string(2000, 'x')}), 3);
   EXPECT_EQ(strlen(buffer), 511u);
+}
+
+TEST(Message, TheSystemsReasonIsInTheMessagesLanguage) {
+  ASSERT_EQ(SetMessageLocale(0x0407), 0x0407u);
+  char buffer[512];
+  try {
+    CException::ThrowSystem(1, platform::kDiskFull, 110, {"laws.tav"});
+  } catch (const CException& e) {
+    CopyErrorText(e.GetText(), buffer, sizeof buffer);
+  }
+  SetMessageLocale(kUsEnglish);
+  EXPECT_THAT(buffer, testing::HasSubstr("nicht genug Platz"));
 }
 
 TEST(Message, LocalesFallBackToTheNearestModule) {

@@ -42,6 +42,8 @@ const char* Messages::ResultText(int32_t result) const {
 
 std::string Messages::FileErrorText(int error) const {
   if (error == platform::kDiskFull) return String(msg::kDiskFull);
+  if (const char* text = tool_->resources->FindString(platform::kReasonTexts + static_cast<uint32_t>(error)))
+    return text;
   const std::string text = error ? platform::ErrorText(error) : "";
   return text.empty() ? ResultText(TFERR_FILE) : text;
 }

@@ -2,9 +2,9 @@
 
 #include "common/message.h"
 #include "controls/queries.h"
-#include "platform/error_text.h"
 #include "platform/path.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 
 namespace stencil {
 namespace {
@@ -74,7 +74,7 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   file.encodedHelp = Encode(file.help);
   const int error =
       workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
-  return error == 0 || Fail(FormatPrintf(FastString(1203), {path, platform::ErrorText(error)}));
+  return error == 0 || Fail(FormatPrintf(FastString(1203), {path, uikit::ReasonText(error)}));
 }
 
 }  // namespace stencil

@@ -1,9 +1,10 @@
 #include "uikit/error/current_error.h"
 
 #include <cerrno>
-#include <system_error>
 
+#include "platform/error_text.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 
 namespace uikit {
 namespace {
@@ -45,7 +46,7 @@ bool Brevio_IsFault() {
 }
 
 bool Brevio_XvtWindowsError() {
-  Brevio_SetError(std::generic_category().message(errno));
+  Brevio_SetError(ReasonText(platform::ErrorFromErrno(errno)));
   return true;
 }
 

@@ -1,6 +1,5 @@
 // A shortcut file stands for an infobase. It holds "[UIL]", CR, LF and the locator, and nothing behind that.
 #include "platform/desk/common_dialogs.h"
-#include "platform/error_text.h"
 #include "platform/replacement.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
@@ -8,6 +7,7 @@
 #include "uikit/base/help_client.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -42,7 +42,7 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
   if (request.filters.empty()) return Brevio_Fail(10384);
   if (!desk::Dlg_SaveFile(view->window, &request)) return 1;
   const int error = WriteShortcut(request.path, locator);
-  return !error || Brevio_Fail(10386, {request.path, platform::ErrorText(error)});
+  return !error || Brevio_Fail(10386, {request.path, ReasonText(error)});
 }
 
 }  // namespace reader

@@ -3,25 +3,25 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/error_text.h"
 #include "platform/replacement.h"
+#include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
 
 using platform::CFile;
-using platform::ErrorText;
 using uikit::Brevio_Fail;
+using uikit::ReasonText;
 
 constexpr uint32_t kPiece = 8192;
 
 bool CannotRead(const std::string& path, int error) {
-  return Brevio_Fail(10192, {path, ErrorText(error)});
+  return Brevio_Fail(10192, {path, ReasonText(error)});
 }
 
 bool CannotWrite(int error) {
-  return error == platform::kDiskFull ? Brevio_Fail(10198) : Brevio_Fail(10199, {ErrorText(error)});
+  return error == platform::kDiskFull ? Brevio_Fail(10198) : Brevio_Fail(10199, {ReasonText(error)});
 }
 
 bool Copy(CFile& file, tagTAVOBJECT* object) {
@@ -66,7 +66,7 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
 
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path) {
   platform::Replacement target;
-  if (const int error = target.Begin(path)) return Brevio_Fail(10195, {path, ErrorText(error)});
+  if (const int error = target.Begin(path)) return Brevio_Fail(10195, {path, ReasonText(error)});
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
   if (Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &id) != 0 ||

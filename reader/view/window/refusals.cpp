@@ -11,6 +11,7 @@
 #include "platform/path.h"
 #include "reader/shell/frame.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -64,7 +65,9 @@ bool FailToOpen(const std::string& locator, int32_t result, const std::string& r
 
 bool FailToSave(const std::string& locator, const std::string& reason) {
   const std::string path(common::SplitUIL(locator).path);
-  if (reason.find(platform::ErrorText(platform::kDiskFull)) != reason.npos)
+  // The engine may speak another language than this program.
+  if (reason.find(uikit::ReasonText(platform::kDiskFull)) != reason.npos ||
+      reason.find(platform::ErrorText(platform::kDiskFull)) != reason.npos)
     return uikit::Brevio_Fail(10555, {platform::GetFileName(path)});
   return uikit::Brevio_Fail(10378, {WithoutFolder(reason, path)});
 }
