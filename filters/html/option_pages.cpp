@@ -1,8 +1,8 @@
 #include "filters/html/option_pages.h"
-#include "filters/html/html.enu.h"
 
 #include <algorithm>
 
+#include "filters/html/html.enu.h"
 #include "filters/html/reading/options.h"
 #include "filters/kit/messages.h"
 #include "filters/kit/url_history.h"

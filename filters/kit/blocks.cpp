@@ -1,4 +1,5 @@
 #include "filters/kit/blocks.h"
+
 #include "filters/kit/strings.enu.h"
 
 namespace flt {

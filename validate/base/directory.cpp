@@ -7,12 +7,12 @@
 //   number of documents, and for each: path, records before it
 //   sum of all that
 #include "validate/base/directory.h"
-#include "filters/kit/strings.enu.h"
 
 #include <bit>
 #include <filesystem>
 
 #include "filters/kit/filter.h"
+#include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/replacement.h"
 #include "validate/validate.enu.h"

@@ -1,6 +1,6 @@
 #include "validate/checking/recorder.h"
-#include "filters/framework/infobase/strings.enu.h"
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/link_style.h"
 #include "platform/code_page.h"
 #include "validate/validate.enu.h"

@@ -1,4 +1,5 @@
 #include "validate/checking/structure.h"
+
 #include "validate/validate.enu.h"
 
 namespace validate {

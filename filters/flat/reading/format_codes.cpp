@@ -1,8 +1,9 @@
 #include "filters/flat/reading/format_codes.h"
-#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <cmath>
+
+#include "filters/flat/flat.enu.h"
 
 namespace flat {
 namespace {

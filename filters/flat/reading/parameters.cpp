@@ -1,11 +1,11 @@
 #include "filters/flat/reading/parameters.h"
-#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 
 #include "common/ascii.h"
+#include "filters/flat/flat.enu.h"
 
 namespace flat {
 namespace {

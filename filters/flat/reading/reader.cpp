@@ -1,9 +1,9 @@
 #include "filters/flat/reading/reader.h"
-#include "filters/flat/flat.enu.h"
 
 #include <array>
 #include <filesystem>
 
+#include "filters/flat/flat.enu.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"

@@ -1,10 +1,10 @@
 #include "filters/flat/writing/writer.h"
-#include "filters/flat/flat.enu.h"
 
 #include <algorithm>
 #include <filesystem>
 
 #include "common/ascii.h"
+#include "filters/flat/flat.enu.h"
 #include "filters/kit/count_until.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"

@@ -1,7 +1,8 @@
 #include "filters/framework/reader/content_sender.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
+
+#include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
 namespace {

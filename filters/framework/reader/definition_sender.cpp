@@ -1,10 +1,10 @@
 #include "filters/framework/reader/definition_sender.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
 #include "common/bytes.h"
 #include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/reader/content_sender.h"
 #include "platform/code_page.h"
 

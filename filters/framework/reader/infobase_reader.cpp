@@ -1,6 +1,6 @@
 #include "filters/framework/reader/infobase_reader.h"
-#include "filters/framework/infobase/strings.enu.h"
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/open_infobase.h"
 

@@ -1,8 +1,8 @@
 #include "filters/framework/reader/object_export.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include "common/bytes.h"
 #include "filters/framework/infobase/object_bytes.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/ole/object.h"

@@ -1,6 +1,6 @@
 #include "filters/framework/reader/reader.h"
-#include "filters/framework/infobase/strings.enu.h"
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/reader/content_sender.h"
 #include "filters/framework/reader/definition_sender.h"
 #include "platform/code_page.h"

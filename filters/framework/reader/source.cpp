@@ -1,4 +1,5 @@
 #include "filters/framework/reader/source.h"
+
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {

@@ -1,9 +1,9 @@
 #include "filters/framework/tools/tool_session.h"
-#include "filters/framework/strings.enu.h"
 
 #include <cstdlib>
 #include <mutex>
 
+#include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failures.h"
 #include "filters/kit/formats.h"
 #include "platform/module.h"

@@ -1,8 +1,8 @@
 #include "filters/framework/writer/definitions.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
+#include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
 
 namespace framework::infobase {

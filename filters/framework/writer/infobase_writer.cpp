@@ -1,4 +1,5 @@
 #include "filters/framework/writer/infobase_writer.h"
+
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/strings.enu.h"
 

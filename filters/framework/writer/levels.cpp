@@ -1,9 +1,9 @@
 #include "filters/framework/writer/levels.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include <algorithm>
 
 #include "filters/framework/infobase/stored.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/formats.h"
 #include "platform/code_page.h"
 

@@ -1,8 +1,8 @@
 #include "filters/framework/writer/links.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/link_style.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"

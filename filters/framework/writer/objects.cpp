@@ -1,8 +1,8 @@
 #include "filters/framework/writer/objects.h"
-#include "filters/framework/infobase/strings.enu.h"
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/stored.h"
+#include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/files.h"
 #include "platform/code_page.h"
 #include "platform/ole/object.h"

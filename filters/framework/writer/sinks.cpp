@@ -1,4 +1,5 @@
 #include "filters/framework/writer/sinks.h"
+
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {

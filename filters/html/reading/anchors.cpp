@@ -1,6 +1,6 @@
 #include "filters/html/reading/anchors.h"
-#include "filters/html/html.enu.h"
 
+#include "filters/html/html.enu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "platform/code_page.h"

@@ -1,9 +1,9 @@
 #include "filters/html/reading/reader.h"
-#include "filters/html/html.enu.h"
 
 #include <filesystem>
 
 #include "filters/framework/sheets/windows.h"
+#include "filters/html/html.enu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/web/content_types.h"

@@ -1,10 +1,10 @@
 #include "filters/html/reading/retrieval.h"
-#include "filters/html/html.enu.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <thread>
 
+#include "filters/html/html.enu.h"
 #include "filters/html/web/content_types.h"
 #include "platform/clock.h"
 

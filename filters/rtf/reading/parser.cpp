@@ -1,7 +1,8 @@
 #include "filters/rtf/reading/parser.h"
-#include "filters/rtf/rtf.enu.h"
 
 #include <algorithm>
+
+#include "filters/rtf/rtf.enu.h"
 
 namespace rtf::reading {
 namespace {

@@ -1,6 +1,6 @@
 #include "filters/rtf/writing/objects.h"
-#include "filters/rtf/rtf.enu.h"
 
+#include "filters/rtf/rtf.enu.h"
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
 

@@ -1,9 +1,9 @@
 #include "filters/text/transforms/outside_program.h"
-#include "filters/framework/strings.enu.h"
-#include "filters/text/text.enu.h"
 
 #include <filesystem>
 
+#include "filters/framework/strings.enu.h"
+#include "filters/text/text.enu.h"
 #include "platform/path.h"
 #include "platform/program.h"
 

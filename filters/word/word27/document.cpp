@@ -2,12 +2,12 @@
 // 0x34, the places of the tables from 0x58 on, and behind those the first pages of modifiers and their
 // counts, and since Word 6.0 the places of further tables.
 #include "filters/word/word27/document.h"
-#include "filters/word/word.enu.h"
 
 #include <bit>
 
 #include "common/exception.h"
 #include "filters/word/model/recognition.h"
+#include "filters/word/word.enu.h"
 #include "platform/code_page.h"
 
 namespace word::early {

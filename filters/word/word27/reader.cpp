@@ -1,8 +1,8 @@
 // Wd27In.
 #include "filters/word/word27/reader.h"
-#include "filters/word/word.enu.h"
 
 #include "filters/word/model/recognition.h"
+#include "filters/word/word.enu.h"
 #include "filters/word/word27/story.h"
 
 namespace word::early {

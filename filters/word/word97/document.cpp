@@ -1,13 +1,13 @@
 // The header: 32 bytes (identifier, flags at 10, start and end of the text at 24), then three counted arrays:
 // words, the lengths of the subdocuments among 32-bit words, and the places of the tables.
 #include "filters/word/word97/document.h"
-#include "filters/word/word.enu.h"
 
 #include <algorithm>
 #include <cerrno>
 
 #include "common/exception.h"
 #include "filters/word/model/recognition.h"
+#include "filters/word/word.enu.h"
 #include "platform/code_page.h"
 
 namespace word::modern {

@@ -1,8 +1,8 @@
 #include "filters/word/word97/grid_table.h"
-#include "filters/word/word.enu.h"
 
 #include <algorithm>
 
+#include "filters/word/word.enu.h"
 #include "filters/word/word97/document.h"
 
 namespace word::modern {

@@ -1,8 +1,8 @@
 // Wd97In.
 #include "filters/word/word97/reader.h"
-#include "filters/word/word.enu.h"
 
 #include "filters/word/model/recognition.h"
+#include "filters/word/word.enu.h"
 #include "filters/word/word97/story.h"
 
 namespace word::modern {

@@ -1,6 +1,6 @@
 #include "filters/word/word97/story.h"
-#include "filters/word/word.enu.h"
 
+#include "filters/word/word.enu.h"
 #include "filters/word/word97/grid_table.h"
 
 namespace word::modern {

@@ -1,7 +1,8 @@
 #include "filters/wordperfect/reading/walker.h"
-#include "filters/wordperfect/wordperfect.enu.h"
 
 #include <utility>
+
+#include "filters/wordperfect/wordperfect.enu.h"
 
 namespace wp {
 namespace {

@@ -1,6 +1,6 @@
 #include "filters/wordperfect/wp5/reader.h"
-#include "filters/wordperfect/wordperfect.enu.h"
 
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp5/document.h"
 
 namespace wp::v5 {

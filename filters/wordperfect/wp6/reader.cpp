@@ -1,6 +1,6 @@
 #include "filters/wordperfect/wp6/reader.h"
-#include "filters/wordperfect/wordperfect.enu.h"
 
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/document.h"
 #include "platform/ole/compound_reader.h"
 

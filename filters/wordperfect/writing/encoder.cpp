@@ -1,10 +1,10 @@
 #include "filters/wordperfect/writing/encoder.h"
-#include "filters/wordperfect/wordperfect.enu.h"
 
 #include <bit>
 
 #include "filters/kit/count_until.h"
 #include "filters/wordperfect/shared/stretch.h"
+#include "filters/wordperfect/wordperfect.enu.h"
 
 namespace wp {
 

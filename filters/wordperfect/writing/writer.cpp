@@ -1,6 +1,6 @@
 #include "filters/wordperfect/writing/writer.h"
-#include "filters/wordperfect/wordperfect.enu.h"
 
+#include "filters/wordperfect/wordperfect.enu.h"
 #include "platform/code_page.h"
 
 namespace wp {

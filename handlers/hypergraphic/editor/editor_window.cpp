@@ -1,7 +1,7 @@
 #include "handlers/hypergraphic/editor/editor_window.h"
-#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include "controls/handles/size_handles.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 #include "handlers/hypergraphic/editor/link_editing.h"
 #include "handlers/hypergraphic/editor/texts.h"
 #include "handlers/hypergraphic/editor/tool_palette.h"

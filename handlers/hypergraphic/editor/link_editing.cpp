@@ -1,10 +1,10 @@
 #include "handlers/hypergraphic/editor/link_editing.h"
-#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include "controls/queries.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/objects/object_manager.h"
 #include "handlers/hypergraphic/editor/commands.h"
+#include "handlers/hypergraphic/editor/editor.enu.h"
 #include "handlers/hypergraphic/editor/reader_commands.h"
 #include "handlers/hypergraphic/editor/texts.h"
 #include "platform/desk/common_dialogs.h"

@@ -1,9 +1,9 @@
 #include "handlers/hypergraphic/editor/tool_palette.h"
-#include "handlers/hypergraphic/editor/editor.enu.h"
 
 #include <QAction>
 #include <QToolBar>
 
+#include "handlers/hypergraphic/editor/editor.enu.h"
 #include "handlers/hypergraphic/editor/texts.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/picture.h"
