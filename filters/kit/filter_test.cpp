@@ -30,10 +30,12 @@ TEST_F(FilterTest, NoExceptionLeavesAFilter) {
     using CFromFilter::CFromFilter;
     int32_t Parse(const std::string& path) override {
       if (Get(path) == "memory") throw std::bad_alloc();
+      if (Get(path) == "number") throw 7;  // no result
       throw std::runtime_error("it is broken");
     }
   };
   EXPECT_EQ(Read<Thrower>("memory"), " => -904");
+  EXPECT_EQ(Read<Thrower>("number"), " => -901");
   EXPECT_EQ(Read<Thrower>(""), " => -901");
   EXPECT_EQ(tool_.reason, "it is broken");
   tagFLTFROMINFO info;
