@@ -7,6 +7,7 @@
 #include "query/characters.h"
 #include "query/component.h"
 #include "query/literals.h"
+#include "query/strings.enu.h"
 
 namespace query {
 namespace {
@@ -14,7 +15,6 @@ namespace {
 using State = tagQUERYINFO::State;
 using Kind = tagQUERYINFO::Kind;
 
-constexpr uint32_t kFirstLetterText = 85;  // where a list of words begins, behind numbers and signs
 constexpr size_t kMaxPosition = 127;
 
 // By Kind.
@@ -83,7 +83,7 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
   const std::string mask = HasWildcards(info.typed) ? typed : "*";
   switch (info.state) {
     case State::kNothing:
-      return {ElementOf(info).words, info.name, mask, std::string(vocabulary_.Text(kFirstLetterText))};
+      return {ElementOf(info).words, info.name, mask, std::string(vocabulary_.Text(msg::kFirstLetter))};
     case State::kWord:
       return {ElementOf(info).words, info.name, mask, typed};
     case State::kKeyword:

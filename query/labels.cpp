@@ -1,6 +1,7 @@
 #include "query/labels.h"
 
 #include "query/component.h"
+#include "query/strings.enu.h"
 
 namespace query {
 namespace {
@@ -8,7 +9,6 @@ namespace {
 using enum QUERYTOKEN;
 
 constexpr size_t kMaxLabel = 127;
-constexpr uint32_t kNotCountedText = 140;
 
 // Takes a keyword with its "[", or a word. Gives kWord, the keyword's token or kNone.
 QUERYTOKEN GetToken(std::string_view& rest, std::string& text) {
@@ -85,7 +85,7 @@ std::string TranslateMap(std::string_view serverText, const Vocabulary& vocabula
 
 std::string LabelWithHits(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
   std::string text = std::string(label.substr(0, kMaxLabel)) + " - ";
-  return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(kNotCountedText))
+  return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(msg::kUnknownCount))
                                       : text + std::to_string(hits);
 }
 

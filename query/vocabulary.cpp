@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "platform/code_page.h"
+#include "query/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace query {
 namespace {
 
 using enum QUERYTOKEN;
-
-constexpr uint32_t kFirstKeywordText = 12700, kMessageTexts = 12716;
 
 // In the order of their texts.
 constexpr struct {
@@ -42,7 +41,7 @@ Vocabulary::Vocabulary() {
 
 Vocabulary::Vocabulary(const uikit::ResourceModule& module) : Vocabulary() {
   module_ = &module;
-  uint32_t number = kFirstKeywordText;
+  uint32_t number = msg::kAndKeyword;
   for (const auto& keyword : kKeywords)
     if (const char* text = module.FindString(number++)) keywords_[static_cast<size_t>(keyword.token)] = text;
 }
@@ -64,7 +63,7 @@ QUERYTOKEN Vocabulary::FindOperator(std::string_view word) const {
 }
 
 std::string_view Vocabulary::Message(QUERYERROR error) const {
-  return Text(kMessageTexts + static_cast<uint32_t>(error));
+  return Text(msg::kEmptyQuery + static_cast<uint32_t>(error - kEmptyQuery));
 }
 
 std::string_view Vocabulary::Text(uint32_t number) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/embedded/strings.enu.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "platform/bitmap.h"
@@ -17,7 +18,6 @@ namespace controls {
 namespace {
 
 constexpr uint32_t kPackagePicture = 340;
-constexpr uint32_t kUnknownClassText = 1306;
 constexpr int32_t kInch = 1440;
 constexpr size_t kLongestLabel = 255;
 
@@ -30,7 +30,7 @@ std::string LabelOf(const StoredObject& stored) {
     const std::string& name = stored.package->name;
     return platform::ToNearest(platform::Decode(name.substr(name.find_last_of("/\\") + 1), platform::kUtf8));
   }
-  return stored.className.empty() ? Ctl_Text(kUnknownClassText) : stored.className;
+  return stored.className.empty() ? Ctl_Text(msg::kEmbeddedObject) : stored.className;
 }
 
 // Names of files and classes have few blanks: a line ends after the last sign that fits, else anywhere.

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "controls/embedded/object_face.h"
+#include "controls/embedded/strings.enu.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/frame/object_handlers.h"
@@ -16,16 +17,6 @@
 namespace controls {
 namespace {
 
-enum : uint32_t {
-  kCannotOpenText = 71,
-  kNotInsertedText = 130,  // these three take the reason
-  kNotLoadedText = 131,
-  kNotCopiedText = 132,
-  kOnlyPictureText = 142,
-  kOpenVerbText = 1301,
-  kOnlyFilesText = 1302,
-  kNotWrittenText = 1305,
-};
 constexpr int32_t kOpenVerb = 0;
 
 struct COleSite {
@@ -82,7 +73,7 @@ std::string Unpack(tagTAV* infobase, const ole::Package& package) {
   platform::TempFolder& folder = State().folders[infobase].emplace_back();
   const bool hasFolder = folder.Create() == 0;
   const std::string path = folder.GetPath() + '/' + name;
-  if (!hasFolder || !ole::WriteFile(path, *package.file)) Fail(ZRCTRL_FAILED, kNotWrittenText, {name});
+  if (!hasFolder || !ole::WriteFile(path, *package.file)) Fail(ZRCTRL_FAILED, msg::kFileNotWritten, {name});
   std::filesystem::permissions(path, std::filesystem::perms::owner_read);
   return path;
 }
@@ -132,9 +123,9 @@ const char* Ole_GetError() {
 
 int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* request, tagTAVID* id,
                    tagOBJECT** object) {
-  return Answer(kNotInsertedText, [&] {
+  return Answer(msg::kObjectNotInserted, [&] {
     const uint32_t way = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
-    if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, kOnlyFilesText);
+    if (way != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted);
     ole::Package package = PackageOfFile(request->path);
     auto site = std::make_unique<COleSite>(
         infobase, StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
@@ -144,7 +135,7 @@ int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* requ
 }
 
 int32_t Ole_CreateFromClipboard(tagCLIENT*, tagTAV*, tagTAVID*, uint32_t, int32_t, ZDC, tagOBJECT**) {
-  return Answer(kNotInsertedText, [] { Fail(ZRCTRL_FAILED, kOnlyFilesText); });
+  return Answer(msg::kObjectNotInserted, [] { Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted); });
 }
 
 int32_t Ole_IsClipboardFormatSupported(uint32_t, int32_t) {
@@ -152,12 +143,12 @@ int32_t Ole_IsClipboardFormatSupported(uint32_t, int32_t) {
 }
 
 int32_t Ole_UpdateLinks(ZWND, tagTAV*, const tagTAVID*) {
-  Answer([] { Fail(ZRCTRL_FAILED, kCannotOpenText); });
+  Answer([] { Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened); });
   return 0;
 }
 
 int32_t Ole_Load(tagCLIENT*, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
-  return Answer(kNotLoadedText, [&] {
+  return Answer(msg::kObjectNotLoaded, [&] {
     *object = reinterpret_cast<tagOBJECT*>(new COleSite(infobase, ReadStoredObject(infobase, *id)));
   });
 }
@@ -172,7 +163,7 @@ void Ole_Destroy(tagOBJECT* object) {
 }
 
 int32_t Ole_CopyToClipboard(tagOBJECT* object) {
-  return Answer(kNotCopiedText, [&] { ObjectFace::CopyToClipboard(SiteOf(object).face); });
+  return Answer(msg::kObjectNotCopied, [&] { ObjectFace::CopyToClipboard(SiteOf(object).face); });
 }
 
 int32_t Ole_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
@@ -197,8 +188,8 @@ intptr_t Ole_EventHandler(tagOBJECT*, ZWND, int32_t, int32_t, uint32_t, uintptr_
 int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_t verb) {
   return Answer([&] {
     const COleSite& site = SiteOf(object);
-    if (site.isStatic) Fail(ZRCTRL_FAILED, kOnlyPictureText);
-    if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, kCannotOpenText);
+    if (site.isStatic) Fail(ZRCTRL_FAILED, msg::kObjectIsOnlyPicture);
+    if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened);
     const int32_t code = ZrCtrl_OpenFile(window, Unpack(site.infobase, *site.package).c_str());
     if (code != ZRCTRL_CANCELLED) CheckOwn(code);
   });
@@ -206,7 +197,7 @@ int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_
 
 int32_t Ole_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
   return Answer([&] {
-    if (SiteOf(object).package) proc(user, Ctl_Text(kOpenVerbText).c_str());
+    if (SiteOf(object).package) proc(user, Ctl_Text(msg::kOpenVerb).c_str());
   });
 }
 

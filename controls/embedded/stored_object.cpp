@@ -9,6 +9,7 @@
 
 #include <memory>
 
+#include "controls/embedded/strings.enu.h"
 #include "controls/errors/errors.h"
 #include "controls/frame/object_handlers.h"
 #include "platform/code_page.h"
@@ -19,7 +20,6 @@
 namespace controls {
 namespace {
 
-constexpr uint32_t kUnreadableFileText = 1303, kDamagedText = 1304;
 constexpr uint32_t kObjectProperty = 1;
 constexpr char kVersion[] = "VERSION", kLinked[] = "LINKED", kIconic[] = "ICONIC", kStatic[] = "STATIC";
 constexpr char kStreamFormat = 1, kCompoundFormat = 2;
@@ -28,7 +28,7 @@ constexpr uint64_t kLargestPackage = INT32_MAX;
 using OpenObject = std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)>;
 
 void RequireIntact(bool holds) {
-  if (!holds) Fail(ZRCTRL_FAILED, kDamagedText);
+  if (!holds) Fail(ZRCTRL_FAILED, msg::kObjectIsDamaged);
 }
 
 // Its first few bytes; empty when it is missing.
@@ -116,7 +116,7 @@ ole::Package PackageOfFile(const std::string& path) {
   const ole::SourcePtr source = ole::SourceOfFile(path);
   ole::Package package{platform::GetFileName(path)};
   if (source && source->Size() < kLargestPackage) package.file = source->ReadAll();
-  if (!package.file) Fail(ZRCTRL_FAILED, kUnreadableFileText, {path});
+  if (!package.file) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {path});
   if (!platform::IsUtf8(package.name)) package.name = platform::ToUtf8(package.name);
   return package;
 }
@@ -124,7 +124,7 @@ ole::Package PackageOfFile(const std::string& path) {
 tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package) {
   const std::optional<std::string> bytes =
       ole::WriteCompoundFile(ole::MakePackage(package.name, *package.file));
-  if (!bytes) Fail(ZRCTRL_FAILED, kUnreadableFileText, {package.name});
+  if (!bytes) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {package.name});
 
   const std::string name = FreeName(infobase);
   tagTAVID id;

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "controls/errors/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace controls {
@@ -80,7 +81,7 @@ int32_t Ctl_SetCaughtError() noexcept {
     } catch (const common::CException& failure) {
       return Ctl_SetErrorText(failure.GetCode(), failure.GetText());
     } catch (const std::bad_alloc&) {
-      return Ctl_SetError(ZRCTRL_FAILED, kOutOfMemoryText);
+      return Ctl_SetError(ZRCTRL_FAILED, msg::kNotEnoughMemory);
     } catch (const std::exception& failure) {
       return Ctl_SetSystemError(failure.what());
     }

@@ -16,14 +16,6 @@
 
 namespace controls {
 
-// Numbered texts that several parts of the library use.
-enum : uint32_t {
-  kOutOfMemoryText = 1,
-  kReadOnlyText = 3,
-  kNoPrintRightText = 111,
-  kUnreadableRecordText = 120,  // takes the reason
-};
-
 using Inserts = std::initializer_list<common::Insert>;
 
 // A numbered text of the library with its inserts, in the notation of printf.

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "controls/frame/strings.enu.h"
+
 namespace controls {
 namespace {
-
-constexpr uint32_t kWrongWindowText = 1096;
 
 // A window's data, which keeps its instance alive.
 using Holder = std::shared_ptr<Control>;
@@ -66,7 +66,7 @@ intptr_t DispatchToControl(std::shared_ptr<Control> (*make)(ZWND), ZWND window, 
 }
 
 int32_t WrongWindow() {
-  return Ctl_SetError(ZRCTRL_FAILED, kWrongWindowText);
+  return Ctl_SetError(ZRCTRL_FAILED, msg::kWrongWindow);
 }
 
 }  // namespace controls

@@ -2,6 +2,7 @@
 
 #include "common/bytes.h"
 #include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
 #include "controls/frame/library.h"
 #include "controls/frame/object_handlers.h"
 #include "controls/frame/wallpaper.h"
@@ -20,7 +21,7 @@ void StartWindow() {
 
 TEST_F(LibraryTest, StartsAreCountedAndOneThatFailsLeavesNothing) {
   StopLibrary();
-  const StartPart failing[] = {StartWindow, [] { Fail(ZRCTRL_REFUSED, kReadOnlyText); }};
+  const StartPart failing[] = {StartWindow, [] { Fail(ZRCTRL_REFUSED, msg::kTextIsReadOnly); }};
   EXPECT_EQ(StartLibrary(1031, failing), ZRCTRL_REFUSED);
   EXPECT_EQ(Ctl_ErrorText(), "Dieser Text ist schreibgesch\xFCtzt.");
   EXPECT_FALSE(desk::Wnd_IsClassRegistered("Some Class"));

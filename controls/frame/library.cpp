@@ -4,6 +4,7 @@
 
 #include "controls/errors/errors.h"
 #include "controls/frame/object_handlers.h"
+#include "controls/frame/strings.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/language_binding.h"
 #include "uikit/base/locale_resources.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr char kModulePattern[] = "Zrc%s%s";
 constexpr uint32_t kManagerVersion = 1024;
-constexpr uint32_t kNoManagerText = 97;
 
 struct Library {
   int32_t starts = 0;
@@ -33,9 +33,9 @@ void StartServices(uint32_t* locale) {
       uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, kModulePattern, locale, &error);
   if (!uikit::g_hinstResource) throw common::CException(ZRCTRL_FAILED, error);
 
-  if (Tav_Initialize(*locale) != TAV_OK) Fail(ZRCTRL_FAILED, kNoManagerText);
+  if (Tav_Initialize(*locale) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kNoManager);
   AtLibraryStop(Tav_Terminate);
-  if (Tav_GetLibraryVersion() < kManagerVersion) Fail(ZRCTRL_FAILED, kNoManagerText);
+  if (Tav_GetLibraryVersion() < kManagerVersion) Fail(ZRCTRL_FAILED, msg::kNoManager);
 
   AtLibraryStop(ObjMgr_Stop);
   ObjMgr_LoadHandlerList();

@@ -4,12 +4,12 @@
 
 #include "common/ascii.h"
 #include "controls/errors/errors.h"
+#include "controls/frame/strings.enu.h"
 #include "uikit/base/handler_library.h"
 
 namespace controls {
 namespace {
 
-constexpr uint32_t kNoHandlerText = 98, kHandlerLoadedText = 99, kNothingToPasteText = 1097;
 constexpr uint32_t kObjectProperty = 1;
 
 struct tagHANDLER {
@@ -95,7 +95,7 @@ void ObjMgr_Stop() {
 }
 
 int32_t ObjMgr_LoadHandler(std::string_view className) {
-  if (HandlerOfClass(className)) return Ctl_SetError(ZRCTRL_EXISTS, kHandlerLoadedText, {className});
+  if (HandlerOfClass(className)) return Ctl_SetError(ZRCTRL_EXISTS, msg::kObjectHandlerLoaded, {className});
   uikit::HandlerLibrary::Failure failure;
   std::unique_ptr<uikit::HandlerLibrary> library = uikit::HandlerLibrary::Load(className, &failure);
   if (!library) return Ctl_SetErrorText(ZRCTRL_FAILED, failure.text);
@@ -110,7 +110,8 @@ void ObjMgr_RegisterOle(const HandlerSlots& handler) {
 const HandlerSlots* ObjMgr_FindHandler(std::string_view className) {
   const HandlerSlots* handler = HandlerOfClass(className);
   if (!handler) handler = HandlerOfClass(kOleClass);
-  if (!handler) Ctl_SetError(ZRCTRL_FAILED, kNoHandlerText, {className.empty() ? kOleClass : className});
+  if (!handler)
+    Ctl_SetError(ZRCTRL_FAILED, msg::kNoObjectHandler, {className.empty() ? kOleClass : className});
   return handler;
 }
 
@@ -133,7 +134,7 @@ int32_t ObjMgr_CreateFromClipboard(tagCLIENT* client, tagTAV* infobase, tagTAVID
                                    bool embed, ZDC surface, std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&] {
     const HandlerSlots* handler = HandlerOfFormat(format, embed);
-    if (!handler) Fail(ZRCTRL_FAILED, kNothingToPasteText);
+    if (!handler) Fail(ZRCTRL_FAILED, msg::kNothingToPaste);
     tagOBJECT* made = nullptr;
     *id = {};
     const int32_t code = handler->CreateFromClipboard(client, infobase, id, format, embed, surface, &made);
@@ -145,7 +146,7 @@ int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase,
                                tagTAVID* id, std::unique_ptr<CHandlerObject>* object) {
   return Guarded([&] {
     const HandlerSlots* handler = HandlerOfClass(kOleClass);
-    if (!handler || !handler->Create) Fail(ZRCTRL_FAILED, kNoHandlerText, {kOleClass});
+    if (!handler || !handler->Create) Fail(ZRCTRL_FAILED, msg::kNoObjectHandler, {kOleClass});
     tagOBJECT* made = nullptr;
     *id = {};
     const int32_t code = handler->Create(parent, client, infobase, &request, id, &made);
@@ -156,7 +157,7 @@ int32_t ObjMgr_CreateOleObject(ZWND parent, tagCLIENT* client, tagTAV* infobase,
 int32_t ObjMgr_UpdateLinks(ZWND parent, tagTAV* infobase, const tagTAVID* selected) {
   const HandlerSlots* handler = HandlerOfClass(kOleClass);
   if (!handler || !handler->UpdateLinks) {
-    Ctl_SetError(ZRCTRL_FAILED, kNoHandlerText, {kOleClass});
+    Ctl_SetError(ZRCTRL_FAILED, msg::kNoObjectHandler, {kOleClass});
     return 0;
   }
   const int32_t shown = handler->UpdateLinks(parent, infobase, selected);

@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "controls/errors/errors.h"
+#include "controls/lists/strings.enu.h"
 #include "platform/code_page.h"
 
 namespace controls {
 namespace {
-
-enum : uint32_t { kNoNextText = 101, kNoPreviousText, kNoFirstText, kNoLastText };
 
 // For an iterator to write to. Its last byte stays zero.
 struct Entry {
@@ -22,7 +21,7 @@ void ListModel::SetIterator(tagVLISTBOXITERATOR* iterator) {
   cache_.clear();
   Entry last, first;
   if (!iterator || iterator->Last(iterator, 0, last.text) != TAV_OK) return;
-  if (iterator->First(iterator, 0, first.text) != TAV_OK) Fail(ZRCTRL_FAILED, kNoFirstText);
+  if (iterator->First(iterator, 0, first.text) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kCannotReadFirstEntry);
   first_ = first.text;
   last_ = last.text;
   const auto upper = [](char c) { return platform::ToUpper(c); };
@@ -65,14 +64,14 @@ void ListModel::Scroll(int32_t entries) {
 void ListModel::MoveToFirst() {
   if (IsEmpty()) return;
   Entry entry;
-  if (iterator_->First(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, kNoFirstText);
+  if (iterator_->First(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kCannotReadFirstEntry);
   JumpedTo(entry.text, 0);
 }
 
 void ListModel::MoveToLast() {
   if (IsEmpty()) return;
   Entry entry;
-  if (iterator_->Last(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, kNoLastText);
+  if (iterator_->Last(iterator_, 0, entry.text) != TAV_OK) Fail(ZRCTRL_FAILED, msg::kCannotReadLastEntry);
   JumpedTo(entry.text, rows_ - 1);
 }
 
@@ -99,7 +98,8 @@ int64_t ListModel::Reach(int64_t wanted) {
     Entry entry;
     const int32_t result = (isDown ? iterator_->Next : iterator_->Prev)(iterator_, 0, entry.text);
     if (result == TAV_END_OF_DATA) return iteratorAt_;
-    if (result != TAV_OK) Fail(ZRCTRL_FAILED, isDown ? kNoNextText : kNoPreviousText);
+    if (result != TAV_OK)
+      Fail(ZRCTRL_FAILED, isDown ? msg::kCannotReadNextEntry : msg::kCannotReadPreviousEntry);
     iteratorAt_ += isDown ? 1 : -1;
     cache_[iteratorAt_] = entry.text;
   }

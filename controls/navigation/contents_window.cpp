@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "controls/navigation/strings.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 
@@ -12,10 +13,9 @@ using namespace desk;
 
 namespace {
 
-constexpr uint32_t kNoPicturesText = 74, kNameText = 1100, kEmptyText = 1110;
-constexpr RowWindow::Traits kTraits = {
-    CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR, CONTENTS_EVENT_KEYUP,
-    kContentsWallpaper,       AccessRole::kTree,      kNameText,           kEmptyText};
+constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR,
+                                       CONTENTS_EVENT_KEYUP,     kContentsWallpaper,     AccessRole::kTree,
+                                       msg::kContentsName,       msg::kEmptyContents};
 constexpr uint32_t kMostHitsShown = 999;
 constexpr std::string_view kManyHits = ">999";
 
@@ -241,7 +241,7 @@ void ContentsWindow::ReportScrollBars() {
 // ---- The look ----
 
 void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
-  if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, kNoPicturesText);
+  if (picture && picture->Size().width < 2) Fail(ZRCTRL_FAILED, msg::kNoContentsPictures);
   arrows_ = picture ? WithoutColor(*picture, transparent) : Picture();
   Wnd_Invalidate(Window());
   FitScrollBars();

@@ -3,6 +3,7 @@
 #include <limits>
 #include <utility>
 
+#include "controls/navigation/strings.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 
@@ -12,10 +13,9 @@ using namespace desk;
 
 namespace {
 
-constexpr uint32_t kNameText = 1101, kEmptyText = 1111;
-constexpr RowWindow::Traits kTraits = {
-    HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR, HITLIST_EVENT_KEYUP,
-    kHitListWallpaper,       AccessRole::kList,     kNameText,          kEmptyText};
+constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR,
+                                       HITLIST_EVENT_KEYUP,     kHitListWallpaper,     AccessRole::kList,
+                                       msg::kHitListName,       msg::kEmptyHitList};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kFullWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // of the part of a bar that the weight leaves empty

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "controls/navigation/strings.enu.h"
 #include "platform/desk/drawing.h"
 
 namespace controls {
@@ -11,7 +12,6 @@ using namespace desk;
 
 namespace {
 
-constexpr uint32_t kNameText = 1102;
 constexpr int32_t kAir = 4;  // above the first line, while there is room
 
 }  // namespace
@@ -108,7 +108,7 @@ void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
 }
 
 AccessInfo ReferenceWindow::Describe() const {
-  AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(kNameText)};
+  AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(msg::kHeadingsAboveName)};
   for (size_t line = 0; line < headings_.size(); ++line)
     info.items.push_back({headings_[line].text, RectOfLine(line)});
   return info;

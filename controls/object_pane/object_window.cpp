@@ -5,6 +5,7 @@
 
 #include "controls/document/printing/printed_pages.h"
 #include "controls/frame/library.h"
+#include "controls/object_pane/strings.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/keys.h"
@@ -20,8 +21,6 @@ constexpr int32_t kInch = 1440;
 constexpr int32_t kSizeOfUnknown = 360;
 constexpr int32_t kZoomStep = 10, kLargestZoom = 100000;
 constexpr int32_t kPrimaryVerb = 0;
-constexpr uint32_t kNoObjectText = 118, kNoInfobaseText = 119, kNoSizeText = 126, kNotPrintedText = 127,
-                   kEmptyText = 1112;
 
 ZSIZE NaturalSizeOf(CHandlerObject& object) {
   ZSIZE size;
@@ -31,7 +30,7 @@ ZSIZE NaturalSizeOf(CHandlerObject& object) {
 
 void PaintEmptyText(ZDC surface, const ZRECT& area) {
   constexpr int32_t kMargin = 6;
-  desk::Draw_Label(surface, desk::Font(), area.Inflated(-kMargin, -kMargin), Ctl_Text(kEmptyText),
+  desk::Draw_Label(surface, desk::Font(), area.Inflated(-kMargin, -kMargin), Ctl_Text(msg::kEmptyObjectPane),
                    desk::Style_Color(desk::SystemColor::kDimText), desk::kWrap | desk::kAlignTop);
 }
 
@@ -279,8 +278,8 @@ void ObjectWindow::ExecuteVerb(int32_t verb) {
 }
 
 void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user) {
-  if (id_ == tagTAVID{}) Fail(ZRCTRL_FAILED, kNoObjectText);
-  if (!infobase_) Fail(ZRCTRL_FAILED, kNoInfobaseText);
+  if (id_ == tagTAVID{}) Fail(ZRCTRL_FAILED, msg::kNoObjectToPrint);
+  if (!infobase_) Fail(ZRCTRL_FAILED, msg::kNoInfobaseToPrintFrom);
   if (!object_) throw common::CException(ZRCTRL_FAILED, loadFailure_);
   document::PrintedPages pages(infobase_, nullptr, printer, margins, pageNumber);
   PrintInto(printer, pages.Start());
@@ -289,7 +288,7 @@ void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC pro
 
 void ObjectWindow::PrintInto(ZDC printer, const ZRECT& room) {
   ZSIZE size;
-  if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, kNoSizeText);
+  if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, msg::kUnknownObjectSize);
   const int32_t resolution = desk::Draw_Resolution(printer);
   size = Scaled(natural_, resolution, kInch);
   const bool isScaled = fitsWindow_ || size.width > room.Width() || size.height > room.Height();
@@ -304,7 +303,7 @@ void ObjectWindow::PrintInto(ZDC printer, const ZRECT& room) {
   desk::Draw_Clip(printer, room);
   const int32_t code = object_->Paint(printer, corner.x, corner.y, ZRECT::At(corner, size), printer);
   LayOut();
-  if (code != 0) Fail(ZRCTRL_FAILED, kNotPrintedText);
+  if (code != 0) Fail(ZRCTRL_FAILED, msg::kObjectNotPrinted);
 }
 
 }  // namespace controls

@@ -6,6 +6,7 @@
 #include "controls/errors/errors.h"
 #include "controls/file_kind/file_kind.h"
 #include "controls/frame/library.h"
+#include "controls/open_file/strings.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"
@@ -20,7 +21,6 @@ using namespace desk;
 
 constexpr uint32_t kOpenFileDialog = 150;
 enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs };
-enum : uint32_t { kUnreadableText = 1201, kUnwritableText, kNotOpenedText, kNoProgramText };
 
 constexpr size_t kCopyPiece = 1 << 20;
 
@@ -42,15 +42,16 @@ int Ask(ZWND owner, const std::string& name, const FileKind& kind) {
 
 void Copy(platform::CFile& from, const std::string& fromPath, const std::string& toPath) {
   platform::Replacement copy;
-  if (copy.Begin(toPath) != 0) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+  if (copy.Begin(toPath) != 0) Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
   std::vector<char> piece(kCopyPiece);
   for (uint64_t at = 0, size = from.GetSize(); at < size;) {
     const size_t count = from.ReadAt(at, piece.data(), piece.size());
-    if (count == 0) Fail(ZRCTRL_FAILED, kUnreadableText, {fromPath});
-    if (!copy.GetFile().WriteAt(at, piece.data(), count)) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+    if (count == 0) Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {fromPath});
+    if (!copy.GetFile().WriteAt(at, piece.data(), count))
+      Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
     at += count;
   }
-  if (copy.Commit() != 0) Fail(ZRCTRL_FAILED, kUnwritableText, {toPath});
+  if (copy.Commit() != 0) Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
 }
 
 int32_t OpenFile(ZWND owner, const std::string& given) {
@@ -60,20 +61,21 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
   platform::CFile file;
   if (error || !std::filesystem::is_regular_file(path, error) ||
       file.TryOpen(platform::kOpenShared, path) != 0)
-    Fail(ZRCTRL_FAILED, kUnreadableText, {given});
+    Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {given});
   std::string beginning(kBytesToJudge, '\0');
   beginning.resize(file.ReadAt(0, beginning.data(), beginning.size()));
-  if (beginning.empty() && file.GetSize() > 0) Fail(ZRCTRL_FAILED, kUnreadableText, {given});
+  if (beginning.empty() && file.GetSize() > 0) Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {given});
 
   const std::string name = SafeFileName(path.filename().string());
   const FileKind kind = JudgeFile(name, beginning);
   const int choice = Ask(owner, name, kind);
   if (choice == kOpen && !kind.couldRun) {
     const platform::ProgramResult started = Desk_Open(path, [owner, name] {
-      Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(kNoProgramText, {name}), "", kIconStop);
+      Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(msg::kNoProgramOpensFile, {name}), "",
+                     kIconStop);
     });
     if (started.kind != platform::ProgramResult::kRunning)
-      Fail(ZRCTRL_FAILED, kNotOpenedText, {name, started.error});
+      Fail(ZRCTRL_FAILED, msg::kCannotOpenFile, {name, started.error});
     return ZRCTRL_OK;
   }
   FileDialog request{.path = name};

@@ -5,8 +5,9 @@
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/lists/string_iterator.h"
+#include "controls/queries/library_vocabulary.h"
 #include "controls/queries/map_nodes.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "manager/tav_headings.h"
 #include "query/binding/older_syntax.h"
 #include "query/binding/prefix.h"
@@ -31,9 +32,10 @@ tagQUERYSTRINGA RecordOf(query::TypedQuery& typed) {
 }
 
 uint32_t LabelOf(int32_t kind) {
-  if (kind == QUERYLIST_KEYWORDS) return kKeywordsText;
-  if (kind >= QUERYLIST_HEADINGS) return kHeadingsText;
-  return kind >= QUERYLIST_LEVELS ? kLevelsText + static_cast<uint32_t>(kind - QUERYLIST_LEVELS) : kWordsText;
+  if (kind == QUERYLIST_KEYWORDS) return msg::kKeywords;
+  if (kind >= QUERYLIST_HEADINGS) return msg::kHeadings;
+  return kind >= QUERYLIST_LEVELS ? msg::kLevels + static_cast<uint32_t>(kind - QUERYLIST_LEVELS)
+                                  : msg::kWords;
 }
 
 std::vector<std::string> Keywords(bool isOlderInfobase) {

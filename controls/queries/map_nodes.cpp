@@ -5,7 +5,8 @@
 #include <deque>
 
 #include "controls/errors/errors.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/library_vocabulary.h"
+#include "controls/queries/strings.enu.h"
 #include "query/labels.h"
 #include "query/server_elements.h"
 
@@ -46,9 +47,9 @@ std::string DescribeMissingItem(tagTAV* infobase, std::string_view serverText) {
     QUERYTOKEN kind;
     decltype(&Tav_GetFieldIDA) find;
     uint32_t text;
-  } kKinds[] = {{QUERYTOKEN::kField, Tav_GetFieldIDA, kNoFieldText},
-                {QUERYTOKEN::kHighlighter, Tav_GetHighlighterIDA, kNoHighlighterText},
-                {QUERYTOKEN::kGroup, Tav_GetGroupIDA, kNoGroupText}};
+  } kKinds[] = {{QUERYTOKEN::kField, Tav_GetFieldIDA, msg::kNoSuchField},
+                {QUERYTOKEN::kHighlighter, Tav_GetHighlighterIDA, msg::kNoSuchHighlighter},
+                {QUERYTOKEN::kGroup, Tav_GetGroupIDA, msg::kNoSuchGroup}};
   for (const auto& [kind, name] : query::FindNamedItems(serverText)) {
     // Without notes or popups, an infobase needs no field for them.
     if (name == query::kNoteField || name == query::kPopupField) continue;
@@ -72,7 +73,7 @@ MapNodes ReadMap(tagTAVBINDER* binder) {
     Reading& into = *static_cast<Reading*>(user);
     into.code = Guarded([&] {
       std::string line = text ? std::string(text, strcspn(text, "\n")) : "";
-      if (kind == QUERYMAP_MESSAGE && line.empty()) line = Ctl_Text(kUnknownFaultText);
+      if (kind == QUERYMAP_MESSAGE && line.empty()) line = Ctl_Text(msg::kFaultyQuery);
       into.nodes.push_back({kind, children, std::move(line), hits});
     });
     return into.code == ZRCTRL_OK;
@@ -127,7 +128,7 @@ MapNodes LabelMap(const MapNodes& nodes, const query::QueryComponentBinding& com
   tagQUERYMAPNODEA* copy = nullptr;
   if (entries.Query_TranslateMapA(component.Handle(), serverText, TakeSiblings(open, open.size()), &copy) !=
       QUERY_OK)
-    Fail(ZRCTRL_FAILED, kNoComponentText);
+    Fail(ZRCTRL_FAILED, msg::kMissingQueryComponent);
   MapNodes labelled;
   const int32_t code = Guarded([&] { Flatten(copy, labelled); });
   if (entries.Query_FreeMapA) entries.Query_FreeMapA(component.Handle(), copy);

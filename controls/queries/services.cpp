@@ -4,8 +4,9 @@
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "controls/queries.h"
+#include "controls/queries/library_vocabulary.h"
 #include "controls/queries/map_nodes.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "query/binding/components.h"
 #include "query/binding/older_syntax.h"
 
@@ -16,12 +17,12 @@ namespace {
 int32_t Deliver(const query::Answer& answer, char* buffer, uint32_t size) {
   if (answer.text.size() >= size) {
     if (size > 0) *buffer = '\0';
-    return Ctl_SetError(QUERY_BUFFER_TOO_SMALL, kQueryTooLongText);
+    return Ctl_SetError(QUERY_BUFFER_TOO_SMALL, msg::kQueryTooLong);
   }
   buffer[answer.text.copy(buffer, size)] = '\0';
   if (answer.code == QUERY_OK) return QUERY_OK;
   const std::string_view message = query::FindErrorMessage(answer.text);
-  return message.empty() ? Ctl_SetError(answer.code, kNoComponentText)
+  return message.empty() ? Ctl_SetError(answer.code, msg::kMissingQueryComponent)
                          : Ctl_SetErrorText(answer.code, message);
 }
 
@@ -51,7 +52,7 @@ int32_t Query_StripQuerySyntaxA(const char* query, char* name, uint32_t size, co
 int32_t Query_InsertQuerySyntaxA(char* query, uint32_t* length, uint32_t capacity, const char* name) {
   return Guarded([&]() -> int32_t {
     const std::string prefix = query::MakePrefix(name);
-    if (*length + prefix.size() > capacity) return Ctl_SetError(QUERY_PREFIX_TOO_LONG, kQueryTooLongText);
+    if (*length + prefix.size() > capacity) return Ctl_SetError(QUERY_PREFIX_TOO_LONG, msg::kQueryTooLong);
     memmove(query + prefix.size(), query, *length);
     *length += static_cast<uint32_t>(prefix.copy(query, prefix.size()));
     return QUERY_OK;

@@ -1,13 +1,14 @@
 // The dialog for the query of a link, which may lead into another infobase.
 #include "common/locator.h"
 #include "controls/errors/errors.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/query_dialog.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
 #include "query/binding/prefix.h"
 #include "uikit/base/file_names.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/dialog/open_infobase.h"
 
 namespace controls {
@@ -56,7 +57,7 @@ std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& 
   }
   Ctl_SetManagerError(result);
   if (result != TAV_PASS_PHRASE)
-    Dlg_MessageBox(owner, Ctl_ErrorText(), Ctl_Text(kOpenInfobaseCaptionText), kIconStop);
+    Dlg_MessageBox(owner, Ctl_ErrorText(), Ctl_Text(msg::kOpenInfobaseTitle), kIconStop);
   return nullptr;
 }
 
@@ -104,13 +105,13 @@ class LinkDialog : public QueryDialog {
 
   void ShowCaption() {
     Dlg_SetText(Window(), kSelf,
-                target_->opened ? Ctl_Text(kLinkToOtherCaptionText, {FileNameOf(target_->path)})
-                                : Ctl_Text(kLinkCaptionText));
+                target_->opened ? Ctl_Text(msg::kQueryLinkToTitle, {FileNameOf(target_->path)})
+                                : Ctl_Text(msg::kQueryLinkTitle));
   }
 
   void Browse() {
-    FileDialog request{.title = Ctl_Text(kOpenInfobaseCaptionText),
-                       .filters = uikit::ParseFilters(uikit::FastString(kInfobaseFilterText)),
+    FileDialog request{.title = Ctl_Text(msg::kOpenInfobaseTitle),
+                       .filters = uikit::ParseFilters(uikit::FastString(msg::kInfobaseFileTypes)),
                        .path = target_->path};
     std::unique_ptr<Target> target =
         Dlg_OpenFile(Window(), &request) ? OpenTarget(Window(), home_, request.path) : nullptr;
@@ -141,11 +142,11 @@ int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog)
     DialogComponent component = ComponentFor(given, *dialog);
     query::Answer typed{QUERY_OK, std::string(query::SplitPrefix(given).rest)};
     if (path) typed = component.Binding().Decode(typed.text);
-    if (typed.code != QUERY_OK) return Ctl_SetError(ZRCTRL_FAILED, kNoComponentText);
+    if (typed.code != QUERY_OK) return Ctl_SetError(ZRCTRL_FAILED, msg::kMissingQueryComponent);
 
     std::unique_ptr<Target> target =
         OpenTarget(parent, infobase, path ? std::string(path, strnlen(path, QUERYDLG_PATH_SIZE)) : "");
-    if (!target) return Ctl_SetError(ZRCTRL_CANCELLED, kCancelledText);
+    if (!target) return Ctl_SetError(ZRCTRL_CANCELLED, msg::kQueryCanceled);
     return LinkDialog(parent, *dialog, std::move(component), typed.text, infobase, std::move(target)).Run();
   });
 }

@@ -1,11 +1,13 @@
 #include "controls/query_dialogs/query_dialog.h"
 
 #include "controls/errors/errors.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/map_window.h"
+#include "controls/rows/strings.enu.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/window.h"
 #include "query/binding/prefix.h"
+#include "uikit/base/locale_resources.h"
 
 namespace controls {
 namespace {
@@ -25,9 +27,9 @@ std::string WithoutMnemonic(std::string caption) {
 }
 
 std::string LevelName(tagTAV* infobase, const tagTAVID& level) {
-  if (IsNone(level)) return Ctl_Text(kRecordsText);
+  if (IsNone(level)) return Ctl_Text(msg::kRecords);
   char name[TAV_NAME_SIZE];
-  return Tav_GetLevelNameA(infobase, &level, name) == TAV_OK ? name : Ctl_Text(kUnknownLevelText);
+  return Tav_GetLevelNameA(infobase, &level, name) == TAV_OK ? name : Ctl_Text(msg::kPartitionTitle);
 }
 
 }  // namespace
@@ -50,7 +52,7 @@ bool QueryDialog::UpdateData(bool) {
 
 void QueryDialog::OnInitDialog() {
   hitsFormat_ = Dlg_Text(Window(), kResultsText);
-  if (hitsFormat_.find('%') == hitsFormat_.npos) hitsFormat_ = uikit::FastString(kHitsText);
+  if (hitsFormat_.find('%') == hitsFormat_.npos) hitsFormat_ = uikit::FastString(msg::kPartitionWithHits);
   Dlg_SetText(Window(), kResultsText, "");
   Wnd_Enable(Item(kResultsMap), component_.HasMap());
   for (const int id : {kWordList, kResultsMap})
@@ -146,13 +148,13 @@ void QueryDialog::OnRestored() {
 // --- What is found
 
 std::string QueryDialog::CountedText() const {
-  return Ctl_Text(IsNone(partition_) ? kRecordsWithHitsText : kSectionsWithHitsText);
+  return Ctl_Text(IsNone(partition_) ? msg::kRecordsWithHits : msg::kSectionsWithHits);
 }
 
 void QueryDialog::ShowSearching(bool isSearching) {
   SearchDialog::ShowSearching(isSearching);
   if (isSearching && !search_.HasFound()) ShowInMap(Item(kResultsMap), {});
-  Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(kSearchingText, {CountedText()}) : status_);
+  Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(msg::kSearching, {CountedText()}) : status_);
 }
 
 void QueryDialog::OnFound(const LiveSearch::Found& found) {
@@ -174,7 +176,7 @@ DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& record)
 }
 
 DialogComponent WithBinder(DialogComponent component, const tagQUERYDLGA& record) {
-  if (!record.binder) Fail(ZRCTRL_FAILED, kNoDialogText);
+  if (!record.binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
   component.SetInfobase(Tav_GetBinderTav(record.binder), record.binder);
   return component;
 }

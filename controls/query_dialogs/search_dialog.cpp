@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "controls/errors/errors.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/rows/checked_branches.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/loop.h"
@@ -56,9 +56,9 @@ int32_t SearchDialog::Run(const StoredDialog* stored) {
   };
   const int ending = stored ? Dlg_RunCreated(Dlg_CreateStored(*stored, Parent(), procedure))
                             : Dlg_Run(ModuleWithDialog(), Number(), Parent(), procedure);
-  if (!result_ && ending == kDialogFailed) return Ctl_SetError(ZRCTRL_FAILED, kNoDialogText);
+  if (!result_ && ending == kDialogFailed) return Ctl_SetError(ZRCTRL_FAILED, msg::kDialogNotShown);
   const int32_t result = result_.value_or(ZRCTRL_CANCELLED);
-  return result == ZRCTRL_CANCELLED ? Ctl_SetError(result, kCancelledText) : result;
+  return result == ZRCTRL_CANCELLED ? Ctl_SetError(result, msg::kQueryCanceled) : result;
 }
 
 void SearchDialog::OnInitDialog() {
@@ -147,12 +147,12 @@ void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
   const std::string typed = Query();
   if (found.hits == 0 && NeedsHits() && !appliesToAll && !query::IsAllBlank(typed)) {
     const bool isLimited = Dlg_IsChecked(Window(), kCheckedBranchesBox) && HasChecks(component_.Binder());
-    return Refuse(Ctl_Text(isLimited ? kNoRecordsInBranchesText : kNoRecordsText) +
+    return Refuse(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
                   (found.fault.empty() ? "" : "\n\n" + found.fault));
   }
   const std::optional<std::string> given = ForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)
-    return Refuse(Ctl_Text(kQueryTooLongText));
+    return Refuse(Ctl_Text(msg::kQueryTooLong));
   if (!search_.Take()) return;
   history_.Append(TakeSnapshot());
   WriteRecord(*given, appliesToAll);
@@ -161,7 +161,7 @@ void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
 }
 
 void SearchDialog::Refuse(const std::string& reason) {
-  Dlg_MessageBox(Window(), reason, Ctl_Text(kQueryCaptionText), kIconInformation);
+  Dlg_MessageBox(Window(), reason, Ctl_Text(msg::kQueryTitle), kIconInformation);
   Wnd_SetFocus(Item(field_));
 }
 

@@ -3,7 +3,7 @@
 
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/query_dialog.h"
 #include "controls/template_form/template_form.h"
 #include "controls/templates/control_kinds.h"
@@ -36,10 +36,10 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   TemplateFile file;
   const ReadResult result = ReadTemplate(ReadObject(infobase, name), &file);
   if (file.header.firstVersion != 1 || file.header.secondVersion != 1)
-    Fail(ZRCTRL_FAILED, kTemplateVersionText);
-  if (result != ReadResult::kRead) Fail(ZRCTRL_FAILED, kNoTemplateText);
+    Fail(ZRCTRL_FAILED, msg::kUnknownTemplateVersion);
+  if (result != ReadResult::kRead) Fail(ZRCTRL_FAILED, msg::kNotAQueryTemplate);
   const auto isField = [](const CDlgItem& item) { return platform::EqualNoCase(item.className, kEditClass); };
-  if (std::ranges::none_of(file.items, isField)) Fail(ZRCTRL_FAILED, kNoQueryFieldText);
+  if (std::ranges::none_of(file.items, isField)) Fail(ZRCTRL_FAILED, msg::kTemplateWithoutField);
 
   query::Components components(LibraryLocale());
   for (const auto& [stored, plain] :
@@ -101,7 +101,7 @@ using namespace controls;
 
 int32_t Query_TemplateExA(ZWND parent, const char* name, tagQUERYDLGA* dialog) {
   return Guarded([&] {
-    if (!dialog->binder) Fail(ZRCTRL_FAILED, kNoDialogText);
+    if (!dialog->binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
     return TemplateDialog(parent, *dialog, QueryTemplate_Read(Tav_GetBinderTav(dialog->binder), name)).Run();
   });
 }

@@ -1,7 +1,7 @@
 #include "controls/query_dialogs/word_helper.h"
 
 #include "controls/errors/errors.h"
-#include "controls/queries/texts.h"
+#include "controls/queries/strings.enu.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/dialog.h"
@@ -66,7 +66,7 @@ void WordHelper::Settle() {
       typing_.Complete(*completed);
   Write();
   if (change == Typing::Change::kTooLong)
-    Dlg_MessageBox(dialog_, Ctl_Text(kFieldIsFullText), Ctl_Text(kQueryCaptionText), kIconInformation);
+    Dlg_MessageBox(dialog_, Ctl_Text(msg::kFieldIsFull), Ctl_Text(msg::kQueryTitle), kIconInformation);
 }
 
 bool WordHelper::ChooseList() {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
 #include "controls/rows/manager_calls.h"
 
 namespace controls {
@@ -42,7 +43,7 @@ void ContentsRows::SkipEmptyLevels() {
 }
 
 void ContentsRows::SetOptions(const ContentsOptions& options) {
-  if (options.checkBoxes && IsOfOlderFormat()) Fail(ZRCTRL_FAILED, kReadOnlyText);
+  if (options.checkBoxes && IsOfOlderFormat()) Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
   ChangeSettings(&options_, options, Change::kRows);
   SkipEmptyLevels();
 }

@@ -5,12 +5,12 @@
 
 #include "controls/errors/errors.h"
 #include "controls/rows/manager_calls.h"
+#include "controls/rows/strings.enu.h"
 
 namespace controls {
 namespace {
 
 constexpr size_t kLongestCell = 1024;
-constexpr uint32_t kTitleTexts = 59;  // plus the column's kind
 
 std::string IdText(const tagTAVID& id) {
   return common::FormatPrintf("%lx.%lx.%lx.%lx", {id.serial, id.second, id.replicaLow, id.replicaHigh});
@@ -116,7 +116,7 @@ std::string HitRows::Title(size_t index) const {
       !IsNone(level) && Tav_GetLevelNameA(Infobase(), &level, name) == TAV_OK) {
     return name;
   }
-  return Ctl_Text(kTitleTexts + column.kind);
+  return Ctl_Text(msg::kRelevanceTitle + column.kind);
 }
 
 void HitRows::SetContextWords(uint32_t words) {

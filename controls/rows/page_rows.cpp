@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
 #include "controls/rows/manager_calls.h"
 
 namespace controls {
@@ -61,7 +62,7 @@ Row PageRows::ReadOrExplain(uint32_t record) {
   } catch (const common::CException& failure) {
     if (Page()) Tav_GetRecordID(Page(), record, &row.id);
     // A record that has just gone is no news: the event is on its way.
-    if (failure.GetCode() != ZRCTRL_NO_DATA) text = Ctl_Text(kUnreadableRecordText, {failure.GetText()});
+    if (failure.GetCode() != ZRCTRL_NO_DATA) text = Ctl_Text(msg::kUnreadableRecord, {failure.GetText()});
     std::ranges::replace_if(
         text, [](uint8_t character) { return character < ' '; }, ' ');
   }

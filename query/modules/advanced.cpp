@@ -11,10 +11,12 @@
 #include "query/scanner.h"
 #include "query/server_text.h"
 #include "query/stored_form.h"
+#include "query/strings.enu.h"
 
 using namespace query;
 
-const ComponentIdentity query::kThisComponent = {kAdvancedComponent, "ZrAdvQC.dll", 180, 181};
+const ComponentIdentity query::kThisComponent = {kAdvancedComponent, "ZrAdvQC.dll", msg::kAdvancedQuery,
+                                                 msg::kAdvancedQueryPurpose};
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "query/binding/binding.h"
 #include "query/server_elements.h"
 #include "query/stored_form.h"
+#include "query/strings.enu.h"
 
 namespace query {
 namespace {
 
-constexpr uint32_t kProductText = 184;
 constexpr uint32_t kVersion = MAJOR_VERSION << 24 | MINOR_VERSION << 16;
 constexpr auto kUnexpected = static_cast<int32_t>(0x8000FFFF);
 
@@ -42,7 +42,7 @@ int32_t Query_GetPropertiesA(tagQUERYPROPERTIESA* properties, uint32_t locale) {
     Deliver(texts->Text(kThisComponent.nameText), properties->name, sizeof properties->name);
     Deliver(texts->Text(kThisComponent.descriptionText), properties->description,
             sizeof properties->description);
-    Deliver(texts->Text(kProductText), properties->product, sizeof properties->product);
+    Deliver(texts->Text(msg::kProduct), properties->product, sizeof properties->product);
     properties->version = kVersion;
     return QUERY_OK;
   });

@@ -7,10 +7,12 @@
 #include "query/plain_words.h"
 #include "query/server_text.h"
 #include "query/stored_form.h"
+#include "query/strings.enu.h"
 
 using namespace query;
 
-const ComponentIdentity query::kThisComponent = {kNaturalComponent, "ZrNatQC.dll", 182, 183};
+const ComponentIdentity query::kThisComponent = {kNaturalComponent, "ZrNatQC.dll", msg::kPlainLanguageQuery,
+                                                 msg::kPlainLanguageQueryPurpose};
 
 extern "C" {
 

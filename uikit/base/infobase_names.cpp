@@ -2,12 +2,12 @@
 
 #include "common/locator.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/strings.enu.h"
 
 namespace uikit {
 namespace {
 
 constexpr char kTitleProperty[] = "TTL";
-constexpr uint32_t kUntitledText = 12654;
 
 }  // namespace
 
@@ -19,7 +19,7 @@ std::string Tav_GetTitleA(tagTAV* infobase) {
     if (code == TAV_OK && title[0]) return title.c_str();
   }
   char locator[TAV_PATH_SIZE] = "";
-  return Tav_GetUILA(infobase, locator) == TAV_OK ? locator : FastString(kUntitledText);
+  return Tav_GetUILA(infobase, locator) == TAV_OK ? locator : FastString(msg::kUntitledInfobase);
 }
 
 platform::PathComponents Tav_SplitUIL(std::string_view locator) {

@@ -7,6 +7,7 @@
 
 #include "common/ascii.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/strings.enu.h"
 
 namespace uikit {
 namespace {
@@ -16,11 +17,6 @@ constexpr struct {
   int decimals;
 } kUnits[] = {{1440, 3},        {566.9291338, 3}, {20, 3},   {1, 0}, {240, 2},
               {255.7726465, 2}, {21.3229088, 2},  {-100, 2}, {1, 0}};
-
-constexpr uint32_t kAutomaticText = 12578;
-constexpr uint32_t kReadTexts = 12638;  // plus the unit; inches have none
-constexpr uint32_t kWrittenTexts = 12645;
-constexpr uint32_t kPointText = 12652;
 
 bool IsUnit(int32_t unit) {
   return unit >= kUnitInch && unit <= kUnitPlain;
@@ -58,11 +54,11 @@ LengthWords LocalLengthWords() {
     if (const char* text = FindString(number)) *word = text;
   };
   for (uint32_t unit = kUnitInch; unit < kUnitPercent; ++unit) {
-    take(kWrittenTexts + unit, &words.written[unit]);
-    if (unit != kUnitInch) take(kReadTexts + unit, &words.read[unit]);
+    take(msg::kInchSign + unit, &words.written[unit]);
+    if (unit != kUnitInch) take(msg::kCentimetres + unit - kUnitCentimetre, &words.read[unit]);
   }
-  take(kAutomaticText, &words.automatic);
-  take(kPointText, &words.point);
+  take(msg::kAutomaticLength, &words.automatic);
+  take(msg::kDecimalPoint, &words.point);
   return words;
 }
 

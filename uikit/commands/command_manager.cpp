@@ -9,6 +9,7 @@
 #include "platform/module.h"
 #include "platform/resource.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/commands/strings.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace uikit {
@@ -125,7 +126,7 @@ int32_t CmdMgr_RegisterCommand(tagZRCMDINFOA* command, void* module) {
                         platform::EqualNoCase(command->lpszName, "Import URL");
   const uint32_t id = reserved ? kImportUrlId : Manager().nextId;
   if (!CmdMgr_RegisterCommand(command, id, module)) {
-    Brevio_Error(10436, {command->lpszName});
+    Brevio_Error(msg::kCommandNotRegistered, {command->lpszName});
     return -1;
   }
   if (!reserved) ++Manager().nextId;
@@ -136,7 +137,7 @@ int32_t CmdMgr_RegisterCommand(tagZRCMDINFOA* command, void* module) {
 bool CmdMgr_RegisterCommands(tagZRCMDINFOA* table, void* module) {
   for (; table->lpszName; ++table) {
     if (!CmdMgr_RegisterCommand(table, table->uCommandID, module))
-      return Brevio_Fail(10437, {table->lpszName});
+      return Brevio_Fail(msg::kCommandsNotRegistered, {table->lpszName});
   }
   return true;
 }
@@ -148,7 +149,7 @@ bool CmdMgr_RegisterCommands(std::span<const CommandRow> rows) {
                       row.flags, row.id, row.picture.strip, row.picture.cell, row.kind, row.control, row.id});
     if (!CmdMgr_RegisterCommand(record.get(), row.id,
                                 g_hinstResource ? g_hinstResource->Handle() : nullptr)) {
-      return Brevio_Fail(10437, {row.name});
+      return Brevio_Fail(msg::kCommandsNotRegistered, {row.name});
     }
     Command* command = Find(row.id);
     command->owned = std::move(record);

@@ -6,12 +6,12 @@
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
 #include "uikit/dialog/small_dialogs.h"
+#include "uikit/dialog/strings.enu.h"
 
 namespace uikit {
 namespace {
 
 enum : int { kTitle = 132, kVersion, kCopyright, kTrademarks, kSystem, kPicture };
-constexpr uint32_t kVersionText = 12699;
 
 void ScaleFont(ZWND dialog, int id, double factor, bool bold) {
   auto* label = desk::Dlg_Item<QLabel>(dialog, id);
@@ -31,7 +31,8 @@ void CAboutDlg::OnInitDialog() {
   ScaleFont(Window(), kTrademarks, kSmallPrint, false);
   if (const desk::Picture picture = desk::Res_Picture(Module()->Handle(), picture_))
     desk::Dlg_SetPicture(Window(), kPicture, picture);
-  desk::Dlg_SetText(Window(), kVersion, common::FormatPrintf(String(kVersionText), {PRODUCT_VERSION}));
+  desk::Dlg_SetText(Window(), kVersion,
+                    common::FormatPrintf(String(msg::kProductVersion), {PRODUCT_VERSION}));
   desk::Dlg_SetText(Window(), kCopyright, platform::FromUtf8(PRODUCT_COPYRIGHT));
   desk::Dlg_SetText(Window(), kSystem, desk::FromQt(QSysInfo::prettyProductName()));  // from os-release
 }

@@ -6,6 +6,7 @@
 #include "platform/desk/window.h"
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/length_field.h"
+#include "uikit/dialog/strings.enu.h"
 #include "uikit/dialog/window_tools.h"
 
 namespace uikit {
@@ -15,7 +16,6 @@ using namespace desk;
 
 constexpr uintptr_t kIdleTimer = 0xFFFF'1D1E;
 constexpr int32_t kIdleMilliseconds = 20;
-constexpr uint32_t kRangeTip = 12698;
 
 }  // namespace
 
@@ -212,7 +212,7 @@ void CZRDialog::InitSpinner(int id, int32_t value, int32_t least, int32_t most, 
   Dlg_SetRange(window_, id, least, most, step);
   if (unit == kUnitPlain) Dlg_SetInt(window_, id, value);
   SetDlgItemTwips(window_, id, value, unit);
-  AddTool(id, common::FormatPrintf(String(kRangeTip), {ttoa(least, unit), ttoa(most, unit)}));
+  AddTool(id, common::FormatPrintf(String(msg::kRangeTip), {ttoa(least, unit), ttoa(most, unit)}));
 }
 
 intptr_t CZRPage::OnMessage(uint32_t message, uintptr_t, intptr_t) {

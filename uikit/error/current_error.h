@@ -19,7 +19,7 @@ std::string FormatString(uint32_t number, Inserts inserts = {});
 
 // Sets it to such a text, and answers true.
 bool Brevio_Error(uint32_t number, Inserts inserts = {});
-// The same for `return Brevio_Fail(10364, {name});`: it answers false.
+// The same for `return Brevio_Fail(msg::kCannotOpenInfobase, {name});`: it answers false.
 bool Brevio_Fail(uint32_t number, Inserts inserts = {});
 // Sets it to a text from elsewhere, which is never read as a format. What is no fault, such as a query
 // without hits, is shown without a stop sign.

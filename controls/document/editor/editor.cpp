@@ -1,7 +1,7 @@
 #include "controls/document/editor/editor.h"
 
 #include "controls/document/editor/stored_text.h"
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -36,7 +36,7 @@ void NeedLoadable(const Record& record) {
   uint64_t covered = 0;
   for (const Block& block : record.blocks)
     if (block.table) covered += block.table->CoveredPlaces();
-  if (covered > kMaxCoveredPlaces) controls::Fail(ZRCTRL_FAILED, kTableTooLargeText);
+  if (covered > kMaxCoveredPlaces) controls::Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
 }
 
 }  // namespace
@@ -320,7 +320,7 @@ void Editor::UndoRestyling(const Step& step) {
       first, last,
       [&](const Record& record, const Restyled& noted) {
         const auto& [index, before, extent, is_changed] = step.restyled[noted.index - first];
-        if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+        if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
         return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
       },
       done);

@@ -1,6 +1,6 @@
 #include "controls/document/editor/kept_place.h"
 
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/characters.h"
 #include "controls/errors/errors.h"
 
@@ -133,11 +133,11 @@ void SelectPlace(Editor& editor, const KeptPlace& place) {
     const bool is_only_record = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
     const std::optional<uint32_t> index =
         is_only_record ? std::optional(0u) : editor.GetStore().IndexOf(before.id);
-    if (!index) controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
+    if (!index) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
     const Record& now = records.Text(*index);
     if (now.id != before.id) throw PageMoved();
     const std::optional<Stretch> found = Search(before, wanted, place.is_note, now).Find();
-    if (!found) controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
+    if (!found) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
     return std::pair(Position{*index, found->from}, Position{*index, found->to});
   };
   if (place.first.id == place.last.id) {
@@ -149,7 +149,7 @@ void SelectPlace(Editor& editor, const KeptPlace& place) {
   }
   // Only the record's end may be left of a link: nothing could be set there.
   if (!place.is_note && place.from != place.to && editor.GetView().GetSelection().IsEmpty())
-    controls::Fail(ZRCTRL_NO_DATA, kWordsGoneText);
+    controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   editor.LockSelection();
 }
 

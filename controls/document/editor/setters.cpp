@@ -1,5 +1,6 @@
 #include "controls/document/editor/setters.h"
 
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/text/overrides.h"
 #include "controls/errors/errors.h"
@@ -114,8 +115,9 @@ void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
 void SetHeading(Editor& editor) {
   View& view = editor.GetView();
   const Selection selection = view.GetSelection();
-  if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, 14);
-  if (IsNone(view.Records().Text(selection.start.record).level)) controls::Fail(ZRCTRL_FAILED, 15);
+  if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
+  if (IsNone(view.Records().Text(selection.start.record).level))
+    controls::Fail(ZRCTRL_FAILED, msg::kHeadingNeedsLevel);
   Run typing = TypingRun(view);
   editor.Restyle(UndoKind::kNone, Scope::kRuns, [](const Record& record, const Extent& extent) {
     return WithRuns(WithHeading(record, {}), extent,

@@ -4,7 +4,7 @@
 
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -13,8 +13,6 @@ using controls::Check;
 using controls::Fail;
 
 namespace {
-
-constexpr uint32_t kDeletedElsewhereText = 2117;
 
 bool AreStoredAlike(const Record& a, const Record& b) {
   const auto bytes = [](const Record& record) {
@@ -25,7 +23,7 @@ bool AreStoredAlike(const Record& a, const Record& b) {
 
 }  // namespace
 
-PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(kChangedElsewhereText)) {}
+PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
 
 bool Store::IsShadow() {
   char master[TAV_PATH_SIZE] = "";
@@ -66,7 +64,7 @@ void Store::NeedCurrent(std::span<LoadedRecord* const> records) {
     if (version == text.version) continue;
     surroundings_.NoteStale();
     // A shadow goes on with what its master has now.
-    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   }
 }
 
@@ -111,8 +109,8 @@ void Store::LockAgain(LoadedRecord& record) {
     if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(Tav_LockPageRecords(Page(), *index, 1));
   }
   const std::optional<uint32_t> version = VersionOf(text.id);
-  if (!version) Fail(ZRCTRL_REFUSED, kDeletedElsewhereText);
-  if (version != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, kChangedElsewhereText);
+  if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
+  if (version != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   record.is_contested = false;
   record.is_locked = true;
 }

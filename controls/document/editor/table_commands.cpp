@@ -1,6 +1,6 @@
 #include "controls/document/editor/table_commands.h"
 
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
 #include "controls/errors/errors.h"
 
@@ -10,8 +10,6 @@ using controls::Fail;
 
 namespace {
 
-constexpr uint32_t kTooManyColumnsText = 9;
-constexpr uint32_t kNoCellFormatText = 17;
 // That one command adds.
 constexpr uint64_t kMostNewCells = 1000000;
 
@@ -66,11 +64,11 @@ void RestyleTable(Editor& editor, UndoKind kind, const SelectedTable& selected, 
 
 void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTABLE& format) {
   if (columns == 0 || rows == 0) return;
-  if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, kTooManyColumnsText);
-  if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, kTableTooLargeText);
+  if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
+  if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   View& view = editor.GetView();
   const Place first = view.Records().Locate(view.GetSelection().start);
-  if (InsertsInCell(view) && first.offset != first.block_start) Fail(ZRCTRL_FAILED, 2111);
+  if (InsertsInCell(view) && first.offset != first.block_start) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
   DeleteSelection(editor);
   editor.LockSelection();
@@ -98,11 +96,11 @@ void InsertLines(Editor& editor, Lines lines, uint32_t count) {
   if (!is_rows && columns + count > TAVTABLE_MAX_COLUMNS) {
     // Hosts find a step after this refusal, which undoes nothing.
     editor.Restyle(kind, Scope::kTable, [](const Record& record, const Extent&) { return record; });
-    Fail(ZRCTRL_FAILED, kTooManyColumnsText);
+    Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }
-  if (is_rows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, kTableTooLargeText);
+  if (is_rows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   const TablePtr table = WithInserted(*selected.table, lines, first, count);
-  if (!table) Fail(ZRCTRL_FAILED, kSpanTooLargeText);
+  if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, kind, selected, table);
 }
 
@@ -115,22 +113,20 @@ void DeleteLines(Editor& editor, Lines lines) {
 }
 
 void MergeCells(Editor& editor) {
-  constexpr uint32_t kNoCellsText = 11;
-  if (editor.GetView().GetSelection().is_in_cell) Fail(ZRCTRL_FAILED, kNoCellsText);
-  const SelectedTable selected(editor, kNoCellsText);
+  if (editor.GetView().GetSelection().is_in_cell) Fail(ZRCTRL_FAILED, msg::kNoCellsToMerge);
+  const SelectedTable selected(editor, msg::kNoCellsToMerge);
   const TablePtr table = WithMerged(*selected.table, selected.places);
-  if (!table) Fail(ZRCTRL_FAILED, kSpanTooLargeText);
+  if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, UndoKind::kMergeCells, selected, table);
 }
 
 void SplitCell(Editor& editor) {
-  constexpr uint32_t kNoCellText = 12;
   const Selection before = editor.GetView().GetSelection();
-  if (!before.is_in_cell) Fail(ZRCTRL_FAILED, kNoCellText);
-  const SelectedTable selected(editor, kNoCellText);
+  if (!before.is_in_cell) Fail(ZRCTRL_FAILED, msg::kNoCellToSplit);
+  const SelectedTable selected(editor, msg::kNoCellToSplit);
   const size_t index = selected.table->IndexAt(selected.places.row, selected.places.column);
   const Cell& cell = selected.table->Cells()[index];
-  if (cell.rows == 1 && cell.columns == 1) Fail(ZRCTRL_FAILED, 13);
+  if (cell.rows == 1 && cell.columns == 1) Fail(ZRCTRL_FAILED, msg::kCellNotMerged);
   ReplaceTable(editor, UndoKind::kSplitCells, selected, WithSplit(*selected.table, index));
   editor.GetView().Select(before.caret, before.caret);
 }
@@ -143,12 +139,12 @@ void SetTableFormat(Editor& editor, const tagTAVTABLE& request) {
 }
 
 void SetCellFormat(Editor& editor, const tagTAVCELL& request) {
-  if (request.mask == 0) return void(SelectedTable(editor, kNoCellFormatText));
+  if (request.mask == 0) return void(SelectedTable(editor, msg::kNoCellsToFormat));
   ChangeCellFormat(editor, [&](tagTAVCELL& format) { format = request; });
 }
 
 void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& change) {
-  const SelectedTable selected(editor, kNoCellFormatText);
+  const SelectedTable selected(editor, msg::kNoCellsToFormat);
   RestyleTable(editor, UndoKind::kCellFormat, selected,
                WithCells(*selected.table, selected.places, [&](Cell& cell) {
                  tagTAVCELL request = selected.table->EffectiveFormat(cell);

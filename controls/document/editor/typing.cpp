@@ -2,8 +2,9 @@
 
 #include "controls/document/changes/table_changes.h"
 #include "controls/document/editor/standing_marks.h"
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -22,7 +23,7 @@ void DropHit(Editor& editor, uint32_t index, const Place& place) {
 
 void DeleteRange(Editor& editor, Position from, Position to, bool is_in_cell) {
   if (from.record != to.record && !editor.GetSurroundings().MayJoinRecords())
-    Fail(ZRCTRL_FAILED, kNoJoinText);
+    Fail(ZRCTRL_FAILED, msg::kCannotJoinRecords);
   const Record& tail = editor.Records().Text(to.record);
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
@@ -60,12 +61,12 @@ void DeleteCharacter(Editor& editor, Position at) {
   LoadedRecords& records = editor.Records();
   Position next{at.record, at.offset + 1};
   if (next.offset == records.Text(at.record).Length()) {
-    if (at.record + 1 >= records.Count()) Fail(ZRCTRL_NO_DATA, kNoJoinText);
+    if (at.record + 1 >= records.Count()) Fail(ZRCTRL_NO_DATA, msg::kCannotJoinRecords);
     next = {at.record + 1};
   }
   const Place place = records.Locate(at);
   const bool is_in_cell = place.cell;
-  if (is_in_cell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, 24);
+  if (is_in_cell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
   if (place.run->is_hit) {
     editor.GetStore().Lock(at.record, next.record);
     DropHit(editor, at.record, place);
@@ -132,7 +133,7 @@ void NeedRoomForRecordBreaks(Editor& editor, std::string_view text) {
   constexpr char kBreaks[] = {kRecordBreak, kPageBreak, 0};
   if (!editor.Records().Page() || !InsertsInCell(editor.GetView())) return;
   if (const size_t at = text.find_first_of(kBreaks); at != text.npos)
-    Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? 116 : 22);
+    Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
 
 // Text that takes the place of a selection goes on from what stands before it.
@@ -173,7 +174,7 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
     const Position caret = view.GetSelection().caret;
     const std::optional<Position> at =
         forward ? ShownFrom(view.Records(), caret) : ShownBefore(view.Records(), caret);
-    if (!at) Fail(ZRCTRL_NO_DATA, kEndOfText);
+    if (!at) Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
     DeleteCharacter(editor, *at);
     view.MoveCaret(ShownFrom(view.Records(), view.GetSelection().caret), false);
   }

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "common/bytes.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/paragraph.h"
 #include "controls/errors/errors.h"
 
@@ -68,7 +69,7 @@ class FormWriter {
   std::string out;
 
  private:
-  [[noreturn]] static void TooLarge() { controls::Fail(ZRCTRL_FAILED, 2115); }
+  [[noreturn]] static void TooLarge() { controls::Fail(ZRCTRL_FAILED, msg::kTooLargeForClipboard); }
 };
 
 // The members of one format.

@@ -1,6 +1,7 @@
 #include "controls/document/exchange/private_format.h"
 
 #include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/carried_definitions.h"
 #include "controls/document/exchange/id_map.h"
@@ -15,7 +16,6 @@ using controls::Check;
 namespace {
 
 constexpr uint32_t kLoggedAsCopied = 1;
-constexpr uint32_t kDamagedText = 2114;
 
 common::Bytes BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
@@ -156,7 +156,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     carried = Read(data);
     fragment = Build(editor, carried, nullptr);
   } catch (const common::DamagedBytes&) {
-    controls::Fail(ZRCTRL_FAILED, kDamagedText);
+    controls::Fail(ZRCTRL_FAILED, msg::kDamagedClipboard);
   }
   for (const Record& record : fragment) {
     editor.GetWork().Tell();

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "controls/document/editor/setters.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exports/export_frame.h"
@@ -90,7 +91,7 @@ int32_t Document_JoinCommands(ZWND window, int32_t on) {
 int32_t Document_GetUndoTypeA(ZWND window, char* name) {
   return Tell(window, [&](DocumentWindow& document) {
     const UndoKind kind = document.GetEditor().NextUndo();
-    if (kind == UndoKind::kNone) controls::Fail(ZRCTRL_FAILED, 178);
+    if (kind == UndoKind::kNone) controls::Fail(ZRCTRL_FAILED, msg::kNothingToUndo);
     name[controls::Ctl_Text(static_cast<uint32_t>(kind)).copy(name, DOCUMENT_UNDO_NAME_SIZE - 1)] = 0;
   });
 }
@@ -106,7 +107,8 @@ int32_t Document_InsertA(ZWND window, const char* text, uint32_t length) {
 int32_t Document_InsertBreak(ZWND window, uint32_t kind) {
   return Edit(window, Right::kText, [&](Editor& editor) {
     constexpr char kBreaks[] = {kLineBreak, kEndMark, kRecordBreak, kPageBreak};
-    if (kind < DOCUMENT_BREAK_LINE || kind > DOCUMENT_BREAK_PAGE) controls::Fail(ZRCTRL_FAILED, 6, {kind});
+    if (kind < DOCUMENT_BREAK_LINE || kind > DOCUMENT_BREAK_PAGE)
+      controls::Fail(ZRCTRL_FAILED, msg::kUnknownBreak, {kind});
     InsertText(editor, {&kBreaks[kind - DOCUMENT_BREAK_LINE], 1});
   });
 }

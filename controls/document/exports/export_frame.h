@@ -1,6 +1,7 @@
 // The frames of the exported functions. Their work takes the `DocumentWindow&` or its `View&`.
 #pragma once
 
+#include "controls/document/view/strings.enu.h"
 #include "controls/document/window/document_window.h"
 
 namespace document {
@@ -44,7 +45,7 @@ inline int32_t Edit(ZWND window, Right right, const std::function<void(Editor&)>
 }
 
 inline tagTAVPAGE* NeededPage(DocumentWindow& document) {
-  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, 2104);
+  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, msg::kNoRecordsShown);
   return document.GetBinding().Page();
 }
 

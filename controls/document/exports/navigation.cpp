@@ -1,5 +1,6 @@
 // Moving the caret.
 #include "controls/document/exports/export_frame.h"
+#include "controls/document/view/strings.enu.h"
 
 using namespace document;
 
@@ -13,7 +14,7 @@ int32_t Move(ZWND window, Motion motion, Arguments... arguments) {
 
 int32_t StepCharacters(ZWND window, Way way, uint32_t count, bool extend) {
   return Change(window, [&](View& view) {
-    if (!MoveByCharacters(view, way, count, extend)) controls::Fail(ZRCTRL_NO_DATA, 2105);
+    if (!MoveByCharacters(view, way, count, extend)) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
   });
 }
 

@@ -1,5 +1,6 @@
 // Where the selection is, and what its text is like.
 #include "controls/document/exports/export_frame.h"
+#include "controls/document/view/strings.enu.h"
 
 using namespace document;
 
@@ -248,8 +249,8 @@ uint32_t Document_GetNoteSize(ZWND window) {
 
 int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
   return Tell(window, [&](View& view) {
-    if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, 122);
-    if (!GiveLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, 121);
+    if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, msg::kNoNoteHere);
+    if (!GiveLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, msg::kNoteTooLong);
   });
 }
 

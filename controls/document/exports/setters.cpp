@@ -3,8 +3,8 @@
 
 #include "controls/document/editor/kept_place.h"
 #include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/table_commands.h"
-#include "controls/document/editor/texts.h"
 #include "controls/document/exports/export_frame.h"
 #include "controls/document/view/reading.h"
 #include "platform/desk/desktop.h"
@@ -90,7 +90,7 @@ void Document_FreePlace(tagDOCUMENTPLACE* place) {
 }
 
 int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
-  if (!place) return controls::Ctl_SetError(ZRCTRL_NO_DATA, kWordsGoneText);
+  if (!place) return controls::Ctl_SetError(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   const auto select = [&] {
     return Edit(window, place->is_note ? Right::kNotes : Right::kText,
                 [&](Editor& editor) { SelectPlace(editor, *place); });

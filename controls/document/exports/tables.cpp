@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "controls/document/exports/export_frame.h"
+#include "controls/document/view/strings.enu.h"
 
 using namespace document;
 
@@ -100,7 +101,7 @@ int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity)
   return Tell(window, [&](View& view) {
     const Position caret = view.GetSelection().caret;
     const TableLayout* const table = view.Records().Layout(caret.record).LineOf(caret.offset).table;
-    if (!table) controls::Fail(ZRCTRL_FAILED, 117);
+    if (!table) controls::Fail(ZRCTRL_FAILED, msg::kNotInTable);
     for (uint32_t column = 0; column < std::min(capacity, table->table->Columns()); ++column) {
       const double twips =
           view.GetTypesetter().Twips(table->column_edges[column + 1] - table->column_edges[column]);

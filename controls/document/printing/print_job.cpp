@@ -6,6 +6,7 @@
 #include "controls/document/printing/paper.h"
 #include "controls/document/printing/printed_pages.h"
 #include "controls/document/printing/printed_text.h"
+#include "controls/document/printing/strings.enu.h"
 #include "controls/rows/page_watch.h"
 #include "platform/desk/drawing.h"
 
@@ -17,7 +18,6 @@ constexpr int32_t kScreenResolution = 96;
 // Borders are centred on the edges of cells, so that half of them lies outside a table's portion.
 constexpr int32_t kBorderReach = 20;  // twips
 constexpr uint32_t kLoggedAsPrinted = 2;
-constexpr uint32_t kTextChangedText = 1104;
 
 // The columns of page after page. A page is started when something is to stand on it.
 class Columns {
@@ -125,7 +125,7 @@ class Columns {
 
   void NeedRoom() {
     if (std::min(TextWidth(), body_.Height()) < paper_.GetTypesetter().Units(kLeastRoom))
-      controls::Fail(ZRCTRL_FAILED, kNoRoomText);
+      controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
   // None for a table.
@@ -236,7 +236,7 @@ class PrintJob {
     if (has_other_records_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
         binding.Page() != page_ || binding.Mode() != mode_ ||
         document_.GetEditor().GetStore().PageChanges() != page_changes_)
-      controls::Fail(ZRCTRL_FAILED, kTextChangedText);
+      controls::Fail(ZRCTRL_FAILED, msg::kRecordsHaveChanged);
     return true;
   }
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "controls/document/printing/strings.enu.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/printing.h"
 #include "platform/desk/window.h"
@@ -38,8 +40,7 @@ PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, cons
                            uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options)
     : page_(page), printer_(printer), margins_(margins), number_(firstNumber) {
   if (!infobase) return;
-  if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT))
-    controls::Fail(ZRCTRL_FAILED, controls::kNoPrintRightText);
+  if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT)) controls::Fail(ZRCTRL_FAILED, msg::kNoRightToPrint);
   Load("Header", infobase, options, &header_);
   Load("Footer", infobase, options, &footer_);
 }
@@ -71,7 +72,7 @@ ZRECT PrintedPages::Start() {
     controls::CheckOwn(Document_PrintFooter(footer_.window, page_, printer_, number_, &part));
     body.bottom = part.top;
   }
-  if (body.Empty()) controls::Fail(ZRCTRL_FAILED, kNoRoomText);
+  if (body.Empty()) controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   ++number_;
   return body;
 }

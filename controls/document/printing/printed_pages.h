@@ -6,8 +6,6 @@
 
 namespace document {
 
-constexpr uint32_t kNoRoomText = 1103;
-
 // What margins leave of the paper, as far as the printer reaches.
 ZRECT PageRect(ZDC printer, const tagPAGEMARGINS& margins);
 

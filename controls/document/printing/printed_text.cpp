@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/link_data.h"
+#include "controls/document/printing/strings.enu.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 #include "controls/rows/manager_calls.h"
@@ -14,7 +15,6 @@ namespace {
 using common::LinkType;
 using controls::Ctl_Text;
 
-constexpr uint32_t kPopupText = 31, kNoteText = 32, kListTitleText = 33;
 constexpr int32_t kTwipsPerPoint = 20, kLargestPathSize = 1000;
 constexpr int32_t kListSize = 240, kSpaceBeforeHeading = 288;
 constexpr uint32_t kCentered = 1;
@@ -177,12 +177,12 @@ void NoteList::AppendNumber(const Noted& noted, const Run& beside, Paragraph* pa
 Record NoteList::Title() {
   tagTAVPARA format = DefaultParaFormat();
   format.alignment = kCentered;
-  return Headed({}, Ctl_Text(kListTitleText), ListFormat(), format);
+  return Headed({}, Ctl_Text(msg::kNotesAndPopups), ListFormat(), format);
 }
 
 Record NoteList::Entry(size_t index, tagTAV* infobase) const {
   const auto& [link, is_note] = entries_[index];
-  const std::string label = Ctl_Text(is_note ? kNoteText : kPopupText);
+  const std::string label = Ctl_Text(is_note ? msg::kPrintedNote : msg::kPrintedPopup);
   Content content = !is_note && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)
                                                                        : OwnContent(*link, label);
   content.text.level = {};

@@ -1,7 +1,8 @@
 #include "controls/document/search/scan.h"
 
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -119,12 +120,12 @@ void Scan::Select(size_t from, size_t to) {
 void Scan::Finish() {
   GetView().MoveCaret({index_, shown_->OffsetOf(at)}, false);
   GetView().RevealCaret(kUpperThird);
-  if (has_reached_end_) controls::Fail(ZRCTRL_NO_DATA, kEndOfText);
+  if (has_reached_end_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
 }
 
 std::string SearchText(const char* text) {
   std::string plain = text ? text : "";
-  if (plain.size() > DOCUMENT_MAX_FIND_TEXT) controls::Fail(ZRCTRL_FAILED, 2116);
+  if (plain.size() > DOCUMENT_MAX_FIND_TEXT) controls::Fail(ZRCTRL_FAILED, msg::kSearchTextTooLong);
   std::ranges::replace_if(
       plain, [](char c) { return IsControl(c) && c != kTab; }, ' ');
   return plain;

@@ -1,6 +1,7 @@
 #include "controls/document/view/hits.h"
 
 #include "controls/document/view/geometry.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -185,7 +186,7 @@ Start StartOfWalk(View& view) {
 }
 
 uint32_t Needed(std::optional<uint32_t> record) {
-  if (!record) controls::Fail(ZRCTRL_FAILED, 26);
+  if (!record) controls::Fail(ZRCTRL_FAILED, msg::kNoMoreHits);
   return *record;
 }
 
@@ -284,7 +285,8 @@ void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
   if (page)
     controls::Check(
         (is_bookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing));
-  if (missing) controls::Fail(ZRCTRL_FAILED, is_bookmark ? 28 : 27);
+  if (missing)
+    controls::Fail(ZRCTRL_FAILED, is_bookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   const Record& record = view.Records().Text(position.record);
   const bool is_unmarked = record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
     for (const Mark& mark : place.paragraph->marks)
@@ -292,7 +294,8 @@ void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
         return position.offset = place.paragraph_start + mark.offset, false;
     return true;
   });
-  if (is_unmarked && !page) controls::Fail(ZRCTRL_FAILED, is_bookmark ? 28 : 27);
+  if (is_unmarked && !page)
+    controls::Fail(ZRCTRL_FAILED, is_bookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   view.MoveCaret(position, false);
   view.RevealCaret(position.offset == record.Locate(position.offset).block_start ? kAtTop : kUpperThird);
 }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "controls/document/view/geometry.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -232,7 +233,7 @@ void MoveToEndOfLink(View& view, Way way, bool extend) {
   Move(view, way, extend, [&](Position start) {
     const Record& record = view.Records().Text(start.record);
     const std::optional<uint32_t> touched = TouchedLink(record, start.offset, way);
-    if (!touched) controls::Fail(ZRCTRL_FAILED, 123);
+    if (!touched) controls::Fail(ZRCTRL_FAILED, msg::kNoLinkHere);
     const Stretch link = LinkAround(record, *touched);
     return Position{start.record, way == Way::kBack ? link.from : link.to};
   });
@@ -257,7 +258,7 @@ void MoveToNextLink(View& view, Way way) {
   }
   view.MoveCaret(position, false);
   view.RevealCaret();
-  if (!found) controls::Fail(ZRCTRL_FAILED, 124);
+  if (!found) controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
 }
 
 void SelectWord(View& view, Position character) {

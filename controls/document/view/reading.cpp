@@ -1,7 +1,9 @@
 #include "controls/document/view/reading.h"
 
 #include "controls/document/text/fragment_builder.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/errors/errors.h"
+#include "controls/errors/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace document {
@@ -10,13 +12,13 @@ namespace {
 uint32_t MessageOf(FragmentBuilder::Fault fault) {
   switch (fault) {
     case FragmentBuilder::Fault::kTableInTable:
-      return 7;
+      return msg::kTableInTable;
     case FragmentBuilder::Fault::kTableTooLarge:
-      return 2101;
+      return msg::kTooManyMergedCells;
     case FragmentBuilder::Fault::kTooLong:
-      return 2102;
+      return msg::kRecordTooLong;
     default:
-      return controls::kOutOfMemoryText;
+      return msg::kNotEnoughMemory;
   }
 }
 

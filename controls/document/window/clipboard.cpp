@@ -1,5 +1,6 @@
 // Copying and pasting.
 #include "platform/desk/clipboard.h"
+#include "controls/document/editor/strings.enu.h"
 
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/private_format.h"
@@ -12,9 +13,6 @@ using namespace desk;
 using controls::Fail;
 
 namespace {
-
-constexpr uint32_t kEmptyClipboardText = 4;
-constexpr uint32_t kUnknownFormatText = 5;
 
 uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
@@ -75,7 +73,7 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
   if (format == 0) format = BestFormat();
   const bool is_text = format == CF_TEXT || format == PrivateFormat();
   if (!CanPaste(format, embed || is_text))
-    Fail(ZRCTRL_FAILED, format == 0 && Clip_Formats().empty() ? kEmptyClipboardText : kUnknownFormatText);
+    Fail(ZRCTRL_FAILED, format == 0 && Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   if (!is_text) {
     return InsertNewObject(UndoKind::kPasteObject, nullptr,
                            [&](tagCLIENT* client, tagTAVID* id, auto* object) {
@@ -86,10 +84,10 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
   // Waiting for another program's data handles messages.
   const std::optional<std::string> data = Clip_Get(format);
   if (!Exists()) return;
-  if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? kEmptyClipboardText : kUnknownFormatText);
+  if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {
     if (format == CF_TEXT) return PastePlain(editor, *data) ? void() : Desk_Beep();
-    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, kUnknownFormatText);
+    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
     PasteFormatted(editor, *data);
   });
 }

@@ -3,6 +3,8 @@
 #include "common/ascii.h"
 #include "common/mul_div.h"
 #include "controls/document/window/generated_text.h"
+#include "controls/document/window/strings.enu.h"
+#include "controls/errors/strings.enu.h"
 #include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
 
@@ -14,7 +16,6 @@ namespace {
 
 constexpr int32_t kDefaultMargin = kPixelsPerInch / 4;
 constexpr uint32_t kFirstVersionWithLanguage = 1024;
-constexpr uint32_t kNameText = 1105;
 
 }  // namespace
 
@@ -38,7 +39,7 @@ intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
     if (message == WM_CREATE || message == WM_PAINT) throw;
     const int32_t failure = controls::Ctl_SetCaughtError();
     Notify(DOCUMENT_EVENT_ERROR, static_cast<uintptr_t>(failure),
-           controls::Ctl_ErrorText() == controls::Ctl_Text(controls::kReadOnlyText));
+           controls::Ctl_ErrorText() == controls::Ctl_Text(msg::kTextIsReadOnly));
     return 0;
   }
 }
@@ -53,7 +54,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Access_Describe(Window(), [this] {
         CatchUp();
         AccessInfo info = spoken_text_.Describe(view_, options_.is_read_only);
-        info.name = controls::Ctl_Text(kNameText);
+        info.name = controls::Ctl_Text(msg::kTextWindowName);
         return info;
       });
       return 0;

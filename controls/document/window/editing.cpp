@@ -1,6 +1,8 @@
 // Who may change the text, and when changed records are written.
-#include "controls/document/editor/texts.h"
+#include "controls/document/editor/strings.enu.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/document/window/document_window.h"
+#include "controls/errors/strings.enu.h"
 
 namespace document {
 
@@ -10,11 +12,11 @@ uint32_t DocumentWindow::FindMissingRight(Right right) const {
     uint32_t any_of;
     uint32_t refusal;
   };
-  constexpr Rule kRules[] = {{TAV_RIGHT_WRITE, kNoEditRightText},
-                             {TAV_RIGHT_WRITE | TAV_RIGHT_NOTES, kNoNoteRightText},
-                             {TAV_RIGHT_WRITE | TAV_RIGHT_HIGHLIGHTERS, 113},
-                             {TAV_RIGHT_WRITE | TAV_RIGHT_BOOKMARKS, 115},
-                             {TAV_RIGHT_COPY, 112}};
+  constexpr Rule kRules[] = {{TAV_RIGHT_WRITE, msg::kNoRightToEdit},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_NOTES, msg::kNoRightToEditNotes},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_HIGHLIGHTERS, msg::kNoRightToHighlight},
+                             {TAV_RIGHT_WRITE | TAV_RIGHT_BOOKMARKS, msg::kNoRightToBookmark},
+                             {TAV_RIGHT_COPY, msg::kNoRightToCopy}};
   if (right == Right::kText) right = binding_.Page() ? Right::kWrite : Right::kNotes;
   const Rule& rule = kRules[static_cast<size_t>(right)];
   const bool is_missing = binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.any_of);
@@ -27,7 +29,7 @@ void DocumentWindow::NeedRight(Right right) const {
 
 void DocumentWindow::NeedEditable(Right right) const {
   NeedRight(right);
-  if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, controls::kReadOnlyText);
+  if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
 }
 
 bool DocumentWindow::MayType() const {

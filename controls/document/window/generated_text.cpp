@@ -1,5 +1,6 @@
 #include "controls/document/window/generated_text.h"
 
+#include "controls/document/view/strings.enu.h"
 #include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
 #include "query/binding/components.h"
@@ -9,8 +10,6 @@ namespace document {
 namespace {
 
 enum Kind : uint8_t { kPageNumber = 1, kDate, kTime, kTitle, kLocation, kAuthor, kRevisionDate, kQuery };
-
-constexpr uint32_t kNameOfKindZero = 33;
 
 std::string Property(tagTAV* infobase, const char* name) {
   uint32_t size = 0;
@@ -36,7 +35,8 @@ std::string TypedQuery(tagTAVPAGE* page) {
 
 std::string GeneratedTextOnScreen(uint8_t kind) {
   const bool is_known = kind >= kPageNumber && kind <= kQuery;
-  return std::string("<") + (is_known ? uikit::FastString(kNameOfKindZero + kind) : "") + ">";
+  return std::string("<") + (is_known ? uikit::FastString(msg::kPageNumberName + kind - kPageNumber) : "") +
+         ">";
 }
 
 std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t page_number) {

@@ -1,6 +1,7 @@
 // What the window has to do with the handlers of objects.
 #include "common/mul_div.h"
 #include "controls/document/editor/typing.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/document/window/document_window.h"
 #include "platform/desk/desktop.h"
 
@@ -46,7 +47,7 @@ void DocumentWindow::CallSelectedObject(const std::function<int32_t(controls::CH
   const ObjectPtr object = SelectedObject();
   if (!object) return;
   const std::shared_ptr<ShownObject> shown = Prepared(object, view_.GetTypesetter().BoxOf(object).twips);
-  if (!shown->Handler()) controls::Fail(ZRCTRL_FAILED, 2103);
+  if (!shown->Handler()) controls::Fail(ZRCTRL_FAILED, msg::kCannotLoadObject);
   if (const int32_t code = call(*shown->Handler()))
     throw common::CException(code, shown->Handler()->GetError());
 }
@@ -94,7 +95,7 @@ void DocumentWindow::InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* pic
 void DocumentWindow::InsertNewObject(UndoKind kind, const tagTAVXPICTURE* picture,
                                      const ObjectMaker& create) {
   Edit(Right::kText, &Editor::LockSelection);
-  if (!binding_.Infobase()) controls::Fail(ZRCTRL_FAILED, 2104);
+  if (!binding_.Infobase()) controls::Fail(ZRCTRL_FAILED, msg::kNoRecordsShown);
   const desk::WaitCursor wait;
   const uint64_t text = view_.TextsShown();
   tagCLIENT client;

@@ -2,6 +2,7 @@
 #include <chrono>
 
 #include "controls/document/painting/record_painter.h"
+#include "controls/document/view/strings.enu.h"
 #include "controls/document/window/document_window.h"
 #include "controls/handles/size_handles.h"
 #include "platform/desk/accessible.h"
@@ -14,7 +15,6 @@ using namespace desk;
 namespace {
 
 constexpr std::chrono::milliseconds kIdleSlice{8};
-constexpr uint32_t kInvitationText = 2120;
 
 // The last record in view, when its lines are not all broken yet.
 RecordLayout* Unfinished(View& view) {
@@ -132,7 +132,7 @@ void DocumentWindow::PaintInvitation(ZDC surface) {
   if (!caret || !MayType() || !editor_.GetStore().ShowsEveryRecord()) return;
   const ZRECT line{caret->right + kGap, caret->top, view_.GetViewport().Size().width, caret->bottom};
   const Font font = Font().WithSize(Font().Size() * zoom_ / 100);
-  Draw_Label(surface, font, line, controls::Ctl_Text(kInvitationText), kQuietInk, kEllipsis);
+  Draw_Label(surface, font, line, controls::Ctl_Text(msg::kTypeHere), kQuietInk, kEllipsis);
 }
 
 // A long record's lines are broken on, so that its scroll bar comes to tell the truth.

@@ -1,0 +1,13 @@
+// The keywords of queries in the library's language.
+#pragma once
+
+#include "query/vocabulary.h"
+#include "uikit/base/locale_resources.h"
+
+namespace controls {
+
+inline query::Vocabulary LibraryVocabulary() {
+  return uikit::g_hinstResource ? query::Vocabulary(*uikit::g_hinstResource) : query::Vocabulary();
+}
+
+}  // namespace controls
