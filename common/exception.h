@@ -8,6 +8,7 @@
 #include <string>
 
 #include "common/message.h"
+#include "common/result_codes.h"
 
 namespace common {
 
@@ -41,10 +42,10 @@ class CException : public std::exception {
 };
 
 // Stored bytes that cannot be what was written. Whoever knows the file and the page names them
-// (message 4172); until then it is a failure like any other.
+// (msg::kDamagedInfobase); until then it is a failure like any other.
 class DamagedBytes : public CException {
  public:
-  DamagedBytes() : CException(1, "") {}
+  DamagedBytes() : CException(TAV_FAILED, "") {}
 };
 
 // Writes a numbered message as Throw would into a caller's buffer and gives the code. A message that ends

@@ -65,7 +65,7 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
   void* module = platform::LoadModule(file);
   if (!module) {
     const std::string& reason = platform::ModuleError();
-    CException::ThrowText(1, 0, "Can't open %1!s!", {reason.empty() ? file : file + ": " + reason});
+    CException::ThrowText(TAV_FAILED, 0, "Can't open %1!s!", {reason.empty() ? file : file + ": " + reason});
   }
   auto find =
       reinterpret_cast<platform::FindResourceProc>(platform::FindInModule(module, platform::kFindResource));
@@ -75,7 +75,7 @@ const MessageSource* OpenLanguageModule(const std::string& file) {
       words && size >= 4 ? LoadLittle<uint16_t>(words + 2) << 10 | LoadLittle<uint16_t>(words) : 0;
   if (language == 0) {
     platform::FreeModule(module);
-    CException::ThrowText(1, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
+    CException::ThrowText(TAV_FAILED, 0, "%1!s! must have a IDN_MODULE_LANGUAGEID", {file});
   }
   return &opened->emplace(file, MessageSource{find, language}).first->second;
 }
@@ -91,7 +91,7 @@ const MessageSource* OpenNearestModule(uint32_t* locale) {
         if (!next) throw;
       }
     } else if (!next) {
-      CException::ThrowText(1, 0, "Can't open resource file.");
+      CException::ThrowText(TAV_FAILED, 0, "Can't open resource file.");
     }
     *locale = *next;
   }

@@ -1,6 +1,9 @@
 #include "common/query_grammar.h"
 
+#include <iterator>
 #include <utility>
+
+#include "language/enu/strings.h"
 
 namespace common {
 namespace {
@@ -159,8 +162,31 @@ const CQueryParser::Form CQueryParser::kForms[] = {
 };
 
 uint32_t QueryErrorMessage(int error) {
-  if (error == kQueryTooLarge) return 4141;
-  return static_cast<uint32_t>(error < kQueryTooLarge ? 7000 + error : 6999 + error);
+  constexpr uint32_t kMessages[] = {msg::kTextExpected,
+                                    msg::kIdExpected,
+                                    msg::kIntegerExpected,
+                                    msg::kIdOrIntegerExpected,
+                                    msg::kNameExpected,
+                                    msg::kIdOrNameExpected,
+                                    msg::kIntegerOrNameExpected,
+                                    msg::kIdIntegerOrNameExpected,
+                                    msg::kClosingBracketExpected,
+                                    msg::kEndOfQueryExpected,
+                                    msg::kInsufficientMemory,
+                                    msg::kPartitionOrSetExpected,
+                                    msg::kSetExpected,
+                                    msg::kBooleanSetExpected,
+                                    msg::kProximitySetExpected,
+                                    msg::kBooleanLocationSetExpected,
+                                    msg::kBooleanTermSetExpected,
+                                    msg::kFieldSetExpected,
+                                    msg::kSumExpected,
+                                    msg::kDomainOrSumExpected,
+                                    msg::kBeliefExpected,
+                                    msg::kRankedLocationSetExpected,
+                                    msg::kRankedTermSetExpected};
+  static_assert(std::size(kMessages) + kQueryTextExpected == kQueryGrammarErrors);
+  return kMessages[error - kQueryTextExpected];
 }
 
 CQueryParser::CQueryParser(size_t parameterLimit) : CParserToolBase(parameterLimit) {

@@ -13,7 +13,8 @@ CSharedLibrary::CSharedLibrary(const std::string& name, const void* beside, bool
     : module_(platform::LoadModule(name, beside, search)) {
   if (!module_) {
     const std::string& reason = platform::ModuleError();
-    CException::Throw(1, msg::kCannotLoadLibrary, {reason.empty() ? name : name + " (" + reason + ")"});
+    CException::Throw(TAV_FAILED, msg::kCannotLoadLibrary,
+                      {reason.empty() ? name : name + " (" + reason + ")"});
   }
   path_ = platform::PathOfModule(module_);
 }
@@ -37,7 +38,7 @@ void* CSharedLibrary::Find(const char* name) const {
 
 void* CSharedLibrary::FindOrThrow(const char* name) const {
   void* procedure = Find(name);
-  if (!procedure) CException::Throw(1, msg::kMissingProcedure, {name, platform::GetFileName(path_)});
+  if (!procedure) CException::Throw(TAV_FAILED, msg::kMissingProcedure, {name, platform::GetFileName(path_)});
   return procedure;
 }
 

@@ -43,7 +43,7 @@ class Reader {
   bool Run() {
     for (SifItem item; !stopped_ && walk_.Next(item);) Item(item);
     if (!stopped_) SendParaFormat();
-    if (!stopped_ && walk_.IsCut()) CException::Throw(1, msg::kDamagedText);
+    if (!stopped_ && walk_.IsCut()) CException::Throw(TAV_FAILED, msg::kDamagedText);
     return !stopped_;
   }
 
@@ -295,7 +295,7 @@ void Reader::SkipBlock(const SifItem& item) {
   SendParaFormat();
   if (item.kind != 0) return;
   const std::optional<SifBlock> block = ReadBlock(item, walk_.Rest());
-  if (!block) CException::Throw(1, msg::kDamagedText);
+  if (!block) CException::Throw(TAV_FAILED, msg::kDamagedText);
   walk_.GoTo(block->behind);
 }
 

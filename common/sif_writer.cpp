@@ -330,7 +330,7 @@ void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTA
       Data(reinterpret_cast<uintptr_t>(link.content), link.contentLength), mode_ == SifMode::kFull);
   uint16_t block = 0;
   if (!text.empty()) {
-    if (record_.lastBlock == UINT16_MAX) CException::Throw(1, msg::kInvalidData);
+    if (record_.lastBlock == UINT16_MAX) CException::Throw(TAV_FAILED, msg::kInvalidData);
     block = static_cast<uint16_t>(record_.lastBlock + 1);
   }
   PutTarget(content, block, link);
@@ -341,7 +341,7 @@ void CWriteSIF::PutWithBlock(uint8_t kind, SifContentWriter content, const tagTA
 }
 
 void CWriteSIF::PutRecord(uint8_t code, uint8_t kind, Bytes content) {
-  if (content.size() > kMaxContent) CException::Throw(1, msg::kInvalidData);
+  if (content.size() > kMaxContent) CException::Throw(TAV_FAILED, msg::kInvalidData);
   out_.push_back(code);
   out_.push_back(kind);
   if (content.size() >= 0x80) out_.push_back(static_cast<uint8_t>(0x80 | content.size() >> 8));
@@ -355,7 +355,7 @@ void CWriteSIF::WriteBlock(Bytes sif) {
 }
 
 void CWriteSIF::Finish() {
-  if (refused_) CException::Throw(1, msg::kCanceled);
+  if (refused_) CException::Throw(TAV_FAILED, msg::kCanceled);
   Flush();
 }
 
@@ -371,7 +371,7 @@ void CWriteSIF::Send(size_t least) {
     const size_t count = std::min(out_.size() - sent_, kPiece);
     refused_ = true;  // also when the target throws
     if (target_->write(target_, &out_[sent_], static_cast<uint32_t>(count)) == 0)
-      CException::Throw(1, msg::kCanceled);
+      CException::Throw(TAV_FAILED, msg::kCanceled);
     refused_ = false;
     sent_ += count;
   }

@@ -13,7 +13,7 @@ std::thread StartThread(std::function<void()> run) {
   try {
     return std::thread(std::move(run));
   } catch (const std::system_error& e) {
-    CException::ThrowSystem(1, platform::ErrorFromErrno(e.code().value()), msg::kCannotStartThread);
+    CException::ThrowSystem(TAV_FAILED, platform::ErrorFromErrno(e.code().value()), msg::kCannotStartThread);
   }
 }
 

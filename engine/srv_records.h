@@ -1,8 +1,8 @@
-/* What the client interface and the engines' entry points have in common: result codes, option records and
-   callbacks. */
+/* What the client interface and the engines' entry points have in common: option records and callbacks. */
 #ifndef ENGINE_SRV_RECORDS_H
 #define ENGINE_SRV_RECORDS_H
 
+#include "common/result_codes.h"
 #include "common/txr.h"
 
 #ifdef __cplusplus
@@ -12,21 +12,6 @@ extern "C" {
 enum {
   TAV_PATH_SIZE = 512, /* buffers for paths and locators */
   TAV_NAME_SIZE = 128  /* buffers for names */
-};
-
-/* Result codes. */
-enum {
-  TAV_OK = 0,
-  TAV_FAILED = 1,
-  TAV_END_OF_DATA = 2,
-  TAV_REFUSED = 3, /* a missing privilege, or an outside library that said no */
-  TAV_EXISTS = 4,
-  TAV_NOT_FOUND = 5,
-  TAV_NOT_POSSIBLE = 6, /* with this engine */
-  TAV_CHANGED = 7,      /* the infobase changed under the call */
-  TAV_PASS_PHRASE = 8,  /* a pass phrase is needed, or it is wrong */
-  TAV_FILE_LOST = 10,   /* while its access was being changed */
-  TAV_NOT_STARTED = 11
 };
 
 /* What happened to a page: to `count` records from `first` on, 0xFFFFFFFF for all that follow. */

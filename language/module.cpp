@@ -6,6 +6,7 @@
 
 #include "common/locale.h"
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "language/table_reader.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -81,7 +82,8 @@ int32_t Module::Start(std::string* errorText) {
   } catch (const std::bad_alloc&) {
     result = fail(NL_OUT_OF_MEMORY, kCannotStart);
   } catch (const common::DamagedBytes&) {
-    result = fail(NL_NOT_FOUND, FindResource("DEFAULT_GOWORDS").empty() ? kNoGoWords : kCannotStart);
+    result =
+        fail(NL_NOT_FOUND, FindResource("DEFAULT_GOWORDS").empty() ? msg::kMissingGoWords : kCannotStart);
   }
   ReleaseChain();
   return result;

@@ -12,7 +12,7 @@
 
 namespace language {
 
-constexpr uint32_t kNoGoWords = 8211, kNoChainedModule = 8214;  // numbered texts
+constexpr uint32_t kNoChainedModule = 8214;  // a numbered text that only some modules have
 
 struct ModuleInfo {
   std::string name;  // by which infobases and the settings store know the module

@@ -1,5 +1,6 @@
 #include "manager/infobase.h"
 
+#include "language/enu/strings.h"
 #include "manager/binder.h"
 #include "manager/items.h"
 #include "manager/object.h"
@@ -39,7 +40,7 @@ void CInfobase::CloseParts() {
 }
 
 void CInfobase::NeedRight(uint32_t anyOf) const {
-  if (!(rights & anyOf)) common::CException::Throw(TAV_REFUSED, 6010);
+  if (!(rights & anyOf)) common::CException::Throw(TAV_REFUSED, msg::kMissingRights);
 }
 
 const tagBRIXASRVINFO& CInfobase::GetInfo() {
@@ -133,7 +134,7 @@ void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, 
 void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   const auto blocks = [](const auto& object) { return object->BlocksCommit(); };
   if (!infobase.writers.empty() || std::ranges::any_of(infobase.objects, blocks)) {
-    common::CException::Throw(TAV_FAILED, 4197);
+    common::CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
   }
   for (const auto& object : infobase.objects) object->Flush();
   infobase.Ask(&SrvTable::Srv_Commit, progress, user);
@@ -150,7 +151,7 @@ void Refresh(CInfobase& infobase) {
 }
 
 void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
-  if (!infobase.writers.empty()) common::CException::Throw(TAV_FAILED, 4197);
+  if (!infobase.writers.empty()) common::CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
   infobase.Ask(&SrvTable::Srv_UpdateIndex, progress, user);
   infobase.iterators.ReloadTerms();
 }
@@ -172,7 +173,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavPr
 }
 
 void NeedStart() {
-  if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, 6005);
+  if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, msg::kManagerNotStarted);
 }
 
 }  // namespace

@@ -79,7 +79,7 @@ class CInfobase : public tagTAV {
     return properties_;
   }
 
-  void NeedRight(uint32_t anyOf) const;  // throws message 6010 when the user has none of them
+  void NeedRight(uint32_t anyOf) const;  // throws msg::kMissingRights when the user has none of them
 
   // The server's information as of the change version.
   const tagBRIXASRVINFO& GetInfo();

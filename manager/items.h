@@ -1,6 +1,7 @@
 // The named items of an infobase: their look-up through the cache, and the steps of every change.
 #pragma once
 
+#include "language/enu/strings.h"
 #include "manager/infobase.h"
 
 namespace manager {
@@ -27,7 +28,7 @@ int32_t CreateIterator(tagTAV* infobase, uint32_t kind, const char* scope, const
                        tagTAVITERATOR** iterator);
 
 inline void CheckArgument(bool isValid, uint32_t number) {
-  if (!isValid) common::CException::Throw(TAV_FAILED, 6009, {number});
+  if (!isValid) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {number});
 }
 
 // Who reads gives records with their sizes set, or none.

@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "engine/srv_headings.h"
+#include "language/enu/strings.h"
 #include "manager/items.h"
 #include "manager/text.h"
 
@@ -15,7 +16,7 @@ constexpr size_t kMostKept = 64;
 constexpr uint32_t kStay = 0xFFFFFFFF;
 
 [[noreturn]] void ThrowEnd() {
-  common::CException::Throw(TAV_END_OF_DATA, 6008);
+  common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
 }
 
 // Has the server send names until `take` returns 0 or the list ends.

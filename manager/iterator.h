@@ -29,8 +29,8 @@ class CTermIterator : public tagTAVITERATOR {
  public:
   CTermIterator(CInfobase& infobase, NameList list);
 
-  // The name that the move ends on. Throws code 2 with message 6008 when the list ends before; the iterator
-  // then stands on its last name, or going back on its first.
+  // The name that the move ends on. Throws TAV_END_OF_DATA with msg::kNoMoreData when the list ends before;
+  // the iterator then stands on its last name, or going back on its first.
   const std::string& Find(const std::string& start);
   const std::string& First(uint32_t count);
   const std::string& Last(uint32_t count);

@@ -1,4 +1,5 @@
 // Highlighters, styles, fields, groups, bookmarks and destinations as clients name them.
+#include "language/enu/strings.h"
 #include "manager/items.h"
 #include "manager/page.h"
 
@@ -77,7 +78,7 @@ void GetPicture(CInfobase& infobase, uint32_t type, uint32_t index, char* pictur
     return text;
   };
   for (uint64_t skipped = 0; skipped < 2 * uint64_t{index} && at < list.size(); ++skipped) next();
-  if (at >= list.size()) common::CException::Throw(TAV_END_OF_DATA, 6008);
+  if (at >= list.size()) common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
   strcpy(picture, next().c_str());
   if (example) strcpy(example, next().c_str());
 }

@@ -1,5 +1,6 @@
 #include "manager/object.h"
 
+#include "language/enu/strings.h"
 #include "manager/items.h"
 #include "manager/text.h"
 
@@ -133,7 +134,7 @@ void CObject::Alter(const std::function<void()>& work) {
 }
 
 void CObject::Write(const void* bytes, uint32_t count) {
-  if (!Writes()) common::CException::Throw(TAV_FAILED, 4116, {Name()});
+  if (!Writes()) common::CException::Throw(TAV_FAILED, msg::kCannotOpenToWrite, {Name()});
   Alter([&] {
     if (copy_) {
       Change();
@@ -148,7 +149,8 @@ void CObject::Write(const void* bytes, uint32_t count) {
 }
 
 uint32_t CObject::Seek(int32_t offset, uint32_t origin) {
-  if (mode_ & (TAVOBJECT_DIRECT | TAVOBJECT_REPLACE)) common::CException::Throw(TAV_FAILED, 4116, {Name()});
+  if (mode_ & (TAVOBJECT_DIRECT | TAVOBJECT_REPLACE))
+    common::CException::Throw(TAV_FAILED, msg::kCannotOpenToWrite, {Name()});
   const int64_t base = origin == 1 ? offset_ : origin == 2 ? size_ : 0;
   const int64_t target = base + offset;
   CheckArgument(target >= 0 && target <= UINT32_MAX, 2);

@@ -1,5 +1,6 @@
 #include "manager/page.h"
 
+#include "language/enu/strings.h"
 #include "manager/binder.h"
 #include "manager/infobase.h"
 
@@ -20,7 +21,7 @@ CPage::~CPage() {
 
 CPage& Get(tagTAVPAGE* page) {
   auto& open = *static_cast<CPage*>(page);
-  if (open.isClosed) common::CException::Throw(TAV_FAILED, 6009, {1});
+  if (open.isClosed) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
   return open;
 }
 

@@ -1,6 +1,7 @@
 // Sends the records of a page as tokens, from the cache as far as it has them, the rest in one call of the
 // server.
 #include "common/sif_reader.h"
+#include "language/enu/strings.h"
 #include "manager/binder.h"
 #include "manager/infobase.h"
 
@@ -14,7 +15,7 @@ class PageReader {
   void Read(uint32_t first, uint32_t count) {
     if (count == 0) return;
     if (const auto& known = page_.GetAnswers().count) {
-      if (first >= known->view) common::CException::Throw(TAV_END_OF_DATA, 6008);
+      if (first >= known->view) common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
       count = std::min(count, known->view - first);
     }
     for (index_ = first; count > 0 && !IsStopped(); --count) {

@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "common/ascii.h"
+#include "language/enu/strings.h"
 #include "manager/items.h"
 
 namespace manager {
@@ -34,7 +35,7 @@ std::string Read(CInfobase& infobase, const CPropertyCache::Key& key) {
                static_cast<SrvPropertyProc>(take), static_cast<void*>(&taken));
   if (taken.failure) std::rethrow_exception(taken.failure);
   const std::string& value = taken.value;
-  if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, 6008);
+  if (value.empty()) common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
   infobase.Properties().Add(key, value);
   return value;
 }

@@ -1,6 +1,7 @@
 #include "manager/server_library.h"
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "platform/module.h"
 
 namespace manager {
@@ -32,14 +33,14 @@ void CServerManagerDll::Load(const std::string& library) {
       if (module_) return;
     }
   }
-  common::CException::Throw(TAV_FAILED, 103, {library});
+  common::CException::Throw(TAV_FAILED, msg::kCannotLoadLibrary, {library});
 }
 
 int32_t CServerManagerDll::Construct(const std::string& library, uint32_t locale, char* error) {
   Load(library);
 #define BIND_REQUIRED(name)          \
   Bind(module_, #name, table_.name); \
-  if (!table_.name) common::CException::Throw(TAV_FAILED, 104, {#name, library});
+  if (!table_.name) common::CException::Throw(TAV_FAILED, msg::kMissingProcedure, {#name, library});
 #define BIND_OPTIONAL(name) Bind(module_, #name, table_.name);
   SRV_REQUIRED(BIND_REQUIRED)
   SRV_OPTIONAL(BIND_OPTIONAL)

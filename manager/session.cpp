@@ -4,6 +4,7 @@
 
 #include "common/ascii.h"
 #include "common/locator.h"
+#include "language/enu/strings.h"
 #include "manager/infobase.h"
 
 namespace manager {
@@ -39,7 +40,8 @@ void CSession::CloseServer(CServer& server) {
 
 CServer& CSession::FindServer(const std::string& locator) {
   const size_t end = locator.find('>', 1);
-  if (locator.empty() || end == std::string::npos) common::CException::Throw(TAV_FAILED, 6004, {locator});
+  if (locator.empty() || end == std::string::npos)
+    common::CException::Throw(TAV_FAILED, msg::kInvalidLocator, {locator});
   const std::string key = locator.substr(1, end - 1);
 
   CServer* found = nullptr;
@@ -63,7 +65,7 @@ CServer& CSession::Connect(const std::string& locator, const std::string& key) {
   const auto library = std::find_if(libraries.begin(), libraries.end(), [&](const auto& candidate) {
     return candidate->Entries().Srv_GetFullServerName(locator.c_str(), name, error) == 0;
   });
-  if (library == libraries.end()) common::CException::Throw(TAV_FAILED, 5004, {key});
+  if (library == libraries.end()) common::CException::Throw(TAV_FAILED, msg::kServerNotFound, {key});
 
   for (const auto& server : servers) {
     if (&server->srv == &(*library)->Entries() && common::EqualIgnoringCase(server->fullName, name))

@@ -1,7 +1,7 @@
 /* The client interface: how programs build, change, query and read infobases.
 
    A program calls Tav_Initialize, makes a session, opens an infobase, and gives everything back in the
-   reverse order. Functions that return int32_t return 0 or a result code (engine/srv_records.h) unless
+   reverse order. Functions that return int32_t return 0 or a result code (common/result_codes.h) unless
    they say otherwise; Tav_GetErrorA then has the text. Texts are Windows-1252 and end with a zero byte. A
    buffer for a name has TAV_NAME_SIZE bytes, one for a path or locator TAV_PATH_SIZE. Every record begins
    with its size, which TAV_INIT sets.

@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/index/index_options.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -22,13 +23,14 @@ std::unique_ptr<CIndexLogFile> CIndexLogFile::Open() {
     name.replace(name.rfind("????"), digits.size(), digits);
     failure = log->file_.TryOpen(platform::kOpenWrite | platform::kOpenCreateNew, name);
   }
-  if (failure) CException::ThrowSystem(1, failure, 111, {mask});
+  if (failure) CException::ThrowSystem(TAV_FAILED, failure, msg::kCannotCreateTemporaryFile, {mask});
   return log;
 }
 
 void CIndexLogFile::Write(std::string_view text) {
   if (!file_.WriteAt(size_, text.data(), text.size()))
-    CException::ThrowSystem(1, file_.SystemError(), 121, {text.size(), file_.GetPath()});
+    CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kDiskMayBeFull,
+                            {text.size(), file_.GetPath()});
   size_ += text.size();
 }
 

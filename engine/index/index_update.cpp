@@ -20,6 +20,7 @@
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/registry.h"
 #include "engine/storage/pages/share_time.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 
 namespace engine {
@@ -50,7 +51,8 @@ class UpdateProgress {
     next_ += weight;
   }
   void Report(uint32_t percent, const char* step) {
-    if (!common::MultiCompletionProc(&job_, percent, step)) CException::Throw(1, 4195);
+    if (!common::MultiCompletionProc(&job_, percent, step))
+      CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
   // How many records are left of a step, now and then.
   void ReportLeft(const char* step, uint64_t left, uint64_t all, uint64_t mostBetween) {
@@ -62,7 +64,7 @@ class UpdateProgress {
   }
   // To the caller himself, whatever weight the steps have.
   void ReportStart(const char* step) {
-    if (job_.proc && !job_.proc(job_.user, 0, step)) CException::Throw(1, 4195);
+    if (job_.proc && !job_.proc(job_.user, 0, step)) CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
   void ReportEnd(const char* step) {
     if (job_.proc) job_.proc(job_.user, 100, step);

@@ -7,6 +7,7 @@
 #include "engine/model/record_text.h"
 #include "engine/model/text_seed.h"
 #include "engine/storage/items/item_iterator.h"
+#include "language/enu/strings.h"
 #include "platform/file.h"
 
 namespace engine {
@@ -97,18 +98,17 @@ void StoreCompressionTable(CInfobase& copy, common::Bytes table) {
 }
 
 void ExportCompressionFile(CInfobase& infobase, const std::string& path) {
-  constexpr uint32_t kNoTable = 8211;
   storage::CTransaction& base = infobase.GetBaseTransaction();
   const storage::VHANDLE stored = base.GetStream(kSeedStream);
-  if (stored.IsNull()) CException::Throw(TAV_NOT_FOUND, kNoTable);
+  if (stored.IsNull()) CException::Throw(TAV_NOT_FOUND, msg::kMissingGoWords);
   const std::vector<uint8_t> table = CVRTLSession(base, VSTREAM_PARTITION::kCompression).Read(stored);
-  if (table.size() < TextSeed::kSize) CException::Throw(1, kNoTable);
+  if (table.size() < TextSeed::kSize) CException::Throw(TAV_FAILED, msg::kMissingGoWords);
 
   platform::CFile file;
   if (const int error = file.TryOpen(platform::kOpenReplace, path))
-    CException::ThrowSystem(1, error, 110, {path});
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   if (!file.WriteAt(0, table.data(), TextSeed::kSize))
-    CException::ThrowSystem(1, file.SystemError(), 121, {TextSeed::kSize, path});
+    CException::ThrowSystem(TAV_FAILED, file.SystemError(), msg::kDiskMayBeFull, {TextSeed::kSize, path});
 }
 
 }  // namespace engine

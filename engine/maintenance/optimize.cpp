@@ -6,6 +6,7 @@
 #include "common/exception.h"
 #include "common/message.h"
 #include "engine/maintenance/infobase_copy.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -38,11 +39,11 @@ class AloneWithSource {
     } catch (const CException&) {  // the folder takes no lock file
     }
     if (!isAlone && source.GetView().TestUserConnections() > 0)
-      CException::ThrowSystem(1, platform::kSharingViolation, 4213);
+      CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kNeedsExclusiveAccess);
   }
   // Throws when the source was changed meanwhile, which only the caller's own progress procedure could do.
   void Finish() {
-    if (!file_.ChangeAccess(before_)) CException::Throw(1, 4199);
+    if (!file_.ChangeAccess(before_)) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   }
   ~AloneWithSource() {
     try {
@@ -60,12 +61,13 @@ class AloneWithSource {
 
 void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTIONSA& options,
           const CopySettings& settings, OptimizeProgress& progress) {
-  constexpr uint32_t kOptimizeText = 8302;
-  if (source.IsShadow()) CException::Throw(1, 4208, {common::GetMessageText(kOptimizeText)});
+  if (source.IsShadow())
+    CException::Throw(TAV_FAILED, msg::kNotWithShadow, {common::GetMessageText(msg::kOptimizeWords)});
   storage::CPageFileTransaction& file = source.GetFileTransaction();
-  if (&source.GetWorkingTransaction() != &file || source.IsNew()) CException::Throw(1, 4199);
+  if (&source.GetWorkingTransaction() != &file || source.IsNew())
+    CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   if (storage::CPageFileView::Find(path))
-    CException::ThrowSystem(1, platform::kSharingViolation, 110, {path});
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
 
   AloneWithSource alone(source);
   storage::ENCRYPTIONINFO security;

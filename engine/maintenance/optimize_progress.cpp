@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 
 namespace engine {
@@ -36,7 +37,7 @@ bool OptimizeProgress::IsDue() const {
 }
 
 void OptimizeProgress::Tell(const char* tag, uint32_t percent, uint64_t count) {
-  if (proc_ && Send(tag, percent, count) == 0) common::CException::Throw(1, 4195);
+  if (proc_ && Send(tag, percent, count) == 0) common::CException::Throw(TAV_FAILED, msg::kProcessCanceled);
 }
 
 void OptimizeProgress::Finish() {

@@ -25,7 +25,7 @@ enum class CopyStep : uint32_t {
   kContainers,
 };
 
-// Reports reach the caller at most twice a second. One who answers 0 ends the work: message 4195.
+// Reports reach the caller at most twice a second. One who answers 0 ends the work: msg::kProcessCanceled.
 class OptimizeProgress {
  public:
   // `passes`: how often all texts are gone through besides being copied, 0 to 2.

@@ -5,6 +5,7 @@
 #include "common/exception.h"
 #include "common/options.h"
 #include "engine/model/server.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -15,7 +16,6 @@ namespace {
 constexpr char kServers[] = "Software\\Brixa\\4\\Server\\RightsManager";
 constexpr char kServer[] = "RMServe";
 constexpr char kDefaultLibrary[] = "grantsrv4.dll";
-constexpr uint32_t kCannotStart = 7075;
 
 [[maybe_unused]] const bool registered = [] {
   storage::SetRightsServer(LoadRightsServer);
@@ -27,7 +27,7 @@ constexpr uint32_t kCannotStart = 7075;
 CRightsManagerDll::CRightsManagerDll(const std::string& library, uint32_t locale)
     : library_(library), permission_(library_.FindProcedure<const tagRMPERMISSION>("RM_Permission")) {
   if (permission_->size < sizeof *permission_ || permission_->RMPM_Initialize(locale) != 0)
-    CException::Throw(1, kCannotStart);
+    CException::Throw(TAV_FAILED, msg::kRightsManagerNotStarted);
 }
 
 CRightsManagerDll::~CRightsManagerDll() {

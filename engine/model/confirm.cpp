@@ -15,6 +15,7 @@
 #include "engine/storage/records/record_block.h"
 #include "engine/storage/records/record_page.h"
 #include "engine/storage/records/tree_checker.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -68,7 +69,7 @@ class Progress {
   }
   void Send(uint32_t percent, const char* text) {
     isCanceled_ = proc_ && proc_(user_, percent, text) == 0;
-    if (isCanceled_) CException::Throw(1, 4195);
+    if (isCanceled_) CException::Throw(TAV_FAILED, msg::kProcessCanceled);
   }
   bool IsCanceled() const { return isCanceled_; }
 
@@ -144,7 +145,7 @@ std::vector<uint32_t> ReadAllPages(storage::CPageFileView& view, Progress& progr
     try {
       view.ReadPage(page, bytes.data());
     } catch (const CException& damage) {
-      if (damage.GetCode() != 1) throw;
+      if (damage.GetCode() != TAV_FAILED) throw;
       unreadable.push_back(page);
     }
   }
@@ -218,7 +219,7 @@ void Confirmation::Fail(Fault fault) {
   if (firstFault_ == Fault{}) firstFault_ = fault;
   if (info_.isDetailed && !isEnding_) return;
   isEnding_ = true;
-  CException::Throw(1, 4192, {static_cast<uint32_t>(firstFault_)});
+  CException::Throw(TAV_FAILED, msg::kConfirmFoundErrors, {static_cast<uint32_t>(firstFault_)});
 }
 
 // Damage that others meet while they read is a fault of what is being looked at.
@@ -227,7 +228,7 @@ void Confirmation::Try(Fault fault, Work&& work) {
   try {
     work();
   } catch (const CException& damage) {
-    if (damage.GetCode() != 1 || isEnding_ || progress_.IsCanceled()) throw;
+    if (damage.GetCode() != TAV_FAILED || isEnding_ || progress_.IsCanceled()) throw;
     Fail(fault);
   }
 }
@@ -414,7 +415,7 @@ void Confirmation::CheckFreePages() {
     try {
       view_.ReadPage(page, bytes.data());
     } catch (const CException& damage) {
-      if (damage.GetCode() != 1) throw;
+      if (damage.GetCode() != TAV_FAILED) throw;
       return;
     }
     if (storage::KindOfPage(bytes.data()) != kFreePage) return;
@@ -512,12 +513,12 @@ void Confirm(CInfobase& infobase, Check check, TavProgressProc proc, void* user)
   constexpr int kMostTries = 10;
   storage::CPageFileTransaction& file = infobase.GetFileTransaction();
   if (&infobase.GetWorkingTransaction() != &file || file.GetAccess() > storage::kOpenWithoutItemLocks)
-    CException::Throw(1, 4199);
+    CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   const AloneWithFile alone(file);
   const CallbackScope unchanged(infobase, Callbacks::kReading);
   Progress progress(proc, user);
   for (int tries = 0; !TryConfirm(infobase, check, progress); ++tries)
-    if (tries == kMostTries) CException::Throw(1, 4228, {infobase.GetPath()});
+    if (tries == kMostTries) CException::Throw(TAV_FAILED, msg::kOthersKeptSaving, {infobase.GetPath()});
 }
 
 }  // namespace engine

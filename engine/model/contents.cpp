@@ -12,6 +12,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -81,7 +82,8 @@ bool HasIndexedHeadings(CInfobase& infobase) {
 Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text);
 
 [[noreturn]] void ThrowNoLevel(const STAVID& level) {
-  CException::Throw(1, 1002, {level.serial, level.second, level.replicaLow, level.replicaHigh});
+  CException::Throw(TAV_FAILED, msg::kUnknownLevelDepth,
+                    {level.serial, level.second, level.replicaLow, level.replicaHigh});
 }
 
 Set LoadLevelSet(CInfobase& infobase, const STAVID& level, const STAVID& container) {
@@ -192,7 +194,7 @@ STAVID GetPathID(CInfobase& infobase, std::string_view path) {
     missing = search.GetMissing();
     if (asWritten == components) break;
   }
-  ThrowMissing(kRecordWord, missing);
+  ThrowMissing(msg::kRecordWord, missing);
 }
 
 // ---- Sets.

@@ -15,7 +15,7 @@ namespace engine {
 std::string NormalizeHeading(CInfobase& infobase, std::string_view text);  // at most 127 characters
 std::string GetNormalizedHeading(CInfobase& infobase, const storage::CTumbler& position);
 
-// The heading that a path names: the zero ID for an empty one. Throws code 5 when there is none.
+// The heading that a path names: the zero ID for an empty one. Throws TAV_NOT_FOUND when there is none.
 STAVID GetPathID(CInfobase& infobase, std::string_view path);
 
 // Headings of a level, and of a level and all higher ones.

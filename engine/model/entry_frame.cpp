@@ -5,6 +5,7 @@
 #include "common/exception.h"
 #include "engine/model/access_scope.h"
 #include "engine/model/server_lock.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -79,8 +80,8 @@ void CopyText(const std::string& text, char* error) {
   if (error) common::CopyErrorText(text, error, SRV_ERROR_SIZE);
 }
 
-// Runs the work under the lock until it ends in another way than with code 7. `mayRestart` decides whether it
-// begins again.
+// Runs the work under the lock until it ends in another way than with TAV_CHANGED. `mayRestart` decides
+// whether it begins again.
 template <class Work, class MayRestart>
 int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
   for (;; ServerLock::Get().StampDateThrown()) {
@@ -93,7 +94,8 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
         return failure.GetCode();
       }
     } catch (const std::bad_alloc&) {
-      return error ? common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, 101) : TAV_FAILED;
+      return error ? common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kOutOfMemory)
+                   : TAV_FAILED;
     } catch (const std::exception& failure) {
       CopyText(failure.what(), error);
       return TAV_FAILED;
@@ -105,7 +107,7 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
                  const std::function<int32_t(CInfobase&)>& work) {
-  if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, 1004);
+  if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   int restarts = 0;
   uint32_t seen = 0;
   return RunFrame(
@@ -115,7 +117,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
         try {
           return RunWork(kind, *infobase, version, work);
         } catch (const common::DamagedBytes&) {
-          CException::Throw(TAV_FAILED, 4172, {infobase->GetPath(), 0});  // whoever found it knows no page
+          // Whoever found it knows no page.
+          CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
         } catch (const CException& failure) {
           if (kept.use_count() != 1) throw;
           throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again

@@ -5,7 +5,7 @@
 //   }
 //
 // The work returns nothing, or a result code whose text it has put into `error`. What it throws becomes code
-// and text. On code 7, others having saved meanwhile, it runs again from its start: whatever it writes
+// and text. On TAV_CHANGED, others having saved meanwhile, it runs again from its start: whatever it writes
 // outside the infobase must bear that, and results are handed out last.
 #pragma once
 
@@ -24,8 +24,8 @@ enum class EntryKind {
   kExclusive,  // the same, with nobody else editing
 };
 
-// Entry points that open or create try this often altogether. The others give up, with message 4112, when
-// they had to begin again as often without anybody having saved.
+// Entry points that open or create try this often altogether. The others give up, with msg::kStampOutOfDate,
+// when they had to begin again as often without anybody having saved.
 constexpr int kMaxRestarts = 50;
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
@@ -42,7 +42,7 @@ int32_t ResultOf(Work& work, Arguments&... arguments) {
   }
 }
 
-// Null handles are refused with message 1004. `version` may be null.
+// Null handles are refused with msg::kInvalidData. `version` may be null.
 template <class Work>
 int32_t ReadEntry(CInfobase* infobase, uint32_t* version, char* error, Work&& work) {
   auto run = [&work](CInfobase& open) { return ResultOf(work, open); };
@@ -72,7 +72,7 @@ int32_t ExclusiveEntry(tagSRVTAV* tav, uint32_t* version, char* error, Work&& wo
   return ExclusiveEntry(tav ? tav->infobase.get() : nullptr, version, error, work);
 }
 
-// For what belongs to no open infobase. `restarts`: how often code 7 may begin it again.
+// For what belongs to no open infobase. `restarts`: how often TAV_CHANGED may begin it again.
 template <class Work>
 int32_t SessionEntry(char* error, Work&& work, int restarts = 0) {
   auto run = [&work] { return ResultOf(work); };

@@ -11,6 +11,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/registry.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -35,7 +36,7 @@ std::optional<CBField> FindByName(CInfobase& infobase, const CBField& named) {
 
 CBField Get(CInfobase& infobase, const STAVID& id) {
   auto field = storage::Retrieve(infobase.GetWorkingTransaction(), CBField::WithId(id));
-  if (!field) ThrowMissing(kFieldWord, id);
+  if (!field) ThrowMissing(msg::kFieldWord, id);
   return std::move(*field);
 }
 
@@ -68,18 +69,18 @@ void NamesChanged(CInfobase& infobase) {
 
 }  // namespace
 
-ItemWord GetFieldClassWord(uint16_t fieldClass) {
+uint32_t GetFieldClassWord(uint16_t fieldClass) {
   switch (fieldClass) {
     case kHighlighterClass:
-      return kHighlighterWord;
+      return msg::kHighlighterWord;
     case kDestinationClass:
-      return kDestinationWord;
+      return msg::kDestinationWord;
     case kBookmarkClass:
-      return kBookmarkWord;
+      return msg::kBookmarkWord;
     case kGroupClass:
-      return kGroupWord;
+      return msg::kGroupWord;
     default:
-      return kFieldWord;
+      return msg::kFieldWord;
   }
 }
 
@@ -148,7 +149,7 @@ void FieldRename(CInfobase& infobase, std::string_view oldName, uint16_t fieldCl
              storage::CBLockFieldName::Of(to));
 
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before->id)
-    CException::Throw(4, 1017, {CutName(oldName), CutName(newName)});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(oldName), CutName(newName)});
   auto field = FindByName(infobase, from);
   if (!field || field->id != before->id) ThrowMissing(GetFieldClassWord(fieldClass), CutName(oldName));
   if (field->nameKey == to.nameKey && field->capitals == to.capitals) return;  // it was only to be claimed

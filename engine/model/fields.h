@@ -22,7 +22,7 @@ enum FieldClass : uint16_t {
   kBookmarkClass = 5,
   kGroupClass = 6,
 };
-ItemWord GetFieldClassWord(uint16_t fieldClass);  // how messages call its items
+uint32_t GetFieldClassWord(uint16_t fieldClass);  // how messages call its items
 
 // The definitions by ID, kept decoded. Whoever parses a text or evaluates a query asks here.
 class FieldDefinitions final : public InfobasePart, public FieldSource {

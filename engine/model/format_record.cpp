@@ -18,6 +18,7 @@
 #include "engine/model/infobase.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -205,21 +206,21 @@ void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& 
 }
 
 void CheckFormat(const tagTAVCHARA* character) {
-  if (!character || character->size != sizeof *character) CException::Throw(1, 1004);
+  if (!character || character->size != sizeof *character) CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 
 void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole) {
   CheckFormat(character);
   if (!style || style->size != sizeof *style || !para || para->size != sizeof *para)
-    CException::Throw(1, 1004);
+    CException::Throw(TAV_FAILED, msg::kInvalidData);
   if (whole &&
       (para->mask != kWholeMask || character->mask != kWholeMask || para->tabCount > TAVPARA_MAX_TABS))
-    CException::Throw(1, 1004);
+    CException::Throw(TAV_FAILED, msg::kInvalidData);
 }
 
 template <size_t N>
 std::array<uint8_t, N> ToFormat(common::Bytes stored) {
-  if (stored.size() < N) CException::Throw(1, 1001);
+  if (stored.size() < N) CException::Throw(TAV_FAILED, msg::kInvalidResourceSize);
   std::array<uint8_t, N> record;
   std::copy_n(stored.begin(), N, record.begin());
   return record;

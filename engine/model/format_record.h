@@ -25,11 +25,11 @@ void UnpackFormat(CInfobase& infobase, const FormatRecord& stored, tagTAVSTYLE& 
                   tagTAVCHARA& character);
 
 // Clients' records, whose size words, and with `whole` all bits of their masks, must be as they should.
-// Throws message 1004.
+// Throws msg::kInvalidData.
 void CheckFormat(const tagTAVCHARA* character);
 void CheckFormat(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* character, bool whole);
 
-// A stored record that is too short is damage: message 1001.
+// A stored record that is too short is damage: msg::kInvalidResourceSize.
 template <size_t N>
 std::array<uint8_t, N> ToFormat(common::Bytes stored);
 

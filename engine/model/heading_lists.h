@@ -40,7 +40,7 @@ class HeadingLists final : public InfobasePart {
 // What a list delivers of a heading.
 enum class HeadingText { kWords, kWritten };
 
-// These throw code 2 when there is nothing to deliver.
+// These throw TAV_END_OF_DATA when there is nothing to deliver.
 void IterateChildren(CInfobase& infobase, const STAVID& heading, HeadingText shown,
                      const ListRequest& request);
 void IterateHeadings(CInfobase& infobase, const storage::Set& headings, HeadingText shown,

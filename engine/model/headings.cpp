@@ -8,6 +8,7 @@
 #include "engine/model/records.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -154,7 +155,7 @@ CTumbler Headings::GetLevelRange(const CTumbler& position) {
   const auto heading = storage::Retrieve(infobase_.GetWorkingTransaction(), CBHeading::At(position));
   if (!heading) {
     RecordGet(infobase_, position);  // throws when it is gone
-    CException::Throw(1, 4216);
+    CException::Throw(TAV_FAILED, msg::kNotAHeading);
   }
   return GetRangeEnd(*heading);
 }

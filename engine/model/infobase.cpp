@@ -12,6 +12,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/registry.h"
 #include "engine/storage/pages/share_time.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -49,7 +50,7 @@ CInfobase::~CInfobase() {
 // ---- Units of work.
 
 void CInfobase::BeginWork() {
-  if (file_->StartSubtransaction() != 1) throw CException(1, "A unit of work began inside another.");
+  if (file_->StartSubtransaction() != 1) throw CException(TAV_FAILED, "A unit of work began inside another.");
   SetUpWorking();
 }
 
@@ -94,28 +95,30 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
 }
 
 void CInfobase::PrepareWriteOperation() {
-  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, 1032);
+  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() != storage::kOpenForReading) return;
-  if (!CanWrite()) CException::ThrowSystem(1, platform::kAccessDenied, 4116, {path_});
+  if (!CanWrite())
+    CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpenToWrite, {path_});
   if (!ChangeAccess(storage::kOpenForEditing))
-    CException::ThrowSystem(1, platform::kSharingViolation, 4116, {path_});
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpenToWrite, {path_});
 }
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
-  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, 1032);
+  if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kAlone) return;
-  if (!ChangeAccess(kAlone)) CException::ThrowSystem(1, platform::kSharingViolation, message, {path_});
+  if (!ChangeAccess(kAlone))
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, message, {path_});
   GetView().FlushCache(true);  // what others have saved until now
 }
 
 void CInfobase::CheckStampdate() {
   if (file_->GetVersion() >= GetView().GetTransData().version) return;
   GetView().NotifyStampDate();
-  CException::Throw(7, 4112, {path_});
+  CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {path_});
 }
 
 void CInfobase::CheckRights() const {
-  if (!rights_.granted) CException::Throw(1, 6010);
+  if (!rights_.granted) CException::Throw(TAV_FAILED, msg::kMissingRights);
 }
 
 // ---- What everybody asks.
@@ -156,7 +159,7 @@ bool CInfobase::FindSystemFields() {
 
 uint16_t CInfobase::GetTextIndexOptions() {
   const auto field = storage::Retrieve(*working_, storage::CBField::WithId(textField_));
-  if (!field) ThrowMissing(kFieldWord, textField_);
+  if (!field) ThrowMissing(msg::kFieldWord, textField_);
   return field->indexOptions;
 }
 
@@ -220,8 +223,8 @@ void CInfobase::FlushRequested() {
 }
 
 void CInfobase::TestAndFlushCacheEnter() {
-  if (isLost_) CException::Throw(1, 4218);
-  if (callbacks_ == Callbacks::kNothing) CException::Throw(TAV_REFUSED, 1032);
+  if (isLost_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
+  if (callbacks_ == Callbacks::kNothing) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   FlushRequested();
   ++scopeDepth_;
 }
@@ -268,7 +271,7 @@ void CInfobase::SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION 
 storage::CBContainer CInfobase::FindContainer(const STAVID& id) {
   if (auto container = storage::Retrieve(*working_, storage::CBContainer::WithId(id)))
     return std::move(*container);
-  ThrowMissing(kContainerWord, id);
+  ThrowMissing(msg::kContainerWord, id);
 }
 
 std::vector<uint8_t> CInfobase::SimpleContainerRead(const STAVID& id) {

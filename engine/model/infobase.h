@@ -28,6 +28,7 @@
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/sets/set_cache.h"
 #include "engine/text/language_binding.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -98,10 +99,11 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- The right to change. Entry points that change something get it from their frame.
   bool CanWrite();
-  void PrepareWriteOperation();                             // throws message 4116
-  void PrepareExclusiveOperation(uint32_t message = 4213);  // alone; throws the message
+  void PrepareWriteOperation();  // throws msg::kCannotOpenToWrite
+  // Alone in the infobase, or throws the message.
+  void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE access);
-  void CheckStampdate();  // throws code 7 when others have saved since this infobase was read
+  void CheckStampdate();  // throws TAV_CHANGED when others have saved since this infobase was read
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }
@@ -119,7 +121,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   const std::string& GetPath() const { return path_; }
   CSession& GetSession() const { return session_; }
   const LanguageInfo& GetLanguageInfo() const { return *language_; }  // words, keys and values
-  const storage::LanguageInfo& GetNameLanguage() const;  // for the names of items
+  const storage::LanguageInfo& GetNameLanguage() const;               // for the names of items
   const STAVID& GetTextField() const { return textField_; }
   const STAVID& GetTagField() const { return tagField_; }  // zero when the infobase has none
   uint16_t GetTextIndexOptions();
@@ -129,7 +131,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void RaiseMaxTumbler(uint32_t parts);  // a record position has so many
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
-  void CheckRights() const;  // throws message 6010 unless every right was granted
+  void CheckRights() const;  // throws msg::kMissingRights unless every right was granted
   // Whether the master has changed since its shadow was made or last reconciled.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   void TestReconcileNeeded();
@@ -145,7 +147,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   CInfobase* GetTemplate() const { return template_.get(); }
 
   // ---- Small blocks of bytes under an ID: a style's definition, a level's record set. Without bytes there
-  // is only the entry. Those that find nothing throw code 5 with message 4121.
+  // is only the entry. Those that find nothing throw TAV_NOT_FOUND with msg::kIdNotFound.
   void SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
                           std::optional<common::Bytes> bytes = {});
   std::vector<uint8_t> SimpleContainerRead(const STAVID& id);
@@ -181,7 +183,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void SetClosed() { isClosed_ = true; }
   bool IsClosed() const { return isClosed_; }
 
-  // ---- Log drivers. A driver that refuses throws code 3 with its text.
+  // ---- Log drivers. A driver that refuses throws TAV_REFUSED with its text.
   void LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
     if (log_) log_->LogRecord(kind, record, text);
   }
@@ -191,7 +193,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- For the frame of entry points, and for the rooms below.
   Callbacks SetCallbacks(Callbacks allowed) { return std::exchange(callbacks_, allowed); }
-  void TestAndFlushCacheEnter();  // takes in what others saved; throws message 4218 once a save has failed
+  // Takes in what others saved. Throws msg::kClosedAfterError once a save has failed.
+  void TestAndFlushCacheEnter();
   void TestAndFlushCacheExit() noexcept;
   void PrepareSave();  // of every part
 
@@ -288,7 +291,7 @@ class InfobaseScope {
   CInfobase& infobase_;
 };
 
-// Holds for its lifetime. What is not allowed is refused with message 1032.
+// Holds for its lifetime. What is not allowed is refused with msg::kRefusedDuringQuery.
 class CallbackScope {
  public:
   CallbackScope(CInfobase& infobase, Callbacks allowed)

@@ -20,6 +20,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace engine {
@@ -31,18 +32,16 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-constexpr uint32_t kShadowText = 8300;  // "create a shadow of a"
-constexpr uint32_t kNormalLevelText = 8195;
 constexpr char kWordCountValue[] = "pwc";
 
 [[noreturn]] void RefuseArguments() {
-  CException::Throw(1, 4119);
+  CException::Throw(TAV_FAILED, msg::kInvalidParameter);
 }
 
 std::string ReadLanguage(CInfobase& infobase) {
   const auto value = storage::RegistryBinaryRetrieve(infobase.GetFileTransaction(), kLanguageValue,
                                                      storage::FromMaster::kNo);
-  if (!value) CException::Throw(1, 4190, {infobase.GetPath()});
+  if (!value) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {infobase.GetPath()});
   const std::string text(value->begin(), value->end());
   return text.substr(0, text.find('\0'));
 }
@@ -59,8 +58,9 @@ tagTAVCREATEOPTIONSA DefaultOptions() {
 
 // An unknown kind is refused: it would leave the infobase open to everybody, pass phrase or not.
 void CheckProtection(const ENCRYPTIONINFO& security) {
-  if (security.mode < 0 || security.mode > 3) CException::Throw(1, 1004);
-  if (security.mode != 0 && security.passPhrase.empty()) CException::Throw(1, 7094);
+  if (security.mode < 0 || security.mode > 3) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  if (security.mode != 0 && security.passPhrase.empty())
+    CException::Throw(TAV_FAILED, msg::kPassPhraseNeeded);
 }
 
 // Whether an infobase without records fits on the volume.
@@ -70,17 +70,19 @@ void CheckFreeSpace(const std::string& path) {
   if (!platform::GetFullPath(path, &full)) return;  // making the file will say so
   std::error_code unknown;
   const auto space = std::filesystem::space(platform::GetDir(full), unknown);
-  if (!unknown && space.available < kEmptyInfobase) CException::Throw(1, 119, {0, kEmptyInfobase, path});
+  if (!unknown && space.available < kEmptyInfobase)
+    CException::Throw(TAV_FAILED, msg::kCannotResize, {0, kEmptyInfobase, path});
 }
 
 // Everything that can be refused is refused before the new file touches an old one of its name.
 void CheckKind(uint32_t flags, CInfobase* given) {
   const bool isShadow = flags & TAVCREATE_SHADOW;
   const bool isCopy = flags & TAVCREATE_DEFINITIONS;
-  if (given && given->IsNew()) CException::Throw(1, 4199);
+  if (given && given->IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   if (isShadow == isCopy ? given || isShadow : !given) RefuseArguments();
   if (isCopy) given->CheckRights();
-  if (given && given->IsShadow()) CException::Throw(1, 4208, {common::GetMessageText(kShadowText)});
+  if (given && given->IsShadow())
+    CException::Throw(TAV_FAILED, msg::kNotWithShadow, {common::GetMessageText(msg::kCreateShadowWords)});
 }
 
 // Every attribute is set: 10 points in the default colours, single-spaced.
@@ -226,7 +228,7 @@ void CInfobase::CopyRegistry(CInfobase& source) {
 // The definitions that a shadow changes on its own from the start.
 void CInfobase::TakeOverFromMaster() {
   auto level = storage::RetrieveLevel(*base_, STAVID{});
-  if (!level) ThrowMissing(kLevelWord, STAVID{});
+  if (!level) ThrowMissing(msg::kLevelWord, STAVID{});
   storage::Store(*file_, *level);
   for (const char* name : {kTextFieldName, kTagFieldName}) {
     const storage::CBField field = FindSystemField(name);
@@ -255,7 +257,7 @@ void CInfobase::MakeDefinitions(uint32_t flags) {
   SimpleContainerNew(STAVID{}, VSTREAM_PARTITION::kStyle, GetDefaultLevelStyle());
   storage::Store(*file_, storage::CBLevel{.position = storage::CTumbler::End(),
                                           .id = {},
-                                          .name = common::GetMessageText(kNormalLevelText)});
+                                          .name = common::GetMessageText(msg::kNormalLevel)});
 
   constexpr uint16_t kAlways = kIndexWords | kIndexOutside;
   const uint16_t text = kAlways | (flags & TAVCREATE_PHRASES ? kIndexPositions : 0) |

@@ -10,6 +10,7 @@
 #include "engine/model/session.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/registry.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -77,7 +78,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   BeginWork();
 
   SetWordRule(ReadWordRule(*base_));  // a shadow shows what its master's index says
-  if (!FindSystemFields()) CException::Throw(1, 1008);
+  if (!FindSystemFields()) CException::Throw(TAV_FAILED, msg::kMissingTextField);
   log_ = std::make_unique<LogBinding>(GetLogDrivers(), path_, GetID());
   ReadSettings();
   if (!rights_.userName.empty()) SetSecuritySet(*this, rights_.userName);
@@ -97,12 +98,12 @@ void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc loc
   for (uint32_t depth = options.masterDepth;;) {
     CPageFileTransaction& shadow = *base_;
     const auto info = shadow.GetView().GetShadowInfo();
-    if (!info) CException::Throw(1, 4209, {std::string()});
+    if (!info) CException::Throw(TAV_FAILED, msg::kMissingMaster, {std::string()});
     masters_.push_back(ConnectMaster(*info, options.passPhrase, locate, user));
     base_ = masters_.back().get();
     shadow.SetMaster(base_);
     base_->StartSubtransaction();
-    if (base_->GetVersion() < info->masterVersion) CException::Throw(1, 4181);
+    if (base_->GetVersion() < info->masterVersion) CException::Throw(TAV_FAILED, msg::kOlderMaster);
     if (masters_.size() == 1) isReconcileNeeded_ = base_->GetVersion() > info->masterVersion;
     if (!base_->IsShadow() || --depth == 0) return;
   }
@@ -150,12 +151,14 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       if (!isGivenUp(attempt)) continue;
       // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
       const bool isAskedAgain = failure.GetCode() == kNeedsPassPhrase && GetProtection(*this) == 0;
-      if (!security.passPhrase.empty()) CException::Throw(isAskedAgain ? kNeedsPassPhrase : 1, 7061, {path});
-      if (failure.GetCode() == kNeedsPassPhrase) CException::Throw(kNeedsPassPhrase, 7095, {path});
+      if (!security.passPhrase.empty())
+        CException::Throw(isAskedAgain ? kNeedsPassPhrase : 1, msg::kMasterPassPhraseDiffers, {path});
+      if (failure.GetCode() == kNeedsPassPhrase)
+        CException::Throw(kNeedsPassPhrase, msg::kMasterNeedsPassPhrase, {path});
       if (attempt < kMostAttempts) continue;
-      CException::Throw(1, 4209, {path});
+      CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
     }
-    if (isGivenUp(attempt)) CException::Throw(1, 4209, {path});
+    if (isGivenUp(attempt)) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
   }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -53,12 +54,13 @@ void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
 
 // The callbacks of other entry points, which still walk through what a save or a roll-back would replace.
 void CInfobase::CheckNotInCallback() const {
-  if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, 1032);
+  if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
 // Elsewhere an open file can't be deleted. Here a save would succeed, and nobody would ever see it.
 void CInfobase::CheckFileIsThere() const {
-  if (GetView().GetMainFile().Get().IsGone()) CException::Throw(1, 4227, {GetView().GetPath()});
+  if (GetView().GetMainFile().Get().IsGone())
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetView().GetPath()});
 }
 
 void CInfobase::Save(common::CompletionProc progress, void* user) {
@@ -87,7 +89,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
 
 void CInfobase::CheckNothingIsOpen() const {
   for (const auto& [type, part] : parts_)
-    if (part->HasOpenHandles()) CException::Throw(1, 4197);
+    if (part->HasOpenHandles()) CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
 }
 
 void CInfobase::CheckIsSaved() const {
@@ -101,7 +103,7 @@ void CInfobase::CheckIsSaved() const {
         isChanged |= working_->GetAddress(tree.root) != 0;
     });
   }
-  if (isChanged) CException::Throw(1, 4199);
+  if (isChanged) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
 }
 
 void CInfobase::PrepareSave() {
@@ -174,7 +176,7 @@ bool CInfobase::ContinueWork() noexcept {
 void CInfobase::Rollback() {
   if (file_->GetAccess() == storage::kOpenForReading) return;
   CheckNotInCallback();
-  if (IsNew()) CException::Throw(1, 4199);
+  if (IsNew()) CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
   CheckNothingIsOpen();
   sets_.Flush();
   DropWork();

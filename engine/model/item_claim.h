@@ -7,7 +7,7 @@
 namespace engine {
 
 // Takes item locks, all or none, and then takes in what others have saved: look at the items afterwards. The
-// locks hold until the infobase is saved or rolled back. Throws message 4108 when another user has one.
+// locks hold until the infobase is saved or rolled back. Throws msg::kItemInUse when another user has one.
 //
 //   ClaimItems(infobase, storage::CBLockRecord::Of(record));
 template <class Take>  // takes them from the scope that it is given

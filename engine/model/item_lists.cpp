@@ -8,6 +8,7 @@
 #include "engine/model/item_name.h"
 #include "engine/model/levels.h"
 #include "engine/storage/items/item_iterator.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -85,7 +86,8 @@ class KeyPattern {
       : language_(infobase.GetLanguageInfo()) {
     if (request.pattern.empty()) return;
     pattern_ = language_.CreateMatchPattern(request.pattern, withCase, true);
-    if (!request.start.empty() && Match(startKey) != Fit::kYes) CException::Throw(1, 1004);
+    if (!request.start.empty() && Match(startKey) != Fit::kYes)
+      CException::Throw(TAV_FAILED, msg::kInvalidData);
   }
 
   Fit Match(std::string_view key) const {
@@ -141,7 +143,7 @@ ValuePattern ParsePattern(CInfobase& infobase, const CBField& field, std::string
   infobase.GetLanguageInfo().ParseField(field.type, pattern,
                                         GetParseFlags(field) | NL_COMPLETE | NL_FROM_START | NL_WILDCARDS,
                                         &value, &start, &length);
-  if (length == 0) CException::Throw(1, 1004);
+  if (length == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
   ValuePattern found{.value = value.number};
   for (int32_t part : kParts) {
     const int32_t given = value.number & part;
@@ -205,7 +207,7 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
     language.ParseField(field.type, request.start, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &start,
                         &at, &length);
   if (length == 0) return list.ListAll(Term::Of(field.id, low), Term::Of(field.id, high), request);
-  if (pattern && pattern->Match(start.number) != Fit::kYes) CException::Throw(1, 1004);
+  if (pattern && pattern->Match(start.number) != Fit::kYes) CException::Throw(TAV_FAILED, msg::kInvalidData);
   list.ListFrom(Term::Of(field.id, Values::In(start)), request);
 }
 
@@ -280,7 +282,7 @@ void TextFieldTermList(CInfobase& infobase, const STAVID& asked, const ListReque
 
 void FieldTermList(CInfobase& infobase, const STAVID& id, const ListRequest& request) {
   const CBField* found = infobase.Get<FieldDefinitions>().Find(id);
-  if (!found) ThrowMissing(kFieldWord, id);
+  if (!found) ThrowMissing(msg::kFieldWord, id);
   const CBField field = *found;
   switch (field.type) {
     case kTextType:

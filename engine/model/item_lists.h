@@ -1,5 +1,6 @@
 // The lists of named items and of indexed words and values. All of them run the walk of name_list.h; a list
-// without an entry to deliver throws code 2, a start that its pattern does not match message 1004.
+// without an entry to deliver throws TAV_END_OF_DATA, a start that its pattern does not match
+// msg::kInvalidData.
 #pragma once
 
 #include "engine/model/infobase.h"

@@ -7,6 +7,7 @@
 
 #include "common/exception.h"
 #include "engine/srv_records.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -15,14 +16,14 @@ constexpr std::string_view CutName(std::string_view name) {
   return name.substr(0, TAV_NAME_SIZE - 1);
 }
 
-// Throws message 1004 when there is none.
+// Throws msg::kInvalidData when there is none.
 inline std::string_view GivenName(const char* name) {
-  if (!name) common::CException::Throw(1, 1004);
+  if (!name) common::CException::Throw(TAV_FAILED, msg::kInvalidData);
   return {name, strnlen(name, TAV_NAME_SIZE - 1)};
 }
 
 inline const tagTAVID& GivenID(const tagTAVID* id) {
-  if (!id) common::CException::Throw(1, 1004);
+  if (!id) common::CException::Throw(TAV_FAILED, msg::kInvalidData);
   return *id;
 }
 

@@ -3,13 +3,15 @@
 
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
-// A shadow has the levels of its master: message 4208.
+// A shadow has the levels of its master.
 inline void RefuseShadow(CInfobase& infobase) {
-  constexpr uint32_t kThisOperation = 8303;
-  if (infobase.IsShadow()) common::CException::Throw(1, 4208, {common::GetMessageText(kThisOperation)});
+  if (infobase.IsShadow())
+    common::CException::Throw(TAV_FAILED, msg::kNotWithShadow,
+                              {common::GetMessageText(msg::kThisOperationWords)});
 }
 
 // An exclusive entry. A shadow is refused before anybody is kept from editing it.

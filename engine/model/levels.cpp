@@ -10,6 +10,7 @@
 #include "engine/model/item_name.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/merged_sets.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -29,13 +30,13 @@ std::optional<CBLevel> FindByName(CInfobase& infobase, std::string_view name) {
 
 CBLevel Get(CInfobase& infobase, std::string_view name) {
   auto level = FindByName(infobase, name);
-  if (!level) ThrowMissing(kLevelWord, CutName(name));
+  if (!level) ThrowMissing(msg::kLevelWord, CutName(name));
   return std::move(*level);
 }
 
 CBLevel Get(CInfobase& infobase, const STAVID& id) {
   auto level = storage::RetrieveLevel(infobase.GetWorkingTransaction(), id);
-  if (!level) ThrowMissing(kLevelWord, id);
+  if (!level) ThrowMissing(msg::kLevelWord, id);
   return std::move(*level);
 }
 
@@ -43,7 +44,7 @@ CBLevel Get(CInfobase& infobase, const STAVID& id) {
 STAVID TakeID(CInfobase& infobase, std::string_view name) {
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto level = FindByName(*given, name)) {
-      if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowExists(kLevelWord, name);
+      if (infobase.Get<LevelList>().LevelIdInUse(level->id)) ThrowExists(msg::kLevelWord, name);
       return level->id;
     }
   return infobase.GetView().GetNextUniqueID(storage::kItemIds, 3);
@@ -87,12 +88,15 @@ const CBLevel* LevelList::Find(const STAVID& id) {
 
 uint32_t LevelList::GetDepthOfLevel(const STAVID& id) {
   const CBLevel* level = Find(id);
-  if (!level) CException::Throw(5, 1002, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+  if (!level)
+    CException::Throw(TAV_NOT_FOUND, msg::kUnknownLevelDepth,
+                      {id.serial, id.second, id.replicaLow, id.replicaHigh});
   return static_cast<uint32_t>(level - levels_.data()) + 1;
 }
 
 const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
-  if (depth == 0 || depth > GetMaxLevelDepth()) CException::Throw(1, 1003, {depth});
+  if (depth == 0 || depth > GetMaxLevelDepth())
+    CException::Throw(TAV_FAILED, msg::kInvalidLevelDepth, {depth});
   return levels_[depth - 1].id;
 }
 
@@ -102,11 +106,11 @@ const STAVID& LevelList::GetLevelIdAtDepth(uint32_t depth) {
 STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view before,
                 const FormatRecord& format) {
   name = CutName(name);
-  if (FindByName(infobase, name)) ThrowExists(kLevelWord, name);
+  if (FindByName(infobase, name)) ThrowExists(msg::kLevelWord, name);
   LevelList& list = infobase.Get<LevelList>();
   const CBLevel below = Get(infobase, before);
   const uint32_t depth = list.GetDepthOfLevel(below.id);
-  if (list.GetMaxLevelDepth() == kMaxLevels) CException::Throw(1, 4122);
+  if (list.GetMaxLevelDepth() == kMaxLevels) CException::Throw(TAV_FAILED, msg::kTooManyLevels);
   const CBLevel* above = depth > 1 ? &list.GetLevels()[depth - 2] : nullptr;
 
   const CBLevel level{.position = CTumbler::Middle(above ? above->position : CTumbler{0}, below.position),
@@ -121,13 +125,13 @@ STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view bef
 }
 
 void LevelDelete(CInfobase& infobase, const STAVID& id) {
-  if (IsNone(id)) CException::Throw(1, 1004);
+  if (IsNone(id)) CException::Throw(TAV_FAILED, msg::kInvalidData);
   const CBLevel level = Get(infobase, id);
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   {
     storage::CInfoItemIterator<CBHeading> heading(work, 1);
     heading.SkipTo(CBHeading::OfLevel(id, {}));
-    if (heading && heading->level == id) CException::Throw(1, 4157, {level.name});
+    if (heading && heading->level == id) CException::Throw(TAV_FAILED, msg::kLevelNotEmpty, {level.name});
   }
   storage::Remove(work, level);
   for (const STAVID& key : {id, NextId(id), NextId(NextId(id))}) RemoveContainer(infobase, key);
@@ -140,7 +144,7 @@ void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view
   ClaimItems(infobase, storage::CBLockLevel::Of(before), storage::CBLockLevelName::Of(before),
              storage::CBLockLevelName{.name = std::string(newName)});
   if (const auto taken = FindByName(infobase, newName); taken && taken->id != before.id)
-    CException::Throw(4, 1017, {CutName(oldName), newName});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(oldName), newName});
   CBLevel level = Get(infobase, oldName);
   if (level.name == newName) return;  // it was only to be claimed
   level.name = newName;

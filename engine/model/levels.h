@@ -23,8 +23,8 @@ class LevelList final : public InfobasePart {
   const std::vector<storage::CBLevel>& GetLevels();
   uint32_t GetMaxLevelDepth() { return static_cast<uint32_t>(GetLevels().size()); }
   const storage::CBLevel* Find(const STAVID& id);   // null: no such level
-  uint32_t GetDepthOfLevel(const STAVID& id);       // throws code 5, message 1002
-  const STAVID& GetLevelIdAtDepth(uint32_t depth);  // throws code 1, message 1003
+  uint32_t GetDepthOfLevel(const STAVID& id);       // throws TAV_NOT_FOUND, msg::kUnknownLevelDepth
+  const STAVID& GetLevelIdAtDepth(uint32_t depth);  // throws TAV_FAILED, msg::kInvalidLevelDepth
   bool LevelIdInUse(const STAVID& id) { return Find(id) != nullptr; }
 
   void Forget() { isRead_ = false; }
@@ -45,7 +45,7 @@ STAVID LevelAdd(CInfobase& infobase, std::string_view name, std::string_view bef
 void LevelDelete(CInfobase& infobase, const STAVID& id);  // only an empty one
 void LevelRename(CInfobase& infobase, std::string_view oldName, std::string_view newName);
 void LevelStyleWrite(CInfobase& infobase, const STAVID& id, const FormatRecord& format);
-// Throw code 5 when there is none.
+// Throw TAV_NOT_FOUND when there is none.
 STAVID LevelIDGet(CInfobase& infobase, std::string_view name);
 std::string LevelNameGet(CInfobase& infobase, const STAVID& id);
 

@@ -57,11 +57,12 @@ LogBinding::~LogBinding() {
 
 void LogBinding::LogRecord(uint32_t kind, const STAVID& record, const std::string& text) const {
   if (driver_ && driver_->record(handle_, kind, &record, text.c_str()) != 0)
-    throw common::CException(3, driver_->GetError());
+    throw common::CException(TAV_REFUSED, driver_->GetError());
 }
 
 void LogBinding::LogQuery(const std::string& text) const {
-  if (driver_ && driver_->query(handle_, text.c_str()) != 0) throw common::CException(3, driver_->GetError());
+  if (driver_ && driver_->query(handle_, text.c_str()) != 0)
+    throw common::CException(TAV_REFUSED, driver_->GetError());
 }
 
 }  // namespace engine

@@ -46,7 +46,7 @@ using LogDrivers = std::vector<std::shared_ptr<CLogManagerDll>>;  // in the orde
 LogDrivers LoadLogDrivers(uint32_t locale);
 
 // The driver that logs one open infobase: of those that accept it, the one loaded last. A driver that reports
-// a failure throws it with code 3.
+// a failure throws it with TAV_REFUSED.
 class LogBinding {
  public:
   LogBinding(const LogDrivers& drivers, const std::string& path, const STAVID& infobase);

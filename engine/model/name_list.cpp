@@ -1,11 +1,12 @@
 #include "engine/model/name_list.h"
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
 void ThrowEndOfData(std::source_location where) {
-  common::CException::Throw(TAV_END_OF_DATA, 1007, {}, where);
+  common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData, {}, where);
 }
 
 void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd) {

@@ -60,7 +60,7 @@ void Deliver(OrderedList& list, const ListRequest& request, bool isFromEnd);
 void DeliverFromMostAlike(const LanguageInfo& language, uint32_t count, const NumberedList::TextOf& textOf,
                           const ListRequest& request);
 
-// A list without an entry to deliver: code 2, message 1007.
+// A list without an entry to deliver: TAV_END_OF_DATA, msg::kEndOfData.
 [[noreturn]] void ThrowEndOfData(std::source_location where = std::source_location::current());
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include "engine/model/new_content.h"
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -26,9 +27,11 @@ void NewContent::Append(common::Bytes bytes) {
 
 void NewContent::MoveToFile() {
   if (!file_.IsOpen())
-    if (const int error = file_.Create(kPattern)) CException::ThrowSystem(1, error, 111, {kPattern});
+    if (const int error = file_.Create(kPattern))
+      CException::ThrowSystem(TAV_FAILED, error, msg::kCannotCreateTemporaryFile, {kPattern});
   if (!file_.WriteAt(stored_, waiting_.data(), waiting_.size()))
-    CException::ThrowSystem(1, file_.SystemError(), 121, {waiting_.size(), file_.GetPath()});
+    CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kDiskMayBeFull,
+                            {waiting_.size(), file_.GetPath()});
   stored_ += waiting_.size();
   waiting_.clear();
 }
@@ -38,7 +41,7 @@ std::vector<uint8_t> NewContent::Read() {
   if (stored_ == 0) return waiting_;
   std::vector<uint8_t> content(stored_);
   if (file_.ReadAt(0, content.data(), content.size()) != content.size())
-    CException::ThrowSystem(1, file_.SystemError(), 110, {file_.GetPath()});
+    CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotOpen, {file_.GetPath()});
   content.insert(content.end(), waiting_.begin(), waiting_.end());
   return content;
 }

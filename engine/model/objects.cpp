@@ -8,6 +8,7 @@
 #include "engine/model/item_name.h"
 #include "engine/model/resources.h"
 #include "engine/storage/items/item_iterator.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -51,7 +52,7 @@ tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view n
   const ResourceKey key{kObjects, className, name};
   CBResource item = MakeResource(infobase_, key, {});
   for (const auto& open : open_)
-    if (open->isNew && HaveSameName(open->item, item)) ThrowExists(kResourceWord, CutName(name));
+    if (open->isNew && HaveSameName(open->item, item)) ThrowExists(msg::kResourceWord, CutName(name));
   item.id = TakeResourceID(infobase_, key);
   tagSRVOBJECT& object = Add(std::move(item));
   object.isNew = true;
@@ -77,7 +78,7 @@ void OpenObjects::Store(tagSRVOBJECT& object) {
   if (object.isNew) {
     if (storage::Exists(infobase_.GetWorkingTransaction(),
                         CBResource::Named(object.item.kind, object.item.typeKey, object.item.nameKey)))
-      ThrowExists(kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
+      ThrowExists(msg::kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
     StoreResource(infobase_, object.item, content, Packing::kWhenItPays);
   } else {
     StoreResource(infobase_, ResourceGet(infobase_, object.item.id), content, Packing::kWhenItPays);
@@ -85,14 +86,14 @@ void OpenObjects::Store(tagSRVOBJECT& object) {
 }
 
 common::Bytes OpenObjects::Read(tagSRVOBJECT& object) {
-  if (object.written) CException::Throw(1, 4119);
+  if (object.written) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
   if (!object.content) object.content = ReadResource(infobase_, ResourceGet(infobase_, object.item.id));
   return *object.content;
 }
 
 STAVID OpenObjects::Get(std::string_view className, std::string_view name) {
   const auto id = ResourceIDGet(infobase_, {kObjects, className, name});
-  if (!id) ThrowMissing(kResourceWord, CutName(name));
+  if (!id) ThrowMissing(msg::kResourceWord, CutName(name));
   return *id;
 }
 
@@ -100,13 +101,14 @@ void OpenObjects::Destroy(std::string_view className, std::string_view name) {
   ClaimItems(infobase_,
              storage::CBLockResourceName::Of(MakeResource(infobase_, {kObjects, className, name}, {})));
   const STAVID id = Get(className, name);
-  if (IsOpen(id)) CException::Throw(1, 1020, {CutName(name)});
+  if (IsOpen(id)) CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenObject, {CutName(name)});
   DestroyProperties(infobase_, id);
   ResourceDelete(infobase_, id);
 }
 
 void OpenObjects::Rename(std::string_view className, std::string_view oldName, std::string_view newName) {
-  if (oldName != newName && IsOpen(Get(className, oldName))) CException::Throw(1, 4197);
+  if (oldName != newName && IsOpen(Get(className, oldName)))
+    CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
   RenameResource(infobase_, {kObjects, className, oldName}, newName);
 }
 

@@ -33,7 +33,7 @@ class OpenObjects final : public InfobasePart {
 
   // Stores what was written; inside a change entry. The handle stays, so that this can be tried again.
   void Store(tagSRVOBJECT& object);
-  common::Bytes Read(tagSRVOBJECT& object);  // throws message 4119 unless it is open for reading
+  common::Bytes Read(tagSRVOBJECT& object);  // throws msg::kInvalidParameter unless it is open for reading
 
   // Inside a change entry. Open objects are refused.
   void Destroy(std::string_view className, std::string_view name);

@@ -15,6 +15,7 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -62,7 +63,7 @@ bool ClaimId(CInfobase& infobase, const STAVID& id) {
 [[noreturn]] void Refuse(int32_t code, uint32_t message, const STAVID& id) {
   CException::Throw(
       code, message,
-      {common::GetMessageText(kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
+      {common::GetMessageText(msg::kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
 }
 
 template <class Item>
@@ -77,13 +78,13 @@ bool HoldsItself(CTransaction& layer, const storage::ItemKey<Item>& key) {
 
 CBRecord RecordGet(CInfobase& infobase, const STAVID& id) {
   if (auto record = FindRecord(infobase, id)) return std::move(*record);
-  ThrowMissing(kRecordWord, id);
+  ThrowMissing(msg::kRecordWord, id);
 }
 
 CBRecord RecordGet(CInfobase& infobase, const CTumbler& position) {
   if (auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::At(position)))
     return std::move(*record);
-  CException::Throw(5, 4214);
+  CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
 }
 
 std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t most) {
@@ -93,7 +94,7 @@ std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t mos
 CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
   for (CTumbler claimed;;) {
     auto record = FindRecord(infobase, id);
-    if (!record) Refuse(1, 4121, id);
+    if (!record) Refuse(TAV_FAILED, msg::kIdNotFound, id);
     if (record->position == claimed) return std::move(*record);
     claimed = record->position;
     {
@@ -125,7 +126,8 @@ bool OpenRecords::IsTaken(const STAVID& id) const {
 }
 
 tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
-  if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted))) Refuse(4, 4124, wanted);
+  if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted)))
+    Refuse(TAV_EXISTS, msg::kIdInUse, wanted);
   CBRecord record;
   record.position = FindFormerPlace(page, after, wanted);
   if (record.position.Empty()) {
@@ -242,7 +244,9 @@ void ForgetSets(CInfobase& infobase) {
 }  // namespace
 
 tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
-  if (Find(id)) CException::Throw(1, 1033, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+  if (Find(id))
+    CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
+                      {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = RecordClaim(infobase_, id);
   const bool isOwn =
       record.source == &infobase_.GetWorkingTransaction() || record.source == &infobase_.GetFileTransaction();

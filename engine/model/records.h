@@ -26,8 +26,8 @@ struct tagSRVRECORD {
 
 namespace engine {
 
-// ---- Reading. Complete records; throw code 5 when there is none: for an ID with message 4121, for a
-// position with 4214.
+// ---- Reading. Complete records; throw TAV_NOT_FOUND when there is none: for an ID with msg::kIdNotFound,
+// for a position with msg::kRecordDeletedByOther.
 storage::CBRecord RecordGet(CInfobase& infobase, const STAVID& id);
 storage::CBRecord RecordGet(CInfobase& infobase, const storage::CTumbler& position);
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
@@ -83,8 +83,8 @@ class OpenRecords final : public InfobasePart {
 // Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.
 void RecordStore(CInfobase& infobase, storage::CBRecord& record, const STAVID& level, common::Bytes text);
 void RecordDelete(CInfobase& infobase, storage::CBRecord record);
-// The record once nobody else can change it until the infobase is saved or rolled back. Throws code 1 when
-// there is none.
+// The record once nobody else can change it until the infobase is saved or rolled back. Throws TAV_FAILED
+// when there is none.
 storage::CBRecord RecordClaim(CInfobase& infobase, const STAVID& id);
 // Queues the text that the index holds of a record. Only the first one counts until the index is updated.
 void RecordUnindex(CInfobase& infobase, const storage::CBRecord& record, bool positionGivenBack = false);

@@ -10,6 +10,7 @@
 #include "engine/storage/encoding/text_compression.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/records/record_store.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -36,7 +37,7 @@ void ClaimName(CInfobase& infobase, const ResourceKey& key) {
 
 CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
   auto resource = FindByName(infobase, MakeResource(infobase, key, {}));
-  if (!resource) ThrowMissing(kResourceWord, CutName(key.name));
+  if (!resource) ThrowMissing(msg::kResourceWord, CutName(key.name));
   return std::move(*resource);
 }
 
@@ -67,7 +68,7 @@ std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key)
 
 CBResource ResourceGet(CInfobase& infobase, const STAVID& id) {
   if (auto resource = FindById(infobase, id)) return std::move(*resource);
-  ThrowMissing(kResourceWord, id);
+  ThrowMissing(msg::kResourceWord, id);
 }
 
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resource) {
@@ -80,11 +81,11 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resourc
 STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {
   const CBResource resource = MakeResource(infobase, key, {});
   ClaimItems(infobase, storage::CBLockResourceName::Of(resource));
-  if (FindByName(infobase, resource)) ThrowExists(kResourceWord, CutName(key.name));
+  if (FindByName(infobase, resource)) ThrowExists(msg::kResourceWord, CutName(key.name));
   // A new infobase with the definitions of another takes over the IDs of what has the same name.
   if (CInfobase* given = infobase.GetTemplate())
     if (const auto id = ResourceIDGet(*given, key)) {
-      if (FindById(infobase, *id)) ThrowExists(kResourceWord, CutName(key.name));
+      if (FindById(infobase, *id)) ThrowExists(msg::kResourceWord, CutName(key.name));
       return *id;
     }
   return infobase.GetView().GetNextUniqueID(storage::kItemIds);
@@ -143,7 +144,7 @@ void RenameResource(CInfobase& infobase, const ResourceKey& key, std::string_vie
   const CBResource to = MakeResource(infobase, {key.kind, key.type, newName}, before.id);
   ClaimItems(infobase, storage::CBLockResource::Of(before), storage::CBLockResourceName::Of(to));
   if (const auto taken = FindByName(infobase, to); taken && taken->id != before.id)
-    CException::Throw(4, 1017, {CutName(key.name), CutName(newName)});
+    CException::Throw(TAV_EXISTS, msg::kNewNameInUse, {CutName(key.name), CutName(newName)});
   CBResource resource = GetByName(infobase, key);
   if (resource.nameKey == to.nameKey && resource.capitals == to.capitals)
     return;  // it was only to be claimed

@@ -28,7 +28,8 @@ struct ResourceKey {
 
 // Reading.
 std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key);
-storage::CBResource ResourceGet(CInfobase& infobase, const STAVID& id);  // throws code 5 when there is none
+// Throws TAV_NOT_FOUND when there is none.
+storage::CBResource ResourceGet(CInfobase& infobase, const STAVID& id);
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
 
 // These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase

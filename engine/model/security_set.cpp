@@ -1,6 +1,7 @@
 #include "engine/model/security_set.h"
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -16,7 +17,7 @@ class SecuritySet final : public InfobasePart {
     std::unique_ptr<SecurityQuery> query;
     if (!text.empty()) {
       if (QueryService* queries = GetServices().queries) query = queries->ParseSecurityQuery(infobase_, text);
-      if (!query) common::CException::Throw(1, 4200, {text});
+      if (!query) common::CException::Throw(TAV_FAILED, msg::kInvalidSecurityQuery, {text});
     }
     query_ = std::move(query);
     visible_.reset();

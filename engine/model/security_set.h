@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Only an empty text lifts the restriction. What is no query throws code 1, message 4200.
+// Only an empty text lifts the restriction. What is no query throws TAV_FAILED, msg::kInvalidSecurityQuery.
 void SetSecuritySet(CInfobase& infobase, const std::string& text);
 
 bool HasSecuritySet(CInfobase& infobase);  // otherwise nothing is hidden

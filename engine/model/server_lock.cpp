@@ -70,7 +70,7 @@ ServerUnlock::~ServerUnlock() {
 }
 
 void ServerUnlock::Seize() {
-  if (!TakeBack()) throw common::CException(7, "The query has to begin again.");
+  if (!TakeBack()) throw common::CException(TAV_CHANGED, "The query has to begin again.");
 }
 
 bool ServerUnlock::TakeBack() {

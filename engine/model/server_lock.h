@@ -19,9 +19,9 @@ class ServerLock {
   void Seize();
   void Release();
 
-  // What a thread relied on is out of date (code 7), and it has left the lock to begin again: everyone who
-  // has lent the lock gets code 7 when he takes it back. Waits until they have. A thread that is itself
-  // further out in an entry point, or lends the lock there, would wait for itself and returns at once.
+  // What a thread relied on is out of date (TAV_CHANGED), and it has left the lock to begin again: everyone
+  // who has lent the lock gets TAV_CHANGED when he takes it back. Waits until they have. A thread that is
+  // itself further out in an entry point, or lends the lock there, would wait for itself and returns at once.
   void StampDateThrown();
 
  private:
@@ -59,7 +59,7 @@ class ServerUnlock {
  public:
   ServerUnlock();
   ~ServerUnlock();
-  // Takes the lock back before the end. Throws code 7 when the query has to begin again.
+  // Takes the lock back before the end. Throws TAV_CHANGED when the query has to begin again.
   void Seize();
   ServerUnlock(const ServerUnlock&) = delete;
   ServerUnlock& operator=(const ServerUnlock&) = delete;

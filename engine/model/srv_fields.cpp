@@ -5,6 +5,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/fields.h"
 #include "engine/model/item_name.h"
+#include "language/enu/strings.h"
 
 using engine::ChangeEntry;
 using engine::CInfobase;
@@ -33,7 +34,7 @@ void ReadInfo(CInfobase& infobase, const storage::CBField& field, uint32_t* type
 
 const storage::CBField& Get(CInfobase& infobase, const STAVID& id) {
   const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(id);
-  if (!field) engine::ThrowMissing(engine::kFieldWord, id);
+  if (!field) engine::ThrowMissing(msg::kFieldWord, id);
   return *field;
 }
 
@@ -60,7 +61,7 @@ int32_t Srv_ReadFieldName(tagSRVTAV* tav, const char* name, tagTAVID* id, uint32
                           char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     const auto found = engine::FieldIDGet(infobase, GivenName(name), engine::kFieldClass);
-    if (!found) engine::ThrowMissing(engine::kFieldWord, GivenName(name));
+    if (!found) engine::ThrowMissing(msg::kFieldWord, GivenName(name));
     ReadInfo(infobase, Get(infobase, *found), type, indexOptions, character, flags);
     if (id) *id = *found;
   });

@@ -3,6 +3,7 @@
 #include "engine/model/confirm.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/options.h"
+#include "language/enu/strings.h"
 #include "platform/file.h"
 #include "platform/memory.h"
 
@@ -22,12 +23,13 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
   return SessionEntry(
       error,
       [&] {
-        if (!session) CException::Throw(1, 1004);
+        if (!session) CException::Throw(TAV_FAILED, msg::kInvalidData);
         auto infobase = std::make_unique<CInfobase>(session->session, client, rightsOptions);
         try {
           prepare(*infobase);
         } catch (const common::DamagedBytes&) {
-          CException::Throw(TAV_FAILED, 4172, {infobase->GetPath(), 0});  // whoever found it knows no page
+          // Whoever found it knows no page.
+          CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
         }
         if (version) *version = infobase->GetVersion();
         if (rights) *rights = infobase->GetRights().privileges;
@@ -37,7 +39,7 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
 }
 
 engine::MaintenanceService& GetMaintenance() {
-  if (!engine::GetServices().maintenance) CException::Throw(TAV_NOT_POSSIBLE, 4185);
+  if (!engine::GetServices().maintenance) CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
   return *engine::GetServices().maintenance;
 }
 
@@ -72,10 +74,12 @@ int32_t Srv_OpenInfobase(tagSRVSESSION* session, const char* locator, const tagT
 
 int32_t Srv_DestroyInfobase(tagSRVSESSION* session, const char* locator, char* error) {
   return SessionEntry(error, [&] {
-    if (!session) CException::Throw(1, 1004);
+    if (!session) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const std::string path = engine::PathOfLocator(locator);
-    if (session->session.InfobaseIsOpen(path)) CException::Throw(1, 1021, {path});
-    if (const int problem = platform::DeleteFile(path)) CException::ThrowSystem(1, problem, 109, {path});
+    if (session->session.InfobaseIsOpen(path))
+      CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenInfobase, {path});
+    if (const int problem = platform::DeleteFile(path))
+      CException::ThrowSystem(TAV_FAILED, problem, msg::kCannotDelete, {path});
   });
 }
 
@@ -129,7 +133,7 @@ int32_t Srv_Optimize(tagSRVTAV* tav, const char* path, const tagTAVOPTIMIZEOPTIO
                      TavProgressProc progress, void* user, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     infobase.CheckRights();
-    if (!path) CException::Throw(1, 1004);
+    if (!path) CException::Throw(TAV_FAILED, msg::kInvalidData);
     GetMaintenance().Optimize(infobase, path, options, progress, user);
   });
 }

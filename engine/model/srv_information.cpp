@@ -9,6 +9,7 @@
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/registry.h"
 #include "engine/storage/pages/item_locks.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using common::CopyErrorText;
@@ -49,8 +50,9 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
   const engine::AccessScope access(infobase);
   infobase.PrepareExclusiveOperation();
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
-    CException::Throw(1, 4210, {log});
-  if (lock.size() < 2 || lock.size() > kMaxLockMask) CException::Throw(1, 4211, {lock});
+    CException::Throw(TAV_FAILED, msg::kInvalidLogMask, {log});
+  if (lock.size() < 2 || lock.size() > kMaxLockMask)
+    CException::Throw(TAV_FAILED, msg::kInvalidLockMask, {lock});
   storage::CPageFileView& view = infobase.GetView();
   for (const std::string& mask : {lock, log}) storage::AllowControlFolder(view.GetPath(), mask);
   storage::FindControlFile(view.GetPath(), lock, storage::ControlFile::kLock, storage::ControlUse::kEditing);
@@ -60,15 +62,15 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
 }
 
 void CheckMayBeManaged(CInfobase& infobase) {
-  if (infobase.IsShadow()) CException::Throw(1, 7059);
-  if (!(GetProtection(infobase) & 1)) CException::Throw(1, 7060);
+  if (infobase.IsShadow()) CException::Throw(TAV_FAILED, msg::kShadowWithoutRightsManager);
+  if (!(GetProtection(infobase) & 1)) CException::Throw(TAV_FAILED, msg::kRightsNeedPassPhrase);
 }
 
 }  // namespace
 
 int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!info || info->size != sizeof *info) CException::Throw(1, 1004);
+    if (!info || info->size != sizeof *info) CException::Throw(TAV_FAILED, msg::kInvalidData);
     tagBRIXASRVINFO found{};
     found.size = sizeof found;
     found.infobaseVersion = engine::kServerVersion;
@@ -130,7 +132,7 @@ int32_t Srv_GetControlFilePaths(tagSRVTAV* tav, char* logPath, char* lockPath, u
 int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char* lockPath, uint32_t* version,
                                 char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!logPath || !lockPath) CException::Throw(1, 1004);
+    if (!logPath || !lockPath) CException::Throw(TAV_FAILED, msg::kInvalidData);
     SetControlFileMasks(infobase, std::string(logPath) + ".???", std::string(lockPath) + ".LCK");
   });
 }
@@ -139,10 +141,10 @@ int32_t Srv_SetControlFilePaths(tagSRVTAV* tav, const char* logPath, const char*
 int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* data, uint32_t* version,
                                  char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!name || !data) CException::Throw(1, 1004);
+    if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
     const engine::AccessScope access(infobase);
-    infobase.PrepareExclusiveOperation(4116);
+    infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     storage::CPageFileView& view = infobase.GetView();
     const auto lock = view.LockRegion(storage::kInfoRegion);
     storage::InfoBlock info = view.GetInfo();
@@ -155,7 +157,7 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* tav, const char* name, const void* d
 
 int32_t Srv_GetRightsManagerData(tagSRVTAV* tav, char* name, void* data, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!name || !data) CException::Throw(1, 1004);
+    if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
     const storage::InfoBlock info = infobase.GetView().GetInfo();
     std::memcpy(name, info.rightsManager.data(), info.rightsManager.size());

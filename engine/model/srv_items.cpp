@@ -14,6 +14,7 @@
 #include "engine/model/resources.h"
 #include "engine/srv_headings.h"
 #include "engine/storage/items/merged_sets.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using engine::ChangeEntry;
@@ -57,7 +58,8 @@ Family FamilyOf(uint32_t kind) {
 
 // Of groups, bookmarks and destinations.
 uint16_t MarkClassOf(uint32_t kind) {
-  if (kind != SRV_GROUP && kind != SRV_BOOKMARK && kind != SRV_DESTINATION) CException::Throw(1, 1004);
+  if (kind != SRV_GROUP && kind != SRV_BOOKMARK && kind != SRV_DESTINATION)
+    CException::Throw(TAV_FAILED, msg::kInvalidData);
   return FamilyOf(kind).fieldClass;
 }
 
@@ -76,11 +78,11 @@ void ListProperties(CInfobase& infobase, std::string_view owner, const ListReque
   for (uint32_t* word : {&kind, &id.serial, &id.second, &id.replicaLow, &id.replicaHigh}) {
     int64_t number = 0;
     const auto [next, problem] = std::from_chars(at, end, number);
-    if (problem != std::errc() && word == &kind) CException::Throw(1, 1004);
+    if (problem != std::errc() && word == &kind) CException::Throw(TAV_FAILED, msg::kInvalidData);
     *word = static_cast<uint32_t>(number);
     at = next == end ? end : next + 1;
   }
-  if (kind > 1) CException::Throw(1, 1004);
+  if (kind > 1) CException::Throw(TAV_FAILED, msg::kInvalidData);
   if (kind == 0) return engine::ResourceList(infobase, engine::kInfobaseProperties, "", request);
   engine::ResourceList(infobase, engine::kObjectProperties, engine::SrvMgr_ConstructPropertyTypeName(id),
                        request);
@@ -118,7 +120,7 @@ void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const Li
       return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
                                      HeadingText::kWritten, request);
     default:
-      CException::Throw(1, 1004);
+      CException::Throw(TAV_FAILED, msg::kInvalidData);
   }
 }
 
@@ -154,7 +156,7 @@ int32_t Srv_GetItemName(tagSRVTAV* tav, uint32_t, const tagTAVID* id, char* name
                         char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(GivenID(id));
-    if (!field) engine::ThrowMissing(engine::kFieldWord, *id);
+    if (!field) engine::ThrowMissing(msg::kFieldWord, *id);
     engine::PutName(storage::GetName(*field, infobase.GetNameLanguage()), name);
   });
 }
@@ -201,7 +203,7 @@ int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!proc) CException::Throw(1, 1004);
+    if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     ListRequest request{.start = OrEmpty(start),
                         .pattern = OrEmpty(pattern),
                         .before = before,
@@ -225,7 +227,7 @@ int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* 
                                   storage::CBContainer::WithId(storage::NextId(*id)));
     }
     if (records.Empty())
-      engine::ThrowMissing(kind == SRV_DESTINATION ? engine::kDestinationWord : engine::kBookmarkWord, *id);
+      engine::ThrowMissing(kind == SRV_DESTINATION ? msg::kDestinationWord : msg::kBookmarkWord, *id);
 
     storage::CTumbler position;
     storage::Found found{};

@@ -10,6 +10,7 @@
 #include "engine/model/objects.h"
 #include "engine/model/resources.h"
 #include "engine/model/server_lock.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using engine::ChangeEntry;
@@ -54,7 +55,7 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
 // The resource that a property is. `type` outlives it.
 ResourceKey KeyOf(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
   if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", GivenName(name)};
-  if (ownerType != kOfObject) CException::Throw(1, 1004);
+  if (ownerType != kOfObject) CException::Throw(TAV_FAILED, msg::kInvalidData);
   type = engine::SrvMgr_ConstructPropertyTypeName(GivenID(owner));
   return {engine::kObjectProperties, type, GivenName(name)};
 }
@@ -100,7 +101,7 @@ int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
 int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint32_t offset, uint32_t* read,
                        uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
-    if (!buffer && count != 0) CException::Throw(1, 1004);
+    if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const common::Bytes content = infobase.Get<OpenObjects>().Read(*object);
     const size_t at = std::min<size_t>(offset, content.size());
     const size_t copied = std::min<size_t>(count, content.size() - at);
@@ -112,8 +113,9 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
 int32_t Srv_WriteObject(tagSRVOBJECT* object, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
   return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase&) {
-    if (!object->written || object->written->GetSize() + count > UINT32_MAX) CException::Throw(1, 4119);
-    if (!bytes && count != 0) CException::Throw(1, 1004);
+    if (!object->written || object->written->GetSize() + count > UINT32_MAX)
+      CException::Throw(TAV_FAILED, msg::kInvalidParameter);
+    if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     object->written->Append({static_cast<const uint8_t*>(bytes), count});
   });
 }
@@ -123,7 +125,7 @@ int32_t Srv_GetObjectID(tagSRVTAV* tav, const char* className, const char* name,
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     const auto found =
         engine::ResourceIDGet(infobase, {engine::kObjects, GivenName(className), GivenName(name)});
-    if (!found) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
+    if (!found) engine::ThrowMissing(msg::kResourceWord, GivenName(name));
     if (id) *id = *found;
   });
 }
@@ -159,7 +161,7 @@ int32_t Srv_ReadProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, c
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     std::string typeName;
     const auto id = engine::ResourceIDGet(infobase, KeyOf(owner, type, name, typeName));
-    if (!id) engine::ThrowMissing(engine::kResourceWord, GivenName(name));
+    if (!id) engine::ThrowMissing(msg::kResourceWord, GivenName(name));
     const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::ResourceGet(infobase, *id));
     if (!value.empty() && proc)
       proc(user, owner, type, name, value.data(), static_cast<uint32_t>(value.size()));
@@ -170,7 +172,7 @@ int32_t Srv_WriteProperty(tagSRVTAV* tav, const tagTAVID* owner, uint32_t type, 
                           const void* value, uint32_t size, uint32_t* version, char* error) {
   return ChangeEntry(tav, version, error, [&](CInfobase& infobase) {
     CheckRights(infobase, type);
-    if (!value && size != 0) CException::Throw(1, 1004);
+    if (!value && size != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::string typeName;
     engine::WriteResource(infobase, KeyOf(owner, type, name, typeName),
                           {static_cast<const uint8_t*>(value), size});

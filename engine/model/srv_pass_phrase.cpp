@@ -3,6 +3,7 @@
 
 #include "engine/model/access_scope.h"
 #include "engine/model/entry_frame.h"
+#include "language/enu/strings.h"
 
 using engine::CInfobase;
 using engine::ReadEntry;
@@ -19,7 +20,7 @@ int32_t Srv_ChangePassPhrase(tagSRVTAV* tav, const char* oldPhrase, const char* 
                              char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     const engine::AccessScope access(infobase);
-    infobase.PrepareExclusiveOperation(4116);
+    infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
   });
 }

@@ -4,6 +4,7 @@
 #include "engine/model/levels.h"
 #include "engine/model/records.h"
 #include "engine/model/server_lock.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using engine::Binder;
@@ -80,7 +81,7 @@ int32_t Srv_OpenRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, tag
 int32_t Srv_WriteRecord(tagSRVRECORD* record, const void* bytes, uint32_t count, uint32_t* version,
                         char* error) {
   return ReadEntry(InfobaseOf(record), version, error, [&](CInfobase&) {
-    if (!bytes && count != 0) CException::Throw(1, 1004);
+    if (!bytes && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     record->text.Append({static_cast<const uint8_t*>(bytes), count});
   });
 }
@@ -122,7 +123,8 @@ int32_t Srv_DestroyRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* id, 
   return ChangeWithBinders(
       tav ? tav->infobase.get() : nullptr, version, error, [&](CInfobase& infobase, auto tellAll) {
         if (infobase.Get<OpenRecords>().Find(gone))
-          CException::Throw(1, 1022, {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
+          CException::Throw(TAV_FAILED, msg::kCannotDestroyOpenRecord,
+                            {gone.serial, gone.second, gone.replicaLow, gone.replicaHigh});
         const storage::CBRecord record = engine::RecordClaim(infobase, gone);
         tellAll([&](Binder& binder) { binder.RemoveRecord(page, record.position, record.level); });
         engine::RecordDelete(infobase, record);

@@ -6,6 +6,7 @@
 #include "engine/model/options.h"
 #include "engine/model/server.h"
 #include "engine/storage/pages/page_file.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 using common::CException;
@@ -34,7 +35,7 @@ void Srv_SetContentSession(tagSRVSESSION* session) {
 int32_t Srv_EnumInfobasesOnVolume(tagSRVSESSION* session, const char* path, SrvInfobaseProc proc, void* user,
                                   char* error) {
   return SessionEntry(error, [&] {
-    if (!session || !path) CException::Throw(1, 1004);
+    if (!session || !path) CException::Throw(TAV_FAILED, msg::kInvalidData);
     std::vector<tagSRVTAV*> found;
     for (const auto& tav : session->session.GetInfobases()) {
       bool isThere = false;
@@ -59,7 +60,7 @@ int32_t Srv_GetLanguageModuleInfo(tagSRVSESSION*, const char* module, char* file
   return SessionEntry(error, [&] {
     const std::string name = module ? module : "";
     const auto info = engine::LanguageInfo::GetModuleInfoByID(name);
-    if (!info) CException::Throw(1, 4190, {name});
+    if (!info) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {name});
     common::CopyErrorText(info->file, file, TAV_PATH_SIZE);
     if (locale) *locale = info->locale;
     if (codePage) *codePage = info->codePage;

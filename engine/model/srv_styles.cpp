@@ -9,6 +9,7 @@
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/model/resources.h"
+#include "language/enu/strings.h"
 
 using engine::ChangeEntry;
 using engine::CInfobase;
@@ -27,7 +28,7 @@ uint16_t ResourceKindOf(uint32_t kind) {
 
 CBResource GetStyle(CInfobase& infobase, const ResourceKey& key) {
   const auto id = engine::ResourceIDGet(infobase, key);
-  if (!id) engine::ThrowMissing(engine::kResourceWord, key.name);
+  if (!id) engine::ThrowMissing(msg::kResourceWord, key.name);
   return engine::ResourceGet(infobase, *id);
 }
 
@@ -37,7 +38,7 @@ void WriteStyle(CInfobase& infobase, const STAVID& id, std::initializer_list<uin
   engine::ClaimItems(infobase, storage::CBLockResource{.id = id});
   CBResource style = engine::ResourceGet(infobase, id);
   if (std::find(kinds.begin(), kinds.end(), style.kind) == kinds.end())
-    engine::ThrowMissing(engine::kResourceWord, id);
+    engine::ThrowMissing(msg::kResourceWord, id);
   engine::StoreResource(infobase, std::move(style), format, engine::Packing::kPlain);
 }
 
@@ -123,7 +124,7 @@ int32_t Srv_ReadStyleName(tagSRVTAV* tav, uint32_t kind, const char* name, tagTA
     STAVID found;
     if (kind == SRV_HIGHLIGHTER) {
       const auto highlighter = engine::FieldIDGet(infobase, GivenName(name), engine::kHighlighterClass);
-      if (!highlighter) engine::ThrowMissing(engine::kHighlighterWord, GivenName(name));
+      if (!highlighter) engine::ThrowMissing(msg::kHighlighterWord, GivenName(name));
       found = *highlighter;
       engine::SrvMgr_TxrToSrvChar(engine::FieldFormatGet(infobase, found), *character);
     } else {
@@ -142,7 +143,7 @@ int32_t Srv_ReadStyle(tagSRVTAV* tav, uint32_t kind, const tagTAVID* id, char* n
     const storage::LanguageInfo& language = infobase.GetNameLanguage();
     if (kind == SRV_HIGHLIGHTER) {
       const storage::CBField* field = infobase.Get<engine::FieldDefinitions>().Find(GivenID(id));
-      if (!field) engine::ThrowMissing(engine::kHighlighterWord, *id);
+      if (!field) engine::ThrowMissing(msg::kHighlighterWord, *id);
       engine::SrvMgr_TxrToSrvChar(engine::FieldFormatGet(infobase, *id), *character);
       engine::PutName(storage::GetName(*field, language), name);
     } else {

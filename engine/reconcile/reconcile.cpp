@@ -8,6 +8,7 @@
 #include "engine/reconcile/reconcile_run.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/local_sets.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -23,7 +24,7 @@ namespace {
 
 CTransaction& GetMaster(CInfobase& infobase) {
   CTransaction* master = infobase.GetFileTransaction().GetMaster();
-  if (!master) CException::Throw(1, 4198);
+  if (!master) CException::Throw(TAV_FAILED, msg::kUnexpectedReconcileError);
   return *master;
 }
 
@@ -39,7 +40,8 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
     return;
   std::optional<CBRecord> masters = storage::Retrieve(master, CBRecord::WithId(record.id));
   if (masters) masters = storage::Retrieve(master, CBRecord::At(masters->position));
-  if (masters && masters->id != record.id) masters.reset();  // the master is a shadow with a record of its own
+  if (masters && masters->id != record.id)
+    masters.reset();  // the master is a shadow with a record of its own
 
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};
@@ -109,7 +111,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
   GetMaster(infobase);
   const storage::TAV_OPENTYPE before = infobase.GetFileTransaction().GetAccess();
   infobase.PrepareWriteOperation();
-  infobase.PrepareExclusiveOperation(4153);
+  infobase.PrepareExclusiveOperation(msg::kNeedsExclusiveShadow);
   try {
     SubTransaction change(infobase.GetWorkingTransaction());
     ReconcileItems(infobase);
@@ -133,7 +135,8 @@ void ReconcileRecord(CInfobase& infobase, uint32_t kind, uint32_t options, const
   GetMaster(infobase);
   const STAVID id = RecordGet(infobase, position).id;
   if (infobase.Get<OpenRecords>().Find(id))
-    CException::Throw(1, 1033, {id.serial, id.second, id.replicaLow, id.replicaHigh});
+    CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
+                      {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = RecordClaim(infobase, id);
   if (!HasVersions(options)) return;
   ReconcileRun run(infobase, kind, options);

@@ -1,6 +1,7 @@
 #include "common/message.h"
 #include "engine/reconcile/give_back.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -14,8 +15,7 @@ using storage::ItemKey;
 
 namespace {
 
-constexpr uint32_t kShadowSuffix = 9000, kDeletedSuffix = 9001;  // numbered texts
-constexpr size_t kMostCharacters = 127;                          // by which clients can name an item
+constexpr size_t kMostCharacters = 127;  // by which clients can name an item
 
 using IsTaken = std::function<bool(const std::string& name)>;
 
@@ -71,7 +71,7 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
   for (Item& item : alone) {
     const bool wasMasters = WasInMaster(layers, Item::WithId(item.id));
     if (wasMasters || Exists(layers.work, ItemKey<Item>{item, 1}))
-      renamed.emplace_back(std::move(item), wasMasters ? kDeletedSuffix : kShadowSuffix);
+      renamed.emplace_back(std::move(item), wasMasters ? msg::kDeletedInMasterSuffix : msg::kShadowSuffix);
     else
       Store(layers.work, item);
   }

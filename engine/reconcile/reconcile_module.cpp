@@ -3,6 +3,7 @@
 #include "common/exception.h"
 #include "common/locale.h"
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "platform/module.h"
 
 namespace engine {
@@ -49,7 +50,7 @@ void ReconcileModule::Load() {
     }
     if (registered && !isOther) common::DeleteOption(kBothRoots, kModules, code);
   }
-  CException::Throw(1, 4125, {common::GetLocaleCode(wanted)});
+  CException::Throw(TAV_FAILED, msg::kMissingReconcileModule, {common::GetLocaleCode(wanted)});
 }
 
 }  // namespace engine

@@ -12,7 +12,7 @@ class ReconcileModule final : public InfobasePart {
   explicit ReconcileModule(CInfobase& infobase) : infobase_(infobase) {}
 
   // Finds and loads it, once for an open infobase: the one that is registered for the locale, else the
-  // infobase's language module. Throws message 4125 when neither merges texts.
+  // infobase's language module. Throws msg::kMissingReconcileModule when neither merges texts.
   void Load();
 
   SrvRec_ReconcileInit_Func* SrvRec_ReconcileInit = nullptr;

@@ -6,6 +6,7 @@
 #include "engine/reconcile/give_back.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
+#include "language/enu/strings.h"
 
 namespace engine {
 
@@ -214,7 +215,7 @@ CBRecord RecordReconcile::GetOwn(const OwnRecord& own) const {
   CBRecord record;
   const EntryStatus status = PhysicalRetrieve(layers_.file, CBRecord::At(own.before), &record);
   if (status == EntryStatus::NotFound || IsMarker(status) || record.id != own.id)
-    common::CException::Throw(5, 4214);
+    common::CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
   return record;
 }
 

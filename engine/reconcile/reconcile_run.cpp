@@ -8,6 +8,7 @@
 #include "engine/model/item_name.h"
 #include "engine/model/levels.h"
 #include "engine/model/record_text.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 
@@ -31,12 +32,6 @@ struct tagRECONPAGE {
 
 namespace engine {
 
-namespace {
-
-constexpr uint32_t kRecordRemoved = 9002;  // the number of a text
-
-}  // namespace
-
 // No exception reaches the module.
 struct ReconcileRun::Functions {
   template <class Work>
@@ -49,7 +44,7 @@ struct ReconcileRun::Functions {
       common::CopyErrorText(failure.GetText(), table->errorText, sizeof table->errorText);
       return failure.GetCode();
     } catch (const std::bad_alloc&) {
-      return common::SetErrorString(table->errorText, sizeof table->errorText, TAV_FAILED, 101);
+      return common::SetErrorString(table->errorText, sizeof table->errorText, TAV_FAILED, msg::kOutOfMemory);
     } catch (const std::exception& failure) {
       common::CopyErrorText(failure.what(), table->errorText, sizeof table->errorText);
       return TAV_FAILED;
@@ -60,14 +55,14 @@ struct ReconcileRun::Functions {
   static auto Find(std::vector<std::unique_ptr<Thing>>& things, const Thing* thing) {
     const auto found =
         std::find_if(things.begin(), things.end(), [&](const auto& each) { return each.get() == thing; });
-    if (found == things.end()) CException::Throw(1, 1004);
+    if (found == things.end()) CException::Throw(TAV_FAILED, msg::kInvalidData);
     return found;
   }
 
   static int32_t GetFieldInfo(RECONCILECALLBACK* table, const tagTAVID* id, uint32_t* type, uint32_t* flags) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
       const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(GivenID(id));
-      if (!field) ThrowMissing(kFieldWord, *id);
+      if (!field) ThrowMissing(msg::kFieldWord, *id);
       if (type) *type = field->type;
       if (flags) *flags = field->flags;
     });
@@ -77,7 +72,7 @@ struct ReconcileRun::Functions {
                               tagTAVPARA* para, tagTAVCHARA* character) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
       CheckFormat(style, para, character, false);
-      if (!infobase.Get<LevelList>().LevelIdInUse(GivenID(id))) ThrowMissing(kLevelWord, *id);
+      if (!infobase.Get<LevelList>().LevelIdInUse(GivenID(id))) ThrowMissing(msg::kLevelWord, *id);
       UnpackFormat(infobase, ToFormat<262>(infobase.SimpleContainerRead(*id)), *style, *para, *character);
     });
   }
@@ -85,7 +80,7 @@ struct ReconcileRun::Functions {
   static int32_t GetFieldID(RECONCILECALLBACK* table, const char* name, tagTAVID* id) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
       const auto found = FieldIDGet(infobase, GivenName(name), kFieldClass);
-      if (!found) ThrowMissing(kFieldWord, name);
+      if (!found) ThrowMissing(msg::kFieldWord, name);
       *id = *found;
     });
   }
@@ -103,10 +98,11 @@ struct ReconcileRun::Functions {
 
   static int32_t ReadRecord(RECONCILECALLBACK* table, uint32_t number, TXRPROC proc, void* context) {
     return Answer(table, [&](ReconcileRun& run, CInfobase& infobase) {
-      if (!run.versions_ || number >= run.versions_->size() || !proc) CException::Throw(1, 1004);
+      if (!run.versions_ || number >= run.versions_->size() || !proc)
+        CException::Throw(TAV_FAILED, msg::kInvalidData);
       const StoredVersion& version = (*run.versions_)[number];
       if (version.isRemoved) {
-        const std::string remark = common::GetMessageText(kRecordRemoved);
+        const std::string remark = common::GetMessageText(msg::kMasterRecordRemoved);
         proc(context, TXR_TEXT, reinterpret_cast<uintptr_t>(remark.data()), remark.size());
       } else if (!version.text.IsNull()) {
         const std::vector<uint8_t> text =

@@ -3,6 +3,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/reconcile/reconcile.h"
 #include "engine/retrieval/handles.h"
+#include "language/enu/strings.h"
 
 using engine::CInfobase;
 
@@ -17,7 +18,8 @@ int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, u
   CInfobase* infobase = retrieval::InfobaseOf(page);
   const int32_t result = engine::ChangeEntry(infobase, version, error, [&](CInfobase& open) {
     storage::CTumbler position;
-    if (!retrieval::Get(*page).GetView().ReadAt(index, position)) common::CException::Throw(2, 1007);
+    if (!retrieval::Get(*page).GetView().ReadAt(index, position))
+      common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });
   // Pages may show which records are still to be reconciled.

@@ -58,7 +58,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   void SetLocked(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
 
   // Everything that the description asks for about the record at an index of the view, as record text in full
-  // form. Throws code 2 behind the last one, code 5 when it is gone.
+  // form. Throws TAV_END_OF_DATA behind the last one, TAV_NOT_FOUND when it is gone.
   struct Record {
     STAVID id{};
     std::vector<uint8_t> text;

@@ -6,6 +6,7 @@
 #include "common/exception.h"
 #include "common/query_grammar.h"
 #include "engine/model/fields.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -28,7 +29,10 @@ enum Error : int {
 };
 
 uint32_t MessageOf(int error) {
-  constexpr uint32_t kMessages[] = {7050, 7051, 7052, 4222, 4223, 4224, 4225, 4226};
+  constexpr uint32_t kMessages[] = {msg::kSortOrIncludeExpected, msg::kUnexpectedSort,
+                                    msg::kUnexpectedInclude,     msg::kInvalidSortField,
+                                    msg::kInvalidSortCount,      msg::kInvalidSortName,
+                                    msg::kInvalidSortDirection,  msg::kInvalidSortOffset};
   return error < kTopExpected ? common::QueryErrorMessage(error) : kMessages[error - kTopExpected];
 }
 
@@ -40,7 +44,8 @@ class CPageParser final : private common::CParserToolBase {
 
   PageDescription Read(std::string_view text) {
     description_.text = text;
-    if (const int error = Parse(text)) common::CException::Throw(1, MessageOf(error), {GetErrorStart()});
+    if (const int error = Parse(text))
+      common::CException::Throw(TAV_FAILED, MessageOf(error), {GetErrorStart()});
     for (IncludeClause& clause : description_.includes)
       if (clause.records == 0) clause.records = kAllRecords;
     return std::move(description_);

@@ -74,7 +74,7 @@ struct PageDescription {
   bool ShowsHits() const;               // what it delivers does
 };
 
-// An empty text stands for the whole infobase with hits highlighted. Throws code 1 with what is wrong and
+// An empty text stands for the whole infobase with hits highlighted. Throws TAV_FAILED with what is wrong and
 // where.
 PageDescription ParsePageDescription(SearchedInfobase& infobase, std::string_view text);
 

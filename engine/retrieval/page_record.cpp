@@ -7,6 +7,7 @@
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/record_selection.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 
@@ -198,7 +199,7 @@ class RecordReader {
 
 CPage::Record CPage::ReadRecord(uint32_t index) const {
   CTumbler position;
-  if (!sets_.view->ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, 1007);
+  if (!sets_.view->ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
   storage::CBRecord record = engine::RecordGet(binder_.infobase, position);
   binder_.infobase.LogRecord(4, record.id, description_.text);
   const STAVID id = record.id;

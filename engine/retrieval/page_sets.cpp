@@ -1,6 +1,7 @@
 #include "engine/retrieval/page_sets.h"
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 
@@ -23,7 +24,8 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
 }
 
 const Set& PlainOnly(const CBasicSet& set) {
-  if (set.GetType(SetType::Plain) != SetType::Plain) CException::Throw(6, 4185);
+  if (set.GetType(SetType::Plain) != SetType::Plain)
+    CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
   return set.GetOrderedSet();
 }
 
@@ -85,7 +87,7 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t n, const Set* filter) {
   CTumbler heading;
   if (set.GetType(SetType::Plain) != SetType::Plain) return BranchKind::kNoChildren;
-  if (!set.ReadAt(n, heading)) CException::Throw(1, 4119);
+  if (!set.ReadAt(n, heading)) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
   const CTumbler child = infobase.FindFirstChild(heading);
   if (child.Empty()) return BranchKind::kNoChildren;
   const Set& members = filter ? *filter : set.GetOrderedSet();

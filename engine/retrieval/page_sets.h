@@ -22,7 +22,7 @@ AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const stor
                     bool split);
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record);
 
-// These are for plain sets, and throw message 4185 for others.
+// These are for plain sets, and throw msg::kNotImplemented for others.
 
 // With the headings below a heading: its children, or everything. `filter`: only what has one of its members
 // in its range; may be null. `added` is their number.

@@ -23,6 +23,7 @@
 #include "engine/retrieval/wildcard_term.h"
 #include "engine/retrieval/words_near_node.h"
 #include "engine/retrieval/xor_node.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -60,8 +61,28 @@ enum BuilderError : int {
 static_assert(kErrorOperator == 24 && kTypedFieldInRank == 51);
 
 uint32_t MessageOf(int error) {
-  constexpr uint32_t kMessages[] = {7028, 7046, 7029, 7030, 7031, 7000, 6999, 7032, 7033, 7034, 7035,
-                                    7036, 7037, 7038, 7096, 7039, 7040, 7041, 7042, 7043, 7044, 7045};
+  constexpr uint32_t kMessages[] = {msg::kLevelNotFound,
+                                    msg::kHeadingNotFound,
+                                    msg::kWildcardInComparison,
+                                    msg::kWildcardInFieldName,
+                                    msg::kWildcardInHighlighterName,
+                                    msg::kWildcardInHeading,
+                                    msg::kTooManyHeadings,
+                                    msg::kQueryTooDeep,
+                                    msg::kInvalidFieldId,
+                                    msg::kInvalidHighlighterId,
+                                    msg::kInvalidGroupId,
+                                    msg::kInvalidLevelId,
+                                    msg::kInvalidBookmarkId,
+                                    msg::kInvalidDestinationId,
+                                    msg::kInvalidTocNodeId,
+                                    msg::kNotADate,
+                                    msg::kNotATime,
+                                    msg::kNotAWholeNumber,
+                                    msg::kNotANumber,
+                                    msg::kNotAFieldValue,
+                                    msg::kProximityInTypedField,
+                                    msg::kTypedFieldInRankedQuery};
   return error < kQueryGrammarErrors ? QueryErrorMessage(error) : kMessages[error - kLevelNotFound];
 }
 
@@ -112,9 +133,9 @@ std::string CQueryBuilder::GetErrorText() const {
   if (error == kLevelNotFound || error == kHeadingNotFound ||
       (error >= kInvalidDate && error <= kInvalidUser)) {
     const std::string named = GetText(start, std::min(length, kMaxName));
-    SetErrorString(text, sizeof text, 1, MessageOf(error), {named});
+    SetErrorString(text, sizeof text, TAV_FAILED, MessageOf(error), {named});
   } else {
-    SetErrorString(text, sizeof text, 1, MessageOf(error), {start});
+    SetErrorString(text, sizeof text, TAV_FAILED, MessageOf(error), {start});
   }
   return text;
 }

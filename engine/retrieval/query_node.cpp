@@ -5,6 +5,7 @@
 
 #include "common/exception.h"
 #include "engine/retrieval/query_tree.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -24,7 +25,7 @@ bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
 }  // namespace
 
 void ThrowCancelled() {
-  common::CException::Throw(kCancelled, 4187);
+  common::CException::Throw(kCancelled, msg::kOperationCanceled);
 }
 
 bool operator==(const Scope& a, const Scope& b) {

@@ -3,6 +3,7 @@
 #include "common/exception.h"
 #include "engine/retrieval/open_infobase.h"
 #include "engine/retrieval/query_tree.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -20,7 +21,7 @@ class SecurityQuery final : public engine::SecurityQuery {
 
   AnySetPtr Evaluate() override {
     const std::unique_ptr<CQueryTree> tree = Parse(infobase_, text_);
-    if (!tree) common::CException::Throw(1, 4200, {text_});
+    if (!tree) common::CException::Throw(TAV_FAILED, msg::kInvalidSecurityQuery, {text_});
     return tree->DoSimpleQuery(infobase_.Get<OpenInfobase>());
   }
 

@@ -3,6 +3,7 @@
 #include "common/exception.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/rank_node.h"
+#include "language/enu/strings.h"
 
 namespace retrieval {
 namespace {
@@ -91,9 +92,9 @@ bool CQueryTree::IsSimple() const {
 }
 
 SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
-  if (!error_.empty()) throw common::CException(1, error_);
+  if (!error_.empty()) throw common::CException(TAV_FAILED, error_);
   if (!root_) return nullptr;
-  if (!IsSimple()) common::CException::Throw(1, 4201);
+  if (!IsSimple()) common::CException::Throw(TAV_FAILED, msg::kInvalidQueryTree);
   FreeSets();
   SetPtr found = root_->GetHitSet({infobase, nullptr, false, GetGone(infobase)}, {});
   FreeSets();

@@ -39,8 +39,8 @@ class CQueryTree {
   // records. When `progress` cancels, the result says so. What else is thrown frees the sets and passes on.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
-  // Everywhere and without caches. Throws what is wrong with the query, and message 4201 unless it is simple;
-  // null when it is empty.
+  // Everywhere and without caches. Throws what is wrong with the query, and msg::kInvalidQueryTree unless it
+  // is simple; null when it is empty.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);
 
   bool IsSimple() const;  // neither ranked nor with a partition

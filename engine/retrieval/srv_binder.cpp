@@ -4,6 +4,7 @@
 #include "engine/model/query_index.h"
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/process_query.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using engine::CInfobase;
@@ -35,7 +36,7 @@ class PageService final : public engine::PageService {
 }();
 
 void CheckNoQueryRuns() {
-  if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, 1032);
+  if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
 // The query that the client watches, until the end of the call.
@@ -63,8 +64,8 @@ class WatchedQuery {
 };
 
 CProcessQuery& GetStepwiseQuery(CBinder& binder) {
-  if (!binder.query || !binder.query->LendsLock()) CException::Throw(1, 1004);
-  if (binder.query->IsBusy()) CException::Throw(TAV_REFUSED, 1032);
+  if (!binder.query || !binder.query->LendsLock()) CException::Throw(TAV_FAILED, msg::kInvalidData);
+  if (binder.query->IsBusy()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   return *binder.query;
 }
 
@@ -74,7 +75,8 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
                          const char* const* descriptions, SrvPageEventProc proc, void* user,
                          tagSRVPAGE** pages, tagSRVBINDER** binder, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
-    if (!binder || (pageCount != 0 && (!descriptions || !pages))) CException::Throw(1, 1004);
+    if (!binder || (pageCount != 0 && (!descriptions || !pages)))
+      CException::Throw(TAV_FAILED, msg::kInvalidData);
     engine::UpdateIndexForQuery(infobase);
     const auto made = std::make_shared<CBinder>(infobase, proc, user);
     made->SetNewQuery(TextOf(query));
@@ -87,7 +89,7 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
 
 void Srv_DestroyBinder(tagSRVBINDER* binder) {
   ReadEntry(InfobaseOf(binder), nullptr, nullptr, [&](CInfobase& infobase) {
-    if (Get(*binder).query) CException::Throw(TAV_REFUSED, 1032);
+    if (Get(*binder).query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     infobase.Get<OpenBinders>().binders.remove_if([&](const auto& open) { return open.get() == binder; });
   });
 }
@@ -105,14 +107,14 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
     engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
     if (!proc) return open->SetNewQuery(TextOf(query));
-    if (!WatchedQuery(*open, proc, user).Run(TextOf(query))) CException::Throw(1, 1029);
+    if (!WatchedQuery(*open, proc, user).Run(TextOf(query))) CException::Throw(TAV_FAILED, msg::kCanceled);
   });
 }
 
 int32_t Srv_EnumQueryMap(tagSRVBINDER* binder, TavQueryMapProc proc, void* user, uint32_t* version,
                          char* error) {
   return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
-    if (!proc) CException::Throw(1, 1004);
+    if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const auto open = Get(*binder).shared_from_this();
     const retrieval::CQueryTree* tree = open->query ? open->query->GetTree() : open->GetTree();
     if (!tree) return;
@@ -142,9 +144,10 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
                               void* user, uint32_t* version, char* error) {
   const int32_t result = ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
     CBinder& open = Get(*binder);
-    if (open.query) CException::Throw(TAV_REFUSED, 1032);
+    if (open.query) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     // Others may change what the query reads as soon as it lends them the lock.
-    if (!infobase.GetSession().IsContentSession() && infobase.CanWrite()) CException::Throw(1, 105);
+    if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
+      CException::Throw(TAV_FAILED, msg::kCannotStartThread);
     engine::UpdateIndexForQuery(infobase);
     open.countsPartitions = flags != 0;
     open.query = std::make_unique<CProcessQuery>(open, proc, user, true);

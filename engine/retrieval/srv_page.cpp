@@ -11,6 +11,7 @@
 #include "engine/model/server_lock.h"
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/page_sets.h"
+#include "language/enu/strings.h"
 
 using common::CException;
 using engine::ChangeEntry;
@@ -33,7 +34,7 @@ constexpr uint32_t kRootIndex = UINT32_MAX;
 
 CTumbler ReadAt(const CBasicSet& set, uint32_t index) {
   CTumbler position;
-  if (!set.ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, 1007);
+  if (!set.ReadAt(index, position)) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
   return position;
 }
 // How many of the records from `first` on there are.
@@ -41,7 +42,7 @@ uint32_t CutToEnd(const CBasicSet& set, uint32_t first, uint32_t count) {
   return first < set.GetCount() ? std::min(count, set.GetCount() - first) : 0;
 }
 void CheckIndex(const CBasicSet& set, uint32_t index) {
-  if (index >= set.GetCount()) CException::Throw(TAV_END_OF_DATA, 1007);
+  if (index >= set.GetCount()) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
 }
 
 template <class Value, class Given>
@@ -73,7 +74,7 @@ size_t FindTocClause(const CPage& page) {
   const auto& clauses = page.GetDescription().includes;
   for (size_t i = clauses.size(); i-- > 0;)
     if (clauses[i].Includes(retrieval::kToc | retrieval::kHitToc)) return i;
-  if (clauses.empty()) CException::Throw(1, 1004);
+  if (clauses.empty()) CException::Throw(TAV_FAILED, msg::kInvalidData);
   return 0;
 }
 
@@ -94,7 +95,7 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
 int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
                     char* error) {
   return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase&) {
-    if (!page) CException::Throw(1, 1004);
+    if (!page) CException::Throw(TAV_FAILED, msg::kInvalidData);
     *page = Get(*binder).AddPage(description ? description : "").get();
   });
 }
@@ -113,7 +114,7 @@ int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
 int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
                                char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
-    if (!buffer || size == 0) CException::Throw(1, 1004);
+    if (!buffer || size == 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     buffer[Get(*page).GetDescription().text.copy(buffer, size - 1)] = 0;
   });
 }
@@ -129,7 +130,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
     const CBasicSet& hits = binder.GetHitList(shown);
     const CBasicSet* const lists[] = {shown.GetSets().partitions.get(), &binder.GetPartitionHitList(shown),
                                       &hits, &binder.GetPartitionHitList(shown)};
-    if (list >= std::size(lists) || ordinal == 0) CException::Throw(TAV_END_OF_DATA, 1007);
+    if (list >= std::size(lists) || ordinal == 0) CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     CTumbler position = ReadAt(*lists[list], ordinal - 1);
     if (list == kPartitionHitsInHits && hits.GetCount() != 0) {
       const Found found = hits.FindTumbler(position);
@@ -143,7 +144,7 @@ int32_t Srv_FindLocation(tagSRVPAGE* page, uint32_t list, uint32_t ordinal, uint
 int32_t Srv_GetLocation(tagSRVPAGE* page, uint32_t index, tagTAVLOCATION* location, uint32_t* version,
                         char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
-    if (!location) CException::Throw(1, 1004);
+    if (!location) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
     const CTumbler position = ReadAt(shown.GetView(), index);
     Locate(shown.GetBinder().GetHitList(shown), position, location->hit, location->hitFlag);
@@ -175,14 +176,14 @@ int32_t Srv_FindRecordByID(tagSRVPAGE* page, const tagTAVID* id, uint32_t* index
 int32_t Srv_MapRecord(tagSRVPAGE* page, uint32_t index, tagSRVPAGE* other, uint32_t* otherIndex,
                       int32_t* flag, uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
-    if (!other) CException::Throw(1, 1004);
+    if (!other) CException::Throw(TAV_FAILED, msg::kInvalidData);
     GivePlace(Get(*other), ReadAt(Get(*page).GetView(), index), otherIndex, flag);
   });
 }
 
 int32_t Srv_GetCount(tagSRVPAGE* page, tagTAVCOUNT* count, uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
-    if (!count) CException::Throw(1, 1004);
+    if (!count) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const CPage& shown = Get(*page);
     const CBinder& binder = shown.GetBinder();
     const bool hasSelection = binder.GetSelectedBranches().GetCount() != 0;
@@ -218,13 +219,13 @@ int32_t Srv_GetPagePartitionRange(tagSRVPAGE* page, const tagTAVID* record, uint
 int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc proc, void* user,
                         uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
-    if (!record || !proc) CException::Throw(1, 1004);
+    if (!record || !proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CTumbler position;
     try {
       position = engine::RecordGet(infobase, *record).position;
     } catch (const CException& failure) {
       if (failure.GetCode() != TAV_NOT_FOUND) throw;
-      throw CException(4, failure.GetText());
+      throw CException(TAV_EXISTS, failure.GetText());
     }
     infobase.Get<engine::Headings>().IterateParents(position, [&](const storage::CBHeading& heading,
                                                                   const std::string& text) {
@@ -239,7 +240,7 @@ int32_t Srv_ReadPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
                             SrvRecordTextProc proc, void* user, uint32_t* version, char* error) {
   // Others wait until all records are read; only one at a time begins again when they have saved before.
   const engine::ServerScope lock;
-  if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, 1, 1004);
+  if (!page || !proc) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   // The procedure may close whatever it likes.
   const std::shared_ptr<CInfobase> infobase = InfobaseOf(page)->shared_from_this();
   const std::shared_ptr<CBinder> binder = Get(*page).GetBinder().shared_from_this();
@@ -282,7 +283,8 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
     for (uint32_t i = 0; i < wanted; ++i) records.Add(ReadAt(shown.GetView(), first + i));
     for (engine::Binder* binder : infobase.GetBinders())
       for (const auto& other : static_cast<CBinder*>(binder)->GetPages())
-        if (other.get() != &shown && Intersects(other->GetLocked(), records)) CException::Throw(1, 4221);
+        if (other.get() != &shown && Intersects(other->GetLocked(), records))
+          CException::Throw(TAV_FAILED, msg::kLockedInOtherWindow);
     LockRecords(infobase, records, 0, wanted);
     shown.SetLocked(Union(shown.GetLocked(), records));
   });

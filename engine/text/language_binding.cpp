@@ -8,6 +8,7 @@
 #include "common/exception.h"
 #include "common/locale.h"
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 #include "platform/module.h"
 
@@ -129,7 +130,8 @@ std::vector<std::string> LanguageInfo::EnumerateLanguageModules() {
 
 LanguageInfo::LanguageInfo(const std::string& name, const std::string& file) {
   const auto found = FindModule(name, file);
-  if (!found) common::CException::Throw(1, 4190, {name.empty() ? file : name});
+  if (!found)
+    common::CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {name.empty() ? file : name});
   module_ = *found;
   library_ = common::CSharedLibrary(module_.file);
 #define ENGINE_NL_BIND(function) function = library_.FindProcedure<function##_Func>(#function);
@@ -143,7 +145,7 @@ LanguageInfo::LanguageInfo(const std::string& name, const std::string& file) {
 
   char error[kTextSize] = "";
   if (library_.FindProcedure<NL_Init_Func>("NL_Init")(error, sizeof(error), 0) != NL_OK)
-    throw common::CException(1, error);
+    throw common::CException(TAV_FAILED, error);
   if (name.empty()) return;
   const auto start = library_.TryFindProcedure<NL_InitDictionary_Func>("NL_InitDictionary");
   const auto stop = library_.TryFindProcedure<NL_TerminateDictionary_Func>("NL_TerminateDictionary");

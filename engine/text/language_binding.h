@@ -79,8 +79,8 @@ class LanguageInfo {
   LanguageInfo() = default;  // without a module: nothing but the static functions may be called
   // Binds and starts the module that an infobase names, by its name or else by its file, which counts only
   // when it is the bare name of a registered module's file. Without a name the user's language decides. The
-  // last resort is US English. Throws message 4190 when there is no module at all, or the module's own error.
-  // Only a module asked for by name has its dictionary started.
+  // last resort is US English. Throws msg::kMissingLanguageModule when there is no module at all, or the
+  // module's own error. Only a module asked for by name has its dictionary started.
   explicit LanguageInfo(const std::string& name, const std::string& file = {});
   // The same module, which stays bound by the other one, for an infobase whose words follow this rule.
   LanguageInfo(const LanguageInfo& bound, WordRule rule);

@@ -1,6 +1,7 @@
 #include "language/dictionary/query_filter.h"
 
 #include "common/ascii.h"
+#include "language/enu/strings.h"
 
 namespace language {
 namespace {
@@ -46,11 +47,11 @@ uint32_t QueryFilter::GetErrorMessage() const {
     case common::kQueryTooLarge:
       return common::QueryErrorMessage(GetError());
     case kInvalidOperator:
-      return 7047;
+      return msg::kInvalidOperator;
     case kNoDictionary:
-      return 7049;
+      return msg::kNoDictionaryToStem;
     default:
-      return 7048;
+      return msg::kQueryFilterFailed;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "language/dictionary/dictionary.h"
 #include "language/dictionary/german_plurals.h"
 #include "language/dictionary/query_filter.h"
+#include "language/enu/strings.h"
 #include "language/module.h"
 #include "platform/module.h"
 #include "platform/path.h"
@@ -18,7 +19,6 @@ using language::Module;
 
 namespace {
 
-constexpr uint32_t kNoDictionary = 8212;
 constexpr uint32_t kGerman = 0x07;  // the language of a locale, whatever the country
 
 std::mutex startMutex;
@@ -72,7 +72,7 @@ bool IsStarted() {
 int32_t Dict_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return Answer(int32_t{NL_DICTIONARY_NOT_READY}, [&] {
     const int32_t result = TheDictionary().Start(Text(userDictionary));
-    common::CopyErrorText(result == NL_OK ? "" : Module::Get().GetText(kNoDictionary), errorText,
+    common::CopyErrorText(result == NL_OK ? "" : Module::Get().GetText(msg::kDictionaryFailed), errorText,
                           errorTextSize);
     return result;
   });

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <limits>
 
+#include "language/enu/strings.h"
 #include "language/module.h"
 #include "platform/module.h"
 
@@ -125,7 +126,7 @@ void NL_StrToLower(char* text) {
 int32_t NL_GetDefaultGoWordsTable(const char** table, char* errorText, uint32_t errorTextSize) {
   *table = Current().commonWords.Table();
   if (*table) return NL_OK;
-  Guard([&] { CopyText(Module::Get().GetText(language::kNoGoWords), errorText, errorTextSize); });
+  Guard([&] { CopyText(Module::Get().GetText(msg::kMissingGoWords), errorText, errorTextSize); });
   return NL_NOT_FOUND;
 }
 void NL_ReleaseDefaultGoWordsTable() {}

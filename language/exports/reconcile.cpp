@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "language/reconcile/version_merge.h"
 
 using common::CException;
@@ -29,7 +30,7 @@ int32_t Answer(RECONCILECALLBACK& table, Work work) {
     common::CopyErrorText(text, table.errorText, sizeof table.errorText);
     return failure.GetCode();
   } catch (const std::bad_alloc&) {
-    return common::SetErrorString(table.errorText, sizeof table.errorText, kFailed, 101);
+    return common::SetErrorString(table.errorText, sizeof table.errorText, kFailed, msg::kOutOfMemory);
   } catch (const std::exception& failure) {
     common::CopyErrorText(failure.what(), table.errorText, sizeof table.errorText);
     return kFailed;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "manager/binding/system.h"
 
 namespace binding {
@@ -26,7 +27,7 @@ CEngine* CEngine::LoadServerFromID(const std::string& id, char* error) {
   if (loaded != engines.end()) return loaded->get();
   const auto library = common::ReadOption(common::kMachineRoot, kServers, id);
   if (library) return LoadServerFromName(*library, id, error);
-  common::SetErrorString(error, SRV_ERROR_SIZE, TAV_NOT_FOUND, 103, {id});
+  common::SetErrorString(error, SRV_ERROR_SIZE, TAV_NOT_FOUND, msg::kCannotLoadLibrary, {id});
   return nullptr;
 }
 
@@ -45,7 +46,7 @@ CEngine& CEngine::LoadServerFromUIL(CSessionHndl& session, const std::string& fi
     if (version != 0) return *engine;
     if (reason.empty()) reason = error;
   }
-  if (reason.empty()) common::CException::Throw(TAV_NOT_FOUND, 110, {file});
+  if (reason.empty()) common::CException::Throw(TAV_NOT_FOUND, msg::kCannotOpen, {file});
   throw common::CException(TAV_NOT_FOUND, reason);
 }
 

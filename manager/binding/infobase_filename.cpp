@@ -10,6 +10,7 @@
 #include "common/locator.h"
 #include "common/options.h"
 #include "engine/srv_records.h"
+#include "language/enu/strings.h"
 #include "manager/binding/profile_file.h"
 #include "platform/path.h"
 
@@ -35,16 +36,16 @@ std::string Join(std::string_view folder, std::string_view name) {
 std::string ReadLink(const std::string& file) {
   constexpr size_t kMost = 4096;
   const auto text = ReadText(file, kMost);
-  if (!text) common::CException::Throw(TAV_FAILED, 110, {file});
+  if (!text) common::CException::Throw(TAV_FAILED, msg::kCannotOpen, {file});
   const size_t mark = common::AsciiLower(*text).find("[uil]");
   const size_t lineEnd = mark == std::string::npos ? mark : text->find_first_of("\r\n", mark);
   std::string_view locator =
       lineEnd == std::string::npos ? "" : Trim(std::string_view(*text).substr(lineEnd));
   locator = Trim(locator.substr(0, locator.find_first_of("\r\n")));
-  if (locator.empty()) common::CException::Throw(TAV_FAILED, 4205, {file});
+  if (locator.empty()) common::CException::Throw(TAV_FAILED, msg::kInvalidLinkFile, {file});
   const common::Locator parts = common::SplitUIL(locator);
   if (!parts.server.empty() && parts.server != ".") {
-    common::CException::Throw(TAV_NOT_FOUND, 5004, {std::string(parts.server)});
+    common::CException::Throw(TAV_NOT_FOUND, msg::kServerNotFound, {std::string(parts.server)});
   }
   return std::string(parts.path);
 }

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "common/locator.h"
+#include "language/enu/strings.h"
 #include "manager/binding/infobase_filename.h"
 #include "manager/binding/system.h"
 #include "platform/path.h"
@@ -17,7 +18,7 @@ std::string Resolve(tagSRVSESSION* session, const char* name) {
 }
 
 CEngine& EngineOfExistingFile(tagSRVSESSION* session, const std::string& file) {
-  if (!IsFile(file)) common::CException::Throw(TAV_NOT_FOUND, 110, {file});
+  if (!IsFile(file)) common::CException::Throw(TAV_NOT_FOUND, msg::kCannotOpen, {file});
   return CEngine::LoadServerFromUIL(Get(session), file);
 }
 
@@ -69,7 +70,7 @@ int32_t Srv_CreateInfobase(tagSRVSESSION* session, const char* locator, tagSRVTA
                            tagSRVTAV** tav, uint32_t* version, char* error) {
   return Call(error, [&]() -> int32_t {
     if (master && Get(master).engine.id != CEngine::kCurrent) {
-      common::CException::Throw(TAV_NOT_POSSIBLE, 1009);
+      common::CException::Throw(TAV_NOT_POSSIBLE, msg::kNoShadowOfOldInfobase);
     }
     CEngine* engine = CEngine::LoadServerFromID(CEngine::kCurrent, error);
     if (!engine) return TAV_NOT_FOUND;

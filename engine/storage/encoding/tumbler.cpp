@@ -2,6 +2,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/encoding/varint.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 namespace {
@@ -10,7 +11,7 @@ constexpr uint32_t kMax = CTumbler::kMaxPart;
 constexpr uint32_t kRoom = 64;  // left between records that are inserted one after another
 
 [[noreturn]] void Overflowed() {
-  common::CException::Throw(1, 4179);
+  common::CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers);
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ namespace storage {
 
 // Positions are numbered like an outline: (5) < (5, 3) < (5, 3, 17) < (6). Between any two there is room for
 // another, so that a record can be inserted without renumbering. The empty position stands for none.
-// Whatever would need more than 63 parts throws code 1, message 4179.
+// Whatever would need more than 63 parts throws TAV_FAILED, msg::kOutOfRecordNumbers.
 class CTumbler {
  public:
   static constexpr uint32_t kMaxParts = 63;

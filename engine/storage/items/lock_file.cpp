@@ -9,6 +9,7 @@
 #include "engine/storage/pages/backup_file.h"
 #include "engine/storage/pages/links.h"
 #include "engine/storage/pages/user_table.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 #include "platform/random.h"
 
@@ -124,9 +125,10 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
 
   std::string path = wanted;
   for (int tries = 0; !TryCreate(path); ++tries) {
-    if (tries == kNames) CException::Throw(1, 4113, {wanted});
+    if (tries == kNames) CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     std::array<uint8_t, 2> digits;
-    if (!platform::RandomBytes(digits.data(), digits.size())) CException::Throw(1, 4113, {wanted});
+    if (!platform::RandomBytes(digits.data(), digits.size()))
+      CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     for (size_t i = 0; i < 2; ++i) path[path.size() - 2 + i] = static_cast<char>('0' + digits[i] % 10);
   }
   if (path == wanted) return;
@@ -135,7 +137,7 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   const std::string changed = platform::GetDir(mask) + platform::GetFileName(path);
   if (changed.size() > kMaxMask) {
     platform::DeleteFile(path);
-    CException::Throw(1, 4113, {wanted});
+    CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
   }
   view_.SetControlFileMasks(&changed, nullptr);
 }
@@ -179,7 +181,8 @@ void CLockFile::TakeTurn() {
   CEZFile& infobase = view_.GetMainFile();
   auto take = [&](uint64_t byte) {
     for (Patience patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
-      if (!patience.Wait()) CException::ThrowSystem(1, platform::kSharingViolation, 4215, {GetPath()});
+      if (!patience.Wait())
+        CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kLockFileBlocked, {GetPath()});
   };
   take(kNext);
   try {
@@ -220,12 +223,13 @@ void CLockFile::Connect() {
     try {
       return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);
     } catch (const CException&) {
-      if (!Exists()) CException::Throw(1, 4105, {path, view_.GetPath()});
+      if (!Exists()) CException::Throw(TAV_FAILED, msg::kMissingLockFile, {path, view_.GetPath()});
       throw;
     }
   }();
   try {
-    if (!IsOwner(view_, locks.GetFileData().lockMask.data())) CException::Throw(1, 4113, {path});
+    if (!IsOwner(view_, locks.GetFileData().lockMask.data()))
+      CException::Throw(TAV_FAILED, msg::kForeignLockFile, {path});
     transaction_ = std::make_unique<CPageFileTransaction>(
         locks, nullptr, CPageFileTransaction::Options{userName_, kOpenWithoutItemLocks, false, true});
   } catch (...) {

@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/items/item_access.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -99,7 +100,7 @@ bool CALockFileScope::IsGone(uint16_t holder) {
   if (view.TestUserConnection(holder)) return true;
   const auto user = view.GetUserInfo(holder);
   if (!user) return true;
-  common::CException::Throw(1, 4108, {user->name});
+  common::CException::Throw(TAV_FAILED, msg::kItemInUse, {user->name});
 }
 
 #define LOCKS(Item)                                         \

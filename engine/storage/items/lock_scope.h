@@ -23,7 +23,7 @@ class CALockFileScope {
   CALockFileScope(const CALockFileScope&) = delete;
   CALockFileScope& operator=(const CALockFileScope&) = delete;
 
-  // Throws message 4108 with the holder's name when another user has it. A dead user's lock is none.
+  // Throws msg::kItemInUse with the holder's name when another user has it. A dead user's lock is none.
   template <class LockItem>
   void Lock(LockItem lock);
   // False when this user did not have it.

@@ -12,6 +12,7 @@
 #include "engine/storage/pages/header_regions.h"
 #include "engine/storage/pages/links.h"
 #include "engine/storage/pages/open_type.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -20,13 +21,6 @@ namespace {
 constexpr size_t kHeaderSize = 100;
 constexpr size_t kRecordHeader = 12;
 constexpr int kLastNumber = 254;
-
-enum Message : uint32_t {
-  kCantOpen = 110,
-  kFlushFailed = 115,
-  kForeignBackup = 4107,
-  kNoBackup = 4219,
-};
 
 using Header = std::array<uint8_t, kHeaderSize>;
 
@@ -141,7 +135,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
       error = file_.TryOpen(kFlags, *path);
       if (error == platform::kFileExists) continue;
     }
-    if (error != 0) common::CException::ThrowSystem(1, error, kCantOpen, {*path});
+    if (error != 0) common::CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {*path});
 
     try {
       const Header header = MakeHeader(owner);
@@ -157,7 +151,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
     flushError_ = 0;
     return static_cast<uint8_t>(number);
   }
-  common::CException::ThrowSystem(1, platform::kFileExists, kCantOpen, {mask});
+  common::CException::ThrowSystem(TAV_FAILED, platform::kFileExists, msg::kCannotOpen, {mask});
 }
 
 void CBackupFile::DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase) {
@@ -179,9 +173,9 @@ bool CBackupFile::Find(const std::string& mask, uint8_t number, const Owner& own
 void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& owner) {
   const std::string path = NumberedPath(mask, number).value_or(mask);
   const Found found = Look(path, owner);
-  if (found == Found::kForeign) common::CException::Throw(1, kForeignBackup, {path});
+  if (found == Found::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
   if (found != Found::kHis && found != Found::kOfCopy)
-    common::CException::ThrowSystem(1, file_.Get().SystemError(), kNoBackup, {path});
+    common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {path});
 }
 
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
@@ -212,7 +206,7 @@ void CBackupFile::Flush() {
   WriteOut();
   if (flushError_ == 0) flushError_ = file_.Get().Flush();
   if (flushError_ != 0) {
-    common::CException::ThrowSystem(1, flushError_, kFlushFailed, {0, 0, 0, GetPath()});
+    common::CException::ThrowSystem(TAV_FAILED, flushError_, msg::kCannotWrite, {0, 0, 0, GetPath()});
   }
   flushed_ = true;
 }

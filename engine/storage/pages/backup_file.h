@@ -46,15 +46,16 @@ class CBackupFile {
   static constexpr uint64_t kFirstRecord = 100;
 
   // `mask` is the path with question marks in the place of the number's digits. Makes a file of its own under
-  // the first free number and returns that. Throws message 110 when there is none, or none can be made.
+  // the first free number and returns that. Throws msg::kCannotOpen when there is none, or none can be made.
   // Nothing is flushed yet.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // Those that a crash left over and that no user names.
   static void DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase);
   // The file of a user who died. False, and nothing is touched, when there is none that is his.
   bool Find(const std::string& mask, uint8_t number, const Owner& owner);
-  // The same for one that is needed: throws message 4219 or 4107. It may be that of a copy, which was made
-  // while the user saved, or of an infobase that has moved since: then it is read, but never deleted.
+  // The same for one that is needed: throws msg::kMissingBackup or kForeignBackup. It may be that of a copy,
+  // which was made while the user saved, or of an infobase that has moved since: then it is read, but never
+  // deleted.
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }

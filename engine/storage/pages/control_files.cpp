@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -12,12 +13,6 @@ namespace {
 using common::CException;
 
 constexpr char kFolders[] = "Software\\Brixa\\4\\Server\\ControlFolders";
-
-enum Message : uint32_t {
-  kCantEdit = 4250,
-  kCantRecover = 4251,
-  kNoControlFile = 4252,
-};
 
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
@@ -78,10 +73,10 @@ std::string ControlFilePathOf(const std::string& file, const std::string& mask) 
 std::string FindControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
                             ControlUse use) {
   std::string path = ControlFilePathOf(infobase, mask);
-  if (!IsControlFile(path, file)) CException::Throw(1, kNoControlFile, {infobase, path});
+  if (!IsControlFile(path, file)) CException::Throw(TAV_FAILED, msg::kStrangeControlFile, {infobase, path});
   const std::string folder = FolderOf(path);
   if (IsBeside(infobase, folder) || IsAllowed(folder)) return path;
-  CException::Throw(1, use == ControlUse::kEditing ? kCantEdit : kCantRecover,
+  CException::Throw(TAV_FAILED, use == ControlUse::kEditing ? msg::kCannotEditHere : msg::kCannotRecoverHere,
                     {infobase, platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt",
                      SettingFor(FullPath(folder))});
 }

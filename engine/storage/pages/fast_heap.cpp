@@ -5,11 +5,11 @@
 #include "common/exception.h"
 #include "common/planned_memory.h"
 #include "engine/storage/pages/page_cache.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 namespace {
 
-constexpr uint32_t kOutOfMemory = 101;
 constexpr size_t kBlockSize = 64 * 1024;
 constexpr uint64_t kLeast = 512 * 1024;  // beside the page cache
 
@@ -27,7 +27,7 @@ uint64_t ComputeHeapBudget(uint64_t machineMemory, uint64_t reserve, uint64_t ca
 CFastHeap::CFastHeap(uint64_t reserve) {
   if (reserve != kSmallest) PageCache::FlushCache();
   budget_ = ComputeHeapBudget(common::HpTotalPhysicalRAM(), reserve, PageCache::GetMemoryUsed());
-  if (budget_ == 0) common::CException::Throw(1, kOutOfMemory);
+  if (budget_ == 0) common::CException::Throw(TAV_FAILED, msg::kOutOfMemory);
 }
 
 uint64_t CFastHeap::GetRoom() const {
@@ -62,7 +62,7 @@ void* CFastHeap::AllocLarge(size_t bytes) {
     } catch (const std::bad_alloc&) {
     }
   }
-  common::CException::Throw(1, kOutOfMemory);
+  common::CException::Throw(TAV_FAILED, msg::kOutOfMemory);
 }
 
 void CFastHeap::Reset() {

@@ -17,14 +17,14 @@ class CFastHeap {
  public:
   static constexpr uint64_t kSmallest = UINT64_MAX;  // as a reserve: the least that one can work with
 
-  // `reserve` bytes of the machine's memory stay free. Throws message 101 when that leaves too little.
+  // `reserve` bytes of the machine's memory stay free. Throws msg::kOutOfMemory when that leaves too little.
   explicit CFastHeap(uint64_t reserve);
   ~CFastHeap() { Reset(); }
   CFastHeap(const CFastHeap&) = delete;
   CFastHeap& operator=(const CFastHeap&) = delete;
 
   void* Alloc(size_t bytes);       // on a multiple of 8
-  void* AllocLarge(size_t bytes);  // a block of its own; throws message 101 instead of HeapIsFull
+  void* AllocLarge(size_t bytes);  // a block of its own; throws msg::kOutOfMemory instead of HeapIsFull
   uint64_t GetRoom() const;        // what the budget leaves now
   void Reset();                    // everything is free again
 

@@ -7,6 +7,7 @@
 #include "common/exception.h"
 #include "engine/storage/pages/named_roots.h"
 #include "engine/storage/pages/share_time.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -31,7 +32,7 @@ CMemTransaction::~CMemTransaction() {
 }
 
 CMemTransaction::Level& CMemTransaction::Top() const {
-  if (levels_.empty()) throw common::CException(1, "A transaction was used outside its levels.");
+  if (levels_.empty()) throw common::CException(TAV_FAILED, "A transaction was used outside its levels.");
   return *levels_.back();
 }
 
@@ -117,7 +118,7 @@ bool CMemTransaction::IsMine(PageId page) const {
 
 PageHandle CMemTransaction::GetPage(uint32_t number, Intent intent) {
   if (GetTimeObj()) GetTimeObj()->CallTimeSlice();
-  if (!IsMine(number)) common::CException::Throw(1, 4172, {GetFilePath(), number});
+  if (!IsMine(number)) common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetFilePath(), number});
   if (intent == Intent::kWrite) {
     Level& top = Top();
     top.changed = true;

@@ -8,6 +8,7 @@
 #include "common/secret_file.h"
 #include "engine/storage/pages/cache_limits.h"
 #include "engine/storage/pages/page_keys.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -147,7 +148,7 @@ void Cache::GiveMemory(PageId id, PageKind kind) {
   if (page.swapped) {
     const uint64_t at = uint64_t{id} * kPageSize;
     if (swapFile_.ReadAt(at, memory.get(), kPageSize) != kPageSize)
-      common::CException::ThrowSystem(1, swapFile_.SystemError(), 114,
+      common::CException::ThrowSystem(TAV_FAILED, swapFile_.SystemError(), msg::kCannotRead,
                                       {kPageSize, at >> 32, at & 0xFFFFFFFF, swapFile_.GetPath()});
     page.swapped = false;
     --swapped_;

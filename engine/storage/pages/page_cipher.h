@@ -16,6 +16,7 @@
 
 #include "common/bytes.h"
 #include "common/krypto.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -36,10 +37,10 @@ enum CipherResult : int32_t {
   kCipherDone = 0,
   kCipherFailed = 1,
   kNoPassPhrase = 2,
-  kWrongPassPhrase = 6002,
-  kRightsManaged = 7056,
-  kKeepPassPhrase = 7057,
-  kNewerSecurity = 7058,
+  kWrongPassPhrase = msg::kWrongPassPhrase,
+  kRightsManaged = msg::kCannotChangePassPhrase,
+  kKeepPassPhrase = msg::kCannotRemovePassPhrase,
+  kNewerSecurity = msg::kNewerSecurity,
 };
 
 // What somebody who creates or opens a file wants of its security.
@@ -107,7 +108,7 @@ class RightsServer {
     tagTAVSECURE_PASSBLK block{};  // version 528: the pass phrase itself, from byte 2
   };
   virtual ~RightsServer() = default;
-  virtual Answer Ask(const Question& question) = 0;  // a refusal is thrown with code 3
+  virtual Answer Ask(const Question& question) = 0;  // a refusal is thrown with TAV_REFUSED
   virtual void GiveBack(uintptr_t ticket) noexcept = 0;
 };
 // Loads the server when a file first needs it; throws when it can't. Null: there is none.

@@ -9,27 +9,13 @@
 #include "common/exception.h"
 #include "engine/storage/pages/check_value.h"
 #include "engine/storage/pages/links.h"
+#include "language/enu/strings.h"
 #include "platform/random.h"
 
 namespace storage {
 namespace {
 
 using common::CException;
-
-enum Message : uint32_t {
-  kCantOpen = 110,
-  kLostFile = 113,
-  kReadFailed = 114,
-  kNotFinished = 4102,
-  kNewerPage = 4112,
-  kCantOpenToWrite = 4116,
-  kNotAnInfobase = 4169,
-  kOtherVersion = 4170,
-  kDamaged = 4172,
-  kCheckFailedItself = 4217,
-  kEditedElsewhere = 4240,
-  kTakenOver = 4241,
-};
 
 constexpr size_t kSmallestFile = 1792;
 constexpr size_t kEncryptedStart = 4, kEncryptedSize = 4088;  // of a page
@@ -75,7 +61,8 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     deleteOnClose_ = false;
   }
   ReadType();
-  if (IsInfobase(options.fileType) && !IsInfobase(type_)) CException::Throw(1, kNotAnInfobase, {path});
+  if (IsInfobase(options.fileType) && !IsInfobase(type_))
+    CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {path});
   if (options.openType == kOpenForCreating) return;
 
   if (!IsFinished()) {
@@ -84,7 +71,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     SetOpenTypeAsGranted(options.openType);
     ReadType();
     if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete)
-      CException::ThrowSystem(1, platform::kSharingViolation, kCantOpen, {path});
+      CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
   }
   EvaluateSecurity(GetInfo(), options);
   knownVersion_ = GetTransData().version;  // damage shows here, not in the middle of the work
@@ -93,8 +80,9 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType) | platform::kOpenRandom;
   if (options.fileType == kLockFile && IsLink(path))
-    CException::ThrowSystem(1, platform::kAccessDenied, kCantOpen, {path});
-  if (int error = file_.TryOpen(flags, path)) CException::ThrowSystem(1, error, kCantOpen, {path});
+    CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpen, {path});
+  if (int error = file_.TryOpen(flags, path))
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   if (options.fileType == kLockFile) file_.NeedNoLocks();
 }
 
@@ -123,29 +111,30 @@ bool PageFile::IsFinished() {
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
   if (place_ && place_->IsElsewhere(true)) return file_.Close();
-  if (file_.Get().Delete([this] { return !IsFinished(); }) == 0) CException::Throw(1, kNotFinished, {path});
+  if (file_.Get().Delete([this] { return !IsFinished(); }) == 0)
+    CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
 
 void PageFile::VerifyIsInfobase(const std::string& path) {
   CEZFile file;
   if (int error = file.TryOpen(platform::kOpenShared, path)) {
-    CException::ThrowSystem(1, error, kCantOpen, {path});
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   }
   VerifyIsInfobase(file);
 }
 
 void PageFile::VerifyIsInfobase(CEZFile& file) {
   std::array<uint8_t, kFileTypeRegion.offset + kFileTypeRegion.length> start{};
-  auto require = [&](bool isMet, Message message) {
-    if (!isMet) CException::Throw(1, message, {file.GetPath()});
+  auto require = [&](bool isMet, uint32_t message) {
+    if (!isMet) CException::Throw(TAV_FAILED, message, {file.GetPath()});
   };
-  require(file.GetSize() >= kSmallestFile, kNotAnInfobase);
+  require(file.GetSize() >= kSmallestFile, msg::kNotAnInfobase);
   file.ReadAt(0, start.data(), start.size());
-  require(start[30] != '3' && start[30] != '4', kOtherVersion);
+  require(start[30] != '3' && start[30] != '4', msg::kUnknownVersion);
   const FileType type = FileType::Decode({&start[kFileTypeRegion.offset], kFileTypeRegion.length});
-  require(type.state != FileState::kUnknown, kNotAnInfobase);
-  require(type.isThisFormat, kOtherVersion);
-  require(start[78] == '\r' && start[79] == '\n', kNotAnInfobase);
+  require(type.state != FileState::kUnknown, msg::kNotAnInfobase);
+  require(type.isThisFormat, msg::kUnknownVersion);
+  require(start[78] == '\r' && start[79] == '\n', msg::kNotAnInfobase);
 }
 
 void PageFile::InitNew(const PageFileOptions& options) {
@@ -153,7 +142,7 @@ void PageFile::InitNew(const PageFileOptions& options) {
   if (options.fileId) {
     identity_.file = *options.fileId;
   } else if (!platform::RandomBytes(&identity_.file, sizeof identity_.file)) {
-    CException::Throw(1, kCantOpen, {GetPath()});
+    CException::Throw(TAV_FAILED, msg::kCannotOpen, {GetPath()});
   }
   file_.SetSize(OffsetOf(kFirstDataPage));
   const std::vector<uint8_t> zeros(kPageSize);
@@ -195,7 +184,7 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
     const int error = refused ? file_.TryOpen(before, path) : 0;
     if (error != 0 || Get<FileIdentity>(kIdRegion) != identity_) {
       file_.Close();
-      CException::ThrowSystem(10, error, kLostFile, {path});
+      CException::ThrowSystem(TAV_FILE_LOST, error, msg::kLostFile, {path});
     }
     if (refused) return false;
   } else if (OthersMayWrite() == isSole && file_.Get().ChangeSharing(!isSole) != 0) {
@@ -215,7 +204,8 @@ void PageFile::EnterPlaceAsMaker() {
   if (!place_) return;
   const int error = place_->Enter({}, false);
   if (error == platform::kSharingViolation) ThrowEditedElsewhere();
-  if (error != 0) CException::ThrowSystem(1, error, kCantOpenToWrite, {place_->GetInfobase()});
+  if (error != 0)
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {place_->GetInfobase()});
   isMaker_ = true;
 }
 
@@ -225,7 +215,7 @@ void PageFile::LeavePlaceAsMaker() {
 
 void PageFile::CheckPlace() {
   if (MayWrite()) return;
-  if (place_->IsInside()) CException::Throw(1, kTakenOver, {GetPath()});
+  if (place_->IsInside()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
   ThrowEditedElsewhere();
 }
 
@@ -235,7 +225,8 @@ bool PageFile::MayMend() {
 
 void PageFile::ThrowEditedElsewhere(std::string editor) {
   if (const std::string name = place_->GetEditor(); !name.empty()) editor = name;
-  CException::Throw(1, kEditedElsewhere, {place_->GetInfobase(), editor.empty() ? "?" : editor});
+  CException::Throw(TAV_FAILED, msg::kEditedElsewhere,
+                    {place_->GetInfobase(), editor.empty() ? "?" : editor});
 }
 
 void PageFile::ForgetOldContent() {
@@ -258,7 +249,7 @@ bool PageFile::IsReplaced() {
 // ---- Pages
 
 void PageFile::ThrowDamaged(uint32_t number) {
-  CException::Throw(1, kDamaged, {GetPath(), number});
+  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), number});
 }
 
 bool PageFile::IsWholePage(uint32_t number, const uint8_t* page) const {
@@ -290,16 +281,17 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
     }
     if (got == kPageSize && IsWholePage(number, page)) return;
     // Another save has made the file shorter; the next may have made it longer again, and not yet filled it.
-    if (GetTransData().version != knownVersion_) CException::Throw(7, kNewerPage, {GetPath()});
+    if (GetTransData().version != knownVersion_)
+      CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
     if (got < kPageSize) {  // somebody may be making the file longer
       if (!IsOnlyWriter() && patience.Wait()) continue;
-      CException::ThrowSystem(1, file_.Get().SystemError(), kReadFailed,
+      CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
                               {kPageSize, OffsetOf(number) >> 32, OffsetOf(number) & 0xFFFFFFFF, GetPath()});
     }
     const common::Bytes data(page + 4, kPageSize - 4);
     if (CheckValue(data, SeedOf(number)) != PlainCheckValue(data, SeedOf(number))) {
-      CException::Throw(1, kCheckFailedItself, {GetPath(), number});
+      CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), number});
     }
     if (reads >= kReads) ThrowDamaged(number);
     if (MayMend()) continue;

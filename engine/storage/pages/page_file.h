@@ -40,8 +40,8 @@ struct PageFileOptions {
   TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
 };
 
-// Damaged regions and pages are thrown as messages 4172 and 4173, with code 1. Code 7 means that a save of
-// another program has cut off or replaced what was asked for.
+// Damaged regions and pages are thrown as msg::kDamagedInfobase and kCannotMendHeader. TAV_CHANGED means that
+// a save of another program has cut off or replaced what was asked for.
 class PageFile {
  public:
   PageFile() = default;
@@ -60,8 +60,8 @@ class PageFile {
   // changed, when others don't allow it.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
-  // Nobody writes on another machine whose locks can't be seen here. Else every write throws message 4240 or
-  // 4241.
+  // Nobody writes on another machine whose locks can't be seen here. Else every write throws
+  // msg::kEditedElsewhere or kTakenOver.
   bool MayWrite() { return !place_ || place_->MayWrite(); }
   void CheckPlace();
   // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.

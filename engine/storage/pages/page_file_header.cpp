@@ -9,17 +9,12 @@
 #include "engine/storage/pages/check_value.h"
 #include "engine/storage/pages/page_file.h"
 #include "engine/storage/pages/user_table.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 namespace {
 
 using common::CException;
-
-enum Message : uint32_t {
-  kNotAnInfobase = 4169,
-  kDamagedHeader = 4172,
-  kCantMend = 4173,
-};
 
 constexpr size_t kCheckSize = 2;
 constexpr size_t kTitleSize = 128;
@@ -73,15 +68,15 @@ PageFile::Stored PageFile::Mend(Region region) {
   const FileState state = FileType::Decode(type).state;
   if ((state != FileState::kComplete && state != FileState::kIncomplete) ||
       title[kTitleSize] != kEndOfTitle || line[78] != '\r' || line[79] != '\n') {
-    CException::Throw(1, kNotAnInfobase, {GetPath()});
+    CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
   }
   stored = ReadCopy(region, kSecond);
   if (!IsWhole(kFileTypeRegion, type) || !IsWhole(region, stored)) {
-    CException::Throw(1, kDamagedHeader, {GetPath(), 0});
+    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
   }
   if (!MayMend()) return stored;
   if (!file_.IsWritable() || !file_.Get().WriteAt(region.offset, stored.data(), stored.size())) {
-    CException::ThrowSystem(1, file_.Get().SystemError(), kCantMend, {GetPath()});
+    CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotMendHeader, {GetPath()});
   }
   return stored;
 }
@@ -117,7 +112,7 @@ T PageFile::DecodeAs(Region region, Stored stored) const {
   try {
     return T::Decode(Decode(region, std::move(stored)));
   } catch (const common::DamagedBytes&) {
-    CException::Throw(1, kDamagedHeader, {GetPath(), 0});
+    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
   }
 }
 template FileType PageFile::DecodeAs(Region, Stored) const;

@@ -6,14 +6,9 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/page_file.h"
+#include "language/enu/strings.h"
 
 namespace storage {
-namespace {
-
-constexpr uint32_t kUselessBackup = 4220;
-
-}  // namespace
-
 // Of a page or region that was logged more than once the oldest image counts. The transaction data come last,
 // one copy after the other, so that one of them is whole at any moment; they get a version above the one that
 // is undone, since somebody may have read that already, and so does every page that comes back with them.
@@ -106,7 +101,7 @@ void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVer
       isOld = GetStamp(page.data()) <= oldVersion;
     } catch (const common::CException&) {
     }
-    if (!isOld) common::CException::Throw(1, kUselessBackup, {GetPath()});
+    if (!isOld) common::CException::Throw(TAV_FAILED, msg::kUselessBackup, {GetPath()});
     return;
   }
   if (stamp) {

@@ -25,6 +25,7 @@
 #include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_level.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -47,7 +48,8 @@ TransData CPageFileTransaction::PrepareState() {
                              {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1});
   }
   state.roots = Top().roots;
-  if (!state.HasRoomForRoots()) throw CException(1, "An infobase has no room for so many root pages.");
+  if (!state.HasRoomForRoots())
+    throw CException(TAV_FAILED, "An infobase has no room for so many root pages.");
   view_.CancelUniqueIDReservations();
   return state;
 }
@@ -163,7 +165,8 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
     if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
   if (holder != user_)
-    CException::Throw(1, 4106, {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
+    CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving,
+                      {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
   view_.CopyTransData();
   users.SetState(user_, kUserSaving);
   isMarked = true;  // a write that fails may have reached the file all the same

@@ -3,18 +3,12 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/page_file.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 namespace {
 
 using common::CException;
-
-enum Message : uint32_t {
-  kCantOpen = 110,
-  kNotAnInfobase = 4169,
-  kNoRightsManager = 7075,
-  kWrongAnswer = 7076,
-};
 
 constexpr uint16_t kPlainBlock = 528;  // carries the pass phrase itself, from byte 2
 constexpr uint32_t kSharedPrivilege = 0x1000000;
@@ -26,7 +20,7 @@ uint16_t FlagsFor(int32_t mode) {
 }  // namespace
 
 void PageFile::ThrowCipher(int32_t code, CipherResult result) {
-  if (result == kCipherFailed) CException::Throw(code, kCantOpen, {GetPath()});
+  if (result == kCipherFailed) CException::Throw(code, msg::kCannotOpen, {GetPath()});
   CException::Throw(code, result == kNoPassPhrase ? kWrongPassPhrase : result);
 }
 
@@ -51,7 +45,7 @@ void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {
   PFCipher::PageKey key{};
   if (CipherResult result =
           PFCipher::BuildSecureTavHeaderData(header, wanted.passPhrase, parent, passBlock_, key)) {
-    ThrowCipher(1, result);
+    ThrowCipher(TAV_FAILED, result);
   }
   if (flags & kEncrypted) cipher_.SetupCipher(header, key);
   info.cipherHeader = header;
@@ -61,8 +55,9 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
   const TAV_CIPHER& header = info.cipherHeader;
   const uint16_t version = VersionOf(header);
   const uint16_t flags = version == kCipherVersion ? FlagsOf(header) : 0;
-  if (version > kCipherVersion) ThrowCipher(1, kNewerSecurity);
-  if ((flags & kEncrypted) && !(flags & kProtected)) CException::Throw(1, kNotAnInfobase, {GetPath()});
+  if (version > kCipherVersion) ThrowCipher(TAV_FAILED, kNewerSecurity);
+  if ((flags & kEncrypted) && !(flags & kProtected))
+    CException::Throw(TAV_FAILED, msg::kNotAnInfobase, {GetPath()});
 
   // The other pass phrase is the rights manager's, where there is one.
   std::string phrase = options.security ? options.security->passPhrase : std::string();
@@ -74,13 +69,13 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
     PFCipher::PageKey key{};
     CipherResult result = PFCipher::CreateTavPassBlk(phrase, block);
     if (result == kCipherDone) result = PFCipher::EvaluateSecureTavHeaderPassword(header, block, key);
-    if (result != kCipherDone) ThrowCipher(8, result);
+    if (result != kCipherDone) ThrowCipher(TAV_PASS_PHRASE, result);
     if (flags & kEncrypted) cipher_.SetupCipher(header, key);
     passBlock_ = block;
   } else if (info.IsRightsManaged()) {
     AskRightsServer(info, options, rights);
   } else if (flags & kProtected) {
-    ThrowCipher(8, kWrongPassPhrase);
+    ThrowCipher(TAV_PASS_PHRASE, kWrongPassPhrase);
   }
   if (options.rights) *options.rights = rights;
 }
@@ -88,7 +83,7 @@ void PageFile::EvaluateSecurity(const InfoBlock& info, const PageFileOptions& op
 void PageFile::AskRightsServer(const InfoBlock& info, const PageFileOptions& options,
                                TAVUSERSESSIONRIGHTS& rights) {
   rightsServer_ = MakeRightsServer();
-  if (!rightsServer_) CException::Throw(1, kNoRightsManager);
+  if (!rightsServer_) CException::Throw(TAV_FAILED, msg::kRightsManagerNotStarted);
   const Stored block = ReadWhole(kInfoRegion);
   RightsServer::Question question;
   common::StoreLittle(&question.identity[0], identity_.replica);
@@ -110,7 +105,7 @@ void PageFile::AskRightsServer(const InfoBlock& info, const PageFileOptions& opt
   if (result == kCipherDone) {
     result = PFCipher::EvaluateSecureTavHeaderPassword(info.cipherHeader, answer.block, key);
   }
-  if (result != kCipherDone) CException::Throw(1, kWrongAnswer);
+  if (result != kCipherDone) CException::Throw(TAV_FAILED, msg::kInvalidRights);
   if (VersionOf(info.cipherHeader) == kCipherVersion && (FlagsOf(info.cipherHeader) & kEncrypted)) {
     cipher_.SetupCipher(info.cipherHeader, key);
   }
@@ -130,10 +125,10 @@ void PageFile::CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings) {
 void PageFile::ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase) {
   const auto lock = LockRegion(kInfoRegion);
   InfoBlock info = GetInfo();
-  if (info.IsRightsManaged()) ThrowCipher(1, kRightsManaged);
+  if (info.IsRightsManaged()) ThrowCipher(TAV_FAILED, kRightsManaged);
   tagTAVSECURE_PASSBLK block{};
   if (CipherResult result = PFCipher::ChangeTavPasswordHdr(info.cipherHeader, oldPhrase, newPhrase, block)) {
-    ThrowCipher(1, result);
+    ThrowCipher(TAV_FAILED, result);
   }
   SetInfo(info);
   passBlock_ = block;

@@ -7,6 +7,7 @@
 #include "engine/storage/encoding/varint.h"
 #include "engine/storage/pages/page_file_level.h"
 #include "engine/storage/pages/share_time.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -54,11 +55,11 @@ CPageFileTransaction::~CPageFileTransaction() {
 // ---- Levels.
 
 void CPageFileTransaction::CheckUsable() const {
-  if (givenUp_) CException::Throw(1, 4218);
+  if (givenUp_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
 }
 
 CPageFileTransaction::Level& CPageFileTransaction::Top() {
-  if (levels_.empty()) throw CException(1, "A transaction was changed outside its levels.");
+  if (levels_.empty()) throw CException(TAV_FAILED, "A transaction was changed outside its levels.");
   return *levels_.back();
 }
 
@@ -174,7 +175,7 @@ uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, commo
 void CPageFileTransaction::GetWriteControl() {
   CheckUsable();
   if (hasWriteControl_) return;
-  if (user_ == 0) throw CException(1, "A transaction that only reads was to change its file.");
+  if (user_ == 0) throw CException(TAV_FAILED, "A transaction that only reads was to change its file.");
   if (view_.IsDurable()) MakeBackup();  // see LogLockFile
   view_.GetEditControl(user_);
   SetWriteControl(true);
@@ -212,7 +213,7 @@ void CPageFileTransaction::PrepareToWrite() {
     GetWriteControl();
     if (version_ != version) {
       view_.NotifyStampDate();
-      CException::Throw(7, 4112, {view_.GetPath()});
+      CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {view_.GetPath()});
     }
   }
   top.changed = true;
@@ -285,7 +286,7 @@ PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
     return PageLock(page);
   }
   if (number < kFirstDataPage || top.freed.contains(number))
-    CException::Throw(1, 4172, {view_.GetPath(), number});
+    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), number});
   return view_.GetPageToChange(number, top.OwnerOf(number), backup_.get());
 }
 
@@ -296,7 +297,8 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     try {
       return view_.GetPage(number);
     } catch (const CException& failure) {
-      if (failure.GetCode() == 7) {  // the page is gone: starting again from the old state would not help
+      // The page is gone: starting again from the old state would not help.
+      if (failure.GetCode() == TAV_CHANGED) {
         view_.FlushCache(false);
         ResetVersion();
         view_.NotifyStampDate();
@@ -320,7 +322,8 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();
       view_.NotifyStampDate();
-      if (view_.GetAccess() < kOpenWithoutItemLocks) CException::Throw(7, 4112, {view_.GetPath()});
+      if (view_.GetAccess() < kOpenWithoutItemLocks)
+        CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {view_.GetPath()});
     }
     page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
@@ -329,7 +332,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
   }
   page = PageLock();
   view_.ForgetPage(number);
-  CException::Throw(1, 4172, {view_.GetPath(), number});
+  CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {view_.GetPath(), number});
 }
 
 PageHandle CPageFileTransaction::NewPage() {

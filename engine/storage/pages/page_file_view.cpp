@@ -7,6 +7,7 @@
 #include "engine/storage/pages/language_binding.h"
 #include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace storage {
@@ -44,10 +45,10 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
     try {
       bool found;
       std::string language = ReadText(transaction, kLanguageValue, kMaxLanguage, &found);
-      if (!found) CException::Throw(1, 4190, {""});
+      if (!found) CException::Throw(TAV_FAILED, msg::kMissingLanguageModule, {""});
       return {std::move(language), ReadText(transaction, kLanguageModuleValue, kMaxLanguageModule)};
     } catch (const CException& failure) {
-      if (failure.GetCode() != 7 || !patience.Wait()) throw;
+      if (failure.GetCode() != TAV_CHANGED || !patience.Wait()) throw;
     }
   }
 }
@@ -80,7 +81,7 @@ CPageFileView& CPageFileView::Create(const std::string& path, PAGEFILE_TYPE type
                                      const std::string& language, CPageFileView* master,
                                      const ViewOptions& options) {
   if (CPageFileView* open = Find(path))
-    CException::ThrowSystem(1, platform::kSharingViolation, 4109, {open->GetPath()});
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kAlreadyOpen, {open->GetPath()});
   std::unique_ptr<CPageFileView> view(new CPageFileView);
   view->OpenNew(path, type, title, language, master, options);
   view->connections_[kOpenForCreating] = 1;
@@ -105,9 +106,9 @@ CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE typ
 
 void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
-    CException::ThrowSystem(1, platform::kSharingViolation, 4110, {GetPath()});
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
   if (openType > access_ && !SetAccess(openType, 0))
-    CException::ThrowSystem(1, platform::kSharingViolation, 4111, {GetPath()});
+    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
   ++connections_[openType];
 }
 
@@ -183,7 +184,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
         bool hasIdentifier, hasModule;
         identifier = ReadText(*master->own_, kLanguageValue, kMaxLanguage, &hasIdentifier);
         module = ReadText(*master->own_, kLanguageModuleValue, kMaxLanguageModule, &hasModule);
-        if (!hasIdentifier || !hasModule) CException::Throw(1, 4196);
+        if (!hasIdentifier || !hasModule) CException::Throw(TAV_FAILED, msg::kUnknownMasterModule);
       }
       if (bindLanguage) language_ = bindLanguage(identifier, module, locale_);
       SaveText(first, kLanguageValue, identifier);
@@ -277,7 +278,7 @@ void CPageFileView::NotifyFlushCache() {
     try {
       listener->PageCacheFlushed();
     } catch (const CException& error) {
-      if (error.GetCode() != 7) throw;
+      if (error.GetCode() != TAV_CHANGED) throw;
     }
   }
 }

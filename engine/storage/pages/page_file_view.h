@@ -109,8 +109,8 @@ class CPageFileView : public CachedPageFile {
   std::optional<UserInfo> GetUserInfo(uint16_t user);
   void SetUserName(uint16_t user, std::string_view name);
 
-  // The right to save goes from user to user in the order in which they ask for it. Throws message 4106 when
-  // it does not come in time.
+  // The right to save goes from user to user in the order in which they ask for it. Throws
+  // msg::kOtherUserIsSaving when it does not come in time.
   void GetEditControl(uint16_t user);
   void ReleaseEditControl(uint16_t user);
 

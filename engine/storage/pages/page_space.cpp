@@ -6,6 +6,7 @@
 
 #include "common/bytes.h"
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -64,7 +65,7 @@ uint32_t PageSpace::Grow(uint32_t count) {
   const uint64_t needed = uint64_t{pages_} + count;
   if (needed > kMaxPages) {
     const uint64_t bytes = needed * kPageSize;
-    common::CException::ThrowSystem(1, platform::kDiskFull, 119,
+    common::CException::ThrowSystem(TAV_FAILED, platform::kDiskFull, msg::kCannotResize,
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
   if (needed > reserved_) {

@@ -9,6 +9,7 @@
 
 #include "common/exception.h"
 #include "common/options.h"
+#include "language/enu/strings.h"
 #include "platform/clock.h"
 
 namespace storage {
@@ -25,21 +26,13 @@ uint32_t Low(uint64_t value) {
   return static_cast<uint32_t>(value);
 }
 
-enum Message : uint32_t {
-  kReadFailed = 114,
-  kWriteFailed = 115,
-  kNoSize = 116,
-  kLockFailed = 117,
-  kUnlockFailed = 118,
-  kResizeFailed = 119,
-  kNoSpace = 121,
-};
-
 // Says what to do when the disk is full.
 [[noreturn]] void ThrowWriteFailed(const std::string& path, int error, uint64_t offset = 0,
                                    size_t count = 0) {
-  if (error == platform::kDiskFull) common::CException::ThrowSystem(1, error, kNoSpace, {count, path});
-  common::CException::ThrowSystem(1, error, kWriteFailed, {count, High(offset), Low(offset), path});
+  if (error == platform::kDiskFull)
+    common::CException::ThrowSystem(TAV_FAILED, error, msg::kDiskMayBeFull, {count, path});
+  common::CException::ThrowSystem(TAV_FAILED, error, msg::kCannotWrite,
+                                  {count, High(offset), Low(offset), path});
 }
 
 }  // namespace
@@ -71,7 +64,7 @@ bool Patience::Wait() {
 
 void CEZFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
   if (file_.ReadAt(offset, buffer, count) == count) return;
-  common::CException::ThrowSystem(1, file_.SystemError(), kReadFailed,
+  common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotRead,
                                   {count, High(offset), Low(offset), GetPath()});
 }
 
@@ -83,14 +76,15 @@ void CEZFile::WriteAt(uint64_t offset, const void* bytes, size_t count) {
 uint64_t CEZFile::GetSize() {
   const uint64_t size = file_.GetSize();
   if (size == 0 && file_.SystemError() != 0) {
-    common::CException::ThrowSystem(1, file_.SystemError(), kNoSize, {0, 0, 2, GetPath()});
+    common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotSeek, {0, 0, 2, GetPath()});
   }
   return size;
 }
 
 void CEZFile::SetSize(uint64_t size) {
   if (file_.ExpandSize(size)) return;
-  common::CException::ThrowSystem(1, file_.SystemError(), kResizeFailed, {High(size), Low(size), GetPath()});
+  common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotResize,
+                                  {High(size), Low(size), GetPath()});
 }
 
 void CEZFile::Flush() {
@@ -107,7 +101,7 @@ void CEZFile::FlushDirectory() {
 
 void CEZFile::Unlock(uint64_t offset, uint64_t length) {
   if (file_.Unlock(offset, length)) return;
-  common::CException::ThrowSystem(1, file_.SystemError(), kUnlockFailed,
+  common::CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotUnlock,
                                   {High(length), Low(length), High(offset), Low(offset), GetPath()});
 }
 
@@ -120,7 +114,7 @@ void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind
   if (!take()) {
     for (Patience patience(timeout); !take();) {
       if (patience.Wait()) continue;
-      common::CException::ThrowSystem(1, file.Get().SystemError(), kLockFailed,
+      common::CException::ThrowSystem(TAV_FAILED, file.Get().SystemError(), msg::kCannotLock,
                                       {High(length), Low(length), High(offset), Low(offset), file.GetPath()});
     }
   }

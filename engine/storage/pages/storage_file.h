@@ -60,7 +60,7 @@ class CEZFile {
   bool needsLocks_ = true;
 };
 
-// A byte-range lock of a file. Waits for others up to the time-out, then throws message 117. Nothing is
+// A byte-range lock of a file. Waits for others up to the time-out, then throws msg::kCannotLock. Nothing is
 // locked, and nothing given back, when the file already holds the whole range or needs no locks.
 class CAFileLock {
  public:

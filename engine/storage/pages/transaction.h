@@ -44,7 +44,7 @@ class CNotifyOfCacheCleanup {
 // with `Rollback`, which undoes them. Only the outermost commit of a file's transaction writes the file. The
 // handles of pages taken for writing are released before their level ends.
 //
-// Failures are thrown as common::CException; code 7 means that another program has saved and the whole
+// Failures are thrown as common::CException; TAV_CHANGED means that another program has saved and the whole
 // operation is to be started again.
 class CTransaction {
  public:

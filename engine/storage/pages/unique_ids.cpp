@@ -11,6 +11,7 @@
 #include "common/bytes.h"
 #include "common/exception.h"
 #include "engine/storage/pages/page_file_view.h"
+#include "language/enu/strings.h"
 #include "platform/random.h"
 
 namespace storage {
@@ -28,7 +29,7 @@ constexpr size_t kShadowTitle = 128;
 uint64_t GenerateReplicaID() {
   uint64_t id;
   if (!platform::RandomBytes(&id, sizeof id))
-    throw CException(1, "The system has no random numbers to give.");
+    throw CException(TAV_FAILED, "The system has no random numbers to give.");
   return id & ~(uint64_t{1} << 63);
 }
 
@@ -67,7 +68,7 @@ class CPageFileView::IdTable {
     size_t entry = Find(space);
     if (entry < kSpaces) return entry;
     entry = Find(0);
-    if (entry == kSpaces) CException::Throw(1, 4104, {space, file_.GetPath()});
+    if (entry == kSpaces) CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, file_.GetPath()});
     common::StoreLittle(&bytes_[8 * entry], space);
     SetNext(entry, 1);
     return entry;
@@ -136,7 +137,7 @@ STAVID CPageFileView::GetNextUniqueID(uint32_t space, uint32_t count) {
     }
     RenewReplicaID(space, count);
   }
-  CException::Throw(1, 4104, {space, GetPath()});
+  CException::Throw(TAV_FAILED, msg::kOutOfIds, {space, GetPath()});
 }
 
 STAVID CPageFileView::PeekNextUniqueID(uint32_t space) {

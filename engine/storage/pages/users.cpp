@@ -4,6 +4,7 @@
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_view.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -72,7 +73,7 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
   const bool wasInside = place->IsInside(), hadUsers = HasUsersWithoutLock(users);
   if (const int error = place->Enter(name, hadUsers)) {
     if (error == platform::kSharingViolation) return false;
-    CException::ThrowSystem(1, error, 4116, {GetPath()});
+    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
   if (wasInside || !place->HasSign()) {
     if (!place->IsTakenOver()) return true;
@@ -80,7 +81,8 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
     return false;
   }
   try {
-    if (FindOtherProgram(users) == 0 && IsReplaced()) CException::Throw(1, 4227, {GetPath()});
+    if (FindOtherProgram(users) == 0 && IsReplaced())
+      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
     ForgetOldContent();
     users.Read();
     if (hadUsers || !HasUsersWithoutLock(users)) return true;
@@ -113,7 +115,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   LockedUsers users(*this);
   if (GetPlace() && GetPlace()->HasSeveralNames())
     if (const uint16_t other = FindOtherProgram(users))
-      CException::Throw(1, 4242, {GetPath(), users.GetName(other)});
+      CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), users.GetName(other)});
   if (!EnterPlace(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
@@ -123,7 +125,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       users.Register(name, [&file](uint16_t slot) { return file.TryLock(kConnectionLocks + slot, 1); });
   if (user == 0) {
     LeavePlace(users);
-    CException::Throw(1, 4178, {GetPath()});
+    CException::Throw(TAV_FAILED, msg::kTooManyEditors, {GetPath()});
   }
   try {
     users.Write();
@@ -230,13 +232,13 @@ void CPageFileView::WaitForRecoveries() {
         if (!users.IsTaken(user)) continue;
         const uint8_t state = users.GetState(user);
         const bool dead = state >= kUserSaving && !IsUserAlive(user);
-        if (dead && !CanWrite()) CException::Throw(1, 4103, {GetPath()});
+        if (dead && !CanWrite()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
         if (dead) GetControlFilePaths(ControlUse::kRecovery);
         undoing |= dead || state == kUserUndone;
       }
     }
     if (!undoing) break;
-    if (!patience.Wait()) CException::Throw(1, 4103, {GetPath()});
+    if (!patience.Wait()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
   }
   FlushCache(false);
 }
@@ -368,7 +370,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
     if (mine) break;
     try {
       if (dead != 0 && RollbackUser(dead)) continue;
-      if (!patience.Wait()) CException::Throw(1, 4106, {holderName, GetPath()});
+      if (!patience.Wait()) CException::Throw(TAV_FAILED, msg::kOtherUserIsSaving, {holderName, GetPath()});
     } catch (...) {
       ReleaseEditControl(user);
       throw;

@@ -96,7 +96,7 @@ EntryStatus CBPlusTree::Update(Bytes entry, bool* split, std::vector<uint8_t>* b
 EntryStatus CBPlusTree::Put(Bytes entry, bool replace, bool* split, std::vector<uint8_t>* replaced) {
   if (split) *split = false;
   if (entry.empty() || entry.size() > kMaxEntrySize)
-    throw common::CException(1, "An entry is too long for its tree.");
+    throw common::CException(TAV_FAILED, "An entry is too long for its tree.");
   transaction_->GetWriteControl();
 
   Path path;
@@ -174,7 +174,7 @@ void CBPlusTree::SplitLeaf(Path& path, PageHandle& leaf, size_t at, Bytes entry)
 // `page` was split: `added` holds what sorts with or after the separator.
 void CBPlusTree::AddToParent(Path& path, uint32_t page, Bytes separator, uint32_t added) {
   if (!path.depth) {
-    if (path.height == kMaxDepth) throw common::CException(1, "A tree cannot grow deeper.");
+    if (path.height == kMaxDepth) throw common::CException(TAV_FAILED, "A tree cannot grow deeper.");
     PageHandle root = transaction_->NewPage();
     EditNodePage::Init(root.Edit(), page).InsertBehind(0, separator, added);
     transaction_->SetAddress(name_, root.Number());

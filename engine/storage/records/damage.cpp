@@ -2,18 +2,20 @@
 
 #include "common/bytes.h"
 #include "common/exception.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
 void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
   uint32_t stamp = common::LoadLittle<uint32_t>(page.Bytes() + 4);
   bool othersSave = !transaction.IsMemory() && transaction.GetAccess() <= kOpenForEditing;
-  if (othersSave && stamp > transaction.GetVersion()) common::CException::Throw(7, 4096, {page.Number()});
+  if (othersSave && stamp > transaction.GetVersion())
+    common::CException::Throw(TAV_CHANGED, msg::kPageOutOfDate, {page.Number()});
   ThrowDamaged(transaction, page.Number());
 }
 
 void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
-  common::CException::Throw(1, 4172, {transaction.GetFilePath(), page});
+  common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {transaction.GetFilePath(), page});
 }
 
 PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent) {

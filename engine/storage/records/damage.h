@@ -7,7 +7,7 @@
 namespace storage {
 
 // Names the file and the page. A page that somebody else has just saved is no damage: then the whole
-// operation is to be started again, which code 7 says.
+// operation is to be started again, which TAV_CHANGED says.
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, const PageHandle& page);
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
 

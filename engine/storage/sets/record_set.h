@@ -108,7 +108,7 @@ class Set : public CBasicSet {
   Set() = default;
   Set(std::initializer_list<CTumbler> positions);
 
-  // The stored form is described in set_coding.h. Bytes that cannot be a set throw code 1.
+  // The stored form is described in set_coding.h. Bytes that cannot be a set throw TAV_FAILED.
   static Set Decode(common::Bytes stored);
   // The same piece by piece: `read` gives the next one, valid until it is called again, and none at the end.
   static Set Decode(const std::function<common::Bytes()>& read);

@@ -1,6 +1,7 @@
 #include "engine/storage/sets/set_coding.h"
 
 #include "engine/storage/encoding/varint.h"
+#include "language/enu/strings.h"
 
 namespace storage {
 
@@ -236,7 +237,7 @@ class SetDecoder {
 
  private:
   // Positions beyond what positions can be.
-  [[noreturn]] static void Overflowed() { CException::Throw(1, 4179); }
+  [[noreturn]] static void Overflowed() { CException::Throw(TAV_FAILED, msg::kOutOfRecordNumbers); }
 
   Code Read() {
     uint32_t number = ReadVarint32(in_);
