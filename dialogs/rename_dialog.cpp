@@ -1,5 +1,6 @@
 #include "dialogs/rename_dialog.h"
 
+#include "dialogs/rename_dialog.enu.h"
 #include "platform/code_page.h"
 #include "platform/desk/window.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -46,7 +47,7 @@ class CRenameDlg : public uikit::CZRDialog {
   bool UpdateData(bool save) override {
     Exchange(save, kNewName, &name_);
     if (!save || (!name_.empty() && !platform::EqualNoCase(name_, "(None)"))) return true;
-    Dlg_MessageBox(Window(), String(12591), uikit::Brevio_GetTitle(), kIconWarning);
+    Dlg_MessageBox(Window(), String(msg::kUnusableName), uikit::Brevio_GetTitle(), kIconWarning);
     return false;
   }
 

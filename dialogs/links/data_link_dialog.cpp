@@ -3,6 +3,7 @@
 #include "common/ascii.h"
 #include "dialogs/links/data_object.h"
 #include "dialogs/links/file_type.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
 #include "platform/desk/picture.h"
@@ -16,8 +17,10 @@ using namespace desk;
 class CDataLinkDlg : public CNameListDlg {
  public:
   CDataLinkDlg(ZWND owner, tagTAV* infobase, tagTAVID* object)
-      : CNameListDlg(owner, {10005, kListBox, kRename, kDelete, 12530, 12531, 12532, 12533}, infobase,
-                     kDataClass, nullptr),
+      : CNameListDlg(owner,
+                     {10005, kListBox, kRename, kDelete, msg::kRenameFile, msg::kCannotRenameFile,
+                      msg::kDeleteFile, msg::kCannotDeleteFile},
+                     infobase, kDataClass, nullptr),
         object_(object) {}
 
  private:
@@ -71,7 +74,7 @@ class CDataLinkDlg : public CNameListDlg {
   }
 
   void Add() {
-    FileDialog request{.title = String(10606)};
+    FileDialog request{.title = String(msg::kAddFile)};
     if (!Dlg_OpenFile(Window(), &request)) return;
     const std::string name = ObjectNameOfFile(request.path);
     if (!IsFree(name)) return;
@@ -79,7 +82,7 @@ class CDataLinkDlg : public CNameListDlg {
       ShowChange(name);
       Dlg_SetDefault(Window(), kIdOk);
     } else if (*uikit::Brevio_GetError()) {
-      ErrorMessageBox(12528, kIconWarning, {uikit::Brevio_GetError()});
+      ErrorMessageBox(msg::kCannotLoadOrStoreFile, kIconWarning, {uikit::Brevio_GetError()});
     }
   }
 
@@ -87,7 +90,7 @@ class CDataLinkDlg : public CNameListDlg {
     const std::string file = common::AsciiLower(Data_GetFileName(infobase_, Selected()).value_or(""));
     // These would open in the reader, which this dialog holds up.
     if (file.ends_with(".tav") || file.ends_with(".sdw") || file.ends_with(".tvl")) {
-      ErrorMessageBox(12754, kIconWarning);
+      ErrorMessageBox(msg::kCannotPreviewInfobase, kIconWarning);
     } else if (!Data_ExecuteLink(Window(), infobase_, Selected()) && *uikit::Brevio_GetError()) {
       ErrorMessageBox("%s", kIconWarning, {uikit::Brevio_GetError()});
     }

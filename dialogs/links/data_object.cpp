@@ -10,11 +10,13 @@
 #include "common/locator.h"
 #include "controls/open_file.h"
 #include "dialogs/links/file_type.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/replacement.h"
 #include "platform/temp_folder.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
@@ -39,7 +41,7 @@ bool Cancelled() {
 }
 
 bool CannotUse(const std::string& path) {
-  return Brevio_Fail(10604, {path});
+  return Brevio_Fail(msg::kCannotReadOrWriteFile, {path});
 }
 
 using TimeProperty = std::array<uint8_t, 8>;
@@ -171,8 +173,9 @@ bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRES
 
 bool Unpack(ZWND owner, tagTAV* infobase, const tagTAVID& id, const std::string& path, bool isPrivate) {
   const uikit::Progress progress = uikit::StartProgressDialog(
-      owner, nullptr, uikit::FormatString(12535, {platform::GetFileName(path)}), uikit::FastString(12536));
-  if (!progress) return Brevio_Fail(10250);
+      owner, nullptr, uikit::FormatString(msg::kWritingFile, {platform::GetFileName(path)}),
+      uikit::FastString(msg::kOpenFile));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVOBJECT* object = nullptr;
   if (!ManagerDid(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object))) return false;
   const bool copied = ObjectToFile(object, path, isPrivate, progress.get());
@@ -199,13 +202,15 @@ bool WriteProperties(tagTAV* infobase, const tagTAVID& id, const std::string& na
 
 bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   const auto fail = [] {
-    return *uikit::Brevio_GetError() && Brevio_Fail(10408, {std::string(uikit::Brevio_GetError())});
+    return *uikit::Brevio_GetError() &&
+           Brevio_Fail(msg::kCannotOpenLinkedFile, {std::string(uikit::Brevio_GetError())});
   };
   const std::optional<std::string> name = Data_GetFileName(infobase, object);
-  if (!name) return Brevio_Fail(10408, {uikit::FastString(12534)});
+  if (!name) return Brevio_Fail(msg::kCannotOpenLinkedFile, {uikit::FastString(msg::kMissingOrDamaged)});
   const bool isPrivate = IsProtected(infobase);
   const std::string folder = MakeFolderOfCopy(infobase, object, isPrivate);
-  if (folder.empty()) return Brevio_Fail(10408, {uikit::FastString(10605)});
+  if (folder.empty())
+    return Brevio_Fail(msg::kCannotOpenLinkedFile, {uikit::FastString(msg::kNoFolderInCache)});
   const std::string path = folder + '/' + *name;
   if (!IsCopyCurrent(infobase, object, path) && !Unpack(owner, infobase, object, path, isPrivate))
     return fail();
@@ -226,8 +231,8 @@ bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const s
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return CannotUse(path);
   const uikit::Progress progress = uikit::StartProgressDialog(
-      owner, nullptr, uikit::FormatString(12526, {path}), uikit::FastString(10606));
-  if (!progress) return Brevio_Fail(10250);
+      owner, nullptr, uikit::FormatString(msg::kReadingFile, {path}), uikit::FastString(msg::kAddFile));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
   if (!ManagerDid(
@@ -260,7 +265,7 @@ bool ReadObjectInPieces(tagTAVOBJECT* object, const std::function<bool(std::stri
   char piece[kPieceSize];
   for (uint32_t at = 0, read = 0; at < size; at += read) {
     if (!ManagerDid(Tav_ReadObject(object, piece, std::min(kPieceSize, size - at), &read))) return false;
-    if (read == 0) return Brevio_Fail(12534);
+    if (read == 0) return Brevio_Fail(msg::kMissingOrDamaged);
     if (!take({piece, read}, static_cast<uint32_t>((uint64_t{at} + read) * 100 / size))) return false;
   }
   return true;

@@ -1,4 +1,5 @@
 // Choosing the destination of a jump, and naming a new one.
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
 #include "dialogs/links/other_infobase.h"
@@ -17,8 +18,11 @@ class CJumpDlg : public CNameListDlg {
   enum { kRename = 159, kDelete, kBrowse };
 
   CJumpDlg(ZWND owner, tagTAV* infobase, const Font* font)
-      : CNameListDlg(owner, {10004, kComboBox, kRename, kDelete, 12543, 12544, font ? 12779u : 12545u, 10607},
-                     infobase, nullptr, font),
+      : CNameListDlg(
+            owner,
+            {10004, kComboBox, kRename, kDelete, msg::kRenameDestination, msg::kCannotRenameDestination,
+             font ? msg::kDeleteThisDestination : msg::kDeleteDestination, msg::kItCannotBeDeleted},
+            infobase, nullptr, font),
         hasOwnFont_(font != nullptr) {}
 
   const bool hasOwnFont_;
@@ -32,7 +36,7 @@ class CJumpDestDlg : public CJumpDlg {
  private:
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
-    Dlg_SetText(Window(), kSelf, String(12539));
+    Dlg_SetText(Window(), kSelf, String(msg::kJumpDestination));
     Dlg_Show(Window(), kBrowse, false);
     const std::string name = NameOf(*destination_);
     if (!ShowNames(infobase_, name)) return EndDialog(kDialogFailed);
@@ -44,19 +48,20 @@ class CJumpDestDlg : public CJumpDlg {
   std::string ProposeName() const {
     tagTAVID taken{};
     for (uint32_t number = 1;; ++number) {
-      const std::string name = uikit::FormatString(12546, {number});
+      const std::string name = uikit::FormatString(msg::kNumberedDestination, {number});
       if (Tav_GetDestinationIDA(infobase_, name.c_str(), &taken) != TAV_OK) return name;
     }
   }
 
   void OnOK() override {
     if (const std::string name = NameOf(*destination_); !name.empty()) {
-      ErrorMessageBox(hasOwnFont_ ? 12780 : 12538, kIconInformation, {name});
+      ErrorMessageBox(hasOwnFont_ ? msg::kPlaceIsSomeDestination : msg::kPlaceIsDestination, kIconInformation,
+                      {name});
       return EndDialog(kIdOk);
     }
     if (Tav_AddDestinationA(infobase_, Name().c_str(), nullptr, destination_) == TAV_OK)
       return EndDialog(kIdOk);
-    Complain(hasOwnFont_ ? 12782 : 12540);
+    Complain(hasOwnFont_ ? msg::kCannotAddThisDestination : msg::kCannotAddDestination);
     Dlg_Focus(Window(), kComboBox);
   }
 
@@ -71,7 +76,7 @@ class CJumpLinkDlg : public CJumpDlg {
  private:
   void OnInitDialog() override {
     CJumpDlg::OnInitDialog();
-    Dlg_SetText(Window(), kSelf, String(12542));
+    Dlg_SetText(Window(), kSelf, String(msg::kJumpLink));
     // A link whose infobase is gone can still be given another goal.
     if (!target_->locator.empty() && ShowOther(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, NameOf(target_->destination))) EndDialog(kDialogFailed);
@@ -93,7 +98,7 @@ class CJumpLinkDlg : public CJumpDlg {
     if ((other_ && Tav_GetID(infobase, &chosen.infobase) != TAV_OK) ||
         Tav_GetDestinationIDA(infobase, Name().c_str(), &chosen.destination) != TAV_OK ||
         Tav_GetDestinationNameA(infobase, &chosen.destination, name) != TAV_OK) {
-      Complain(12541);
+      Complain(msg::kCannotFindDestination);
       return Dlg_Focus(Window(), kComboBox);
     }
     chosen.name = name;
@@ -112,7 +117,8 @@ class CJumpLinkDlg : public CJumpDlg {
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
     other_ = std::move(other);
     locator_ = locator;
-    Dlg_SetText(Window(), kSelf, String(12542) + (other_ ? " [" + platform::GetFileName(locator) + "]" : ""));
+    Dlg_SetText(Window(), kSelf,
+                String(msg::kJumpLink) + (other_ ? " [" + platform::GetFileName(locator) + "]" : ""));
     OnNameChanged();
     return true;
   }

@@ -1,5 +1,6 @@
 #include "dialogs/links/name_list_dialog.h"
 
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/rename_dialog.h"
 #include "platform/desk/window.h"
 #include "uikit/dialog/window_tools.h"
@@ -46,7 +47,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selected) {
   const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &iterator)
                                       : Tav_CreateDestinationIteratorA(infobase, "*", &iterator);
   if (result != TAV_OK) {
-    Complain(12512);
+    Complain(msg::kCannotListNames);
     return false;
   }
   auto names = std::make_unique<NameList>(iterator);
@@ -65,14 +66,14 @@ bool CNameListDlg::IsFree(const std::string& name) {
   if (Tav_GetObjectIDA(listed_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
   VListBox_SelectString(Item(form_.names), name.c_str());
   OnNameChanged();
-  ErrorMessageBox(12577, kIconInformation, {name});
+  ErrorMessageBox(msg::kFileNameInUse, kIconInformation, {name});
   return false;
 }
 
 void CNameListDlg::ShowChange(const std::string& selected) {
   if (form_.names == kComboBox) Wnd_SetText(Item(kComboBox), {});
   ShowNames(listed_, selected);
-  Dlg_SetText(Window(), kIdCancel, String(12537));
+  Dlg_SetText(Window(), kIdCancel, String(msg::kClose));
   if (!Name().empty()) return;
   Dlg_SetDefault(Window(), kIdCancel);
   Dlg_Focus(Window(), kIdCancel);

@@ -1,3 +1,4 @@
+#include "dialogs/links/link_dialogs.enu.h"
 #include "dialogs/links/link_dialogs.h"
 #include "dialogs/links/name_list_dialog.h"
 #include "dialogs/links/popup_size.h"
@@ -10,8 +11,10 @@ using namespace desk;
 class CNamedPopupDlg : public CNameListDlg {
  public:
   CNamedPopupDlg(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* popup, int names)
-      : CNameListDlg(owner, {10018, names, kRename, kDelete, 12549, 12550, 12551, 10607}, infobase,
-                     kNamedPopupClass, font),
+      : CNameListDlg(owner,
+                     {10018, names, kRename, kDelete, msg::kRenameNamedPopup, msg::kCannotRenameNamedPopup,
+                      msg::kDeleteNamedPopup, msg::kItCannotBeDeleted},
+                     infobase, kNamedPopupClass, font),
         popup_(popup) {}
 
   using CNameListDlg::kComboBox;
@@ -46,7 +49,7 @@ class CNamedPopupDlg : public CNameListDlg {
                                         id, &object) == TAV_OK;
     if (made && Tav_CloseObject(object) == TAV_OK && WritePopupSize(infobase_, *id, {}) == TAV_OK)
       return kNewNamedPopup;
-    Complain(12548);
+    Complain(msg::kCannotCreateNamedPopup);
     if (made) Tav_DestroyObjectA(infobase_, kNamedPopupClass, name.c_str());
     return kNamedPopupFailed;
   }

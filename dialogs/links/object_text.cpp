@@ -1,6 +1,7 @@
 #include "dialogs/links/object_text.h"
 
 #include "dialogs/links/data_object.h"
+#include "dialogs/links/link_dialogs.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "uikit/error/current_error.h"
 
@@ -50,8 +51,8 @@ bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const ta
     if (held == former) held = Exchange(infobase, object, former, text);
     if (!held) return false;
     if (held == former) return former = text, true;
-    const int answer =
-        desk::Dlg_MessageBox(owner, uikit::FormatString(12783), title, desk::kBoxYesNo | desk::kIconWarning);
+    const int answer = desk::Dlg_MessageBox(owner, uikit::FormatString(msg::kReplaceNewerText), title,
+                                            desk::kBoxYesNo | desk::kIconWarning);
     if (answer != desk::kIdYes) return uikit::Brevio_SetError({}), false;
     former = std::move(*held);
   }

@@ -4,6 +4,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -41,7 +42,7 @@ std::string FindLinkedInfobase(tagTAV* own, const std::string& locator) {
 }
 
 std::optional<std::string> ChooseOtherInfobase(ZWND owner) {
-  desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(12500))};
+  desk::FileDialog request{.filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen))};
   return desk::Dlg_OpenFile(owner, &request) ? std::optional(request.path) : std::nullopt;
 }
 

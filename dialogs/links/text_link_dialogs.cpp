@@ -3,6 +3,7 @@
 
 #include "dialogs/links/link_dialogs.h"
 #include "platform/code_page.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -86,7 +87,7 @@ class CProgramLinkDlg : public uikit::CZRDialog {
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return;
     static int lastFilter = 0;
-    FileDialog request{.filters = uikit::ParseFilters(String(12502)), .filter = lastFilter};
+    FileDialog request{.filters = uikit::ParseFilters(String(msg::kProgramFiles)), .filter = lastFilter};
     if (!Dlg_OpenFile(Window(), &request)) return;
     lastFilter = request.filter;
     Dlg_SetText(

@@ -5,8 +5,11 @@
 #include <map>
 
 #include "dialogs/links/data_object.h"
+#include "dialogs/links/link_dialogs.enu.h"
+#include "dialogs/objects/objects.enu.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/handler_library.h"
 #include "uikit/base/locale_resources.h"
@@ -56,12 +59,15 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
   HandlerLibrary::Failure failure;
   const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass, &failure);
   Function* transfer = handler ? handler->Find<Function>(function) : nullptr;
-  if (!transfer) return Brevio_Fail(12528, {uikit::FormatString(13400, {handlerClass, failure.text})});
+  if (!transfer)
+    return Brevio_Fail(msg::kCannotLoadOrStoreFile,
+                       {uikit::FormatString(msg::kCannotUseHandler, {handlerClass, failure.text})});
   uikit::Progress progress = uikit::StartProgressDialog(owner, nullptr, status, uikit::FastString(title));
-  if (!progress) return Brevio_Fail(12528, {uikit::FastString(10250)});
+  if (!progress)
+    return Brevio_Fail(msg::kCannotLoadOrStoreFile, {uikit::FastString(msg::kCannotShowProgress)});
   const int32_t result = call(transfer, progress.get());
   const bool cancelled = uikit::EndProgressDialog(std::move(progress));
-  return result == 0 || cancelled || Brevio_Fail(12528, {handler->ErrorText()});
+  return result == 0 || cancelled || Brevio_Fail(msg::kCannotLoadOrStoreFile, {handler->ErrorText()});
 }
 
 }  // namespace
@@ -75,14 +81,14 @@ bool GetImportFilterString(ImportFilters* list) {
   }
   for (const auto& [isSpecial, handler] : byRank) {
     list->classes.push_back(handler.first);
-    list->filters.push_back({uikit::FormatString(12561, {handler.first}), handler.second});
+    list->filters.push_back({uikit::FormatString(msg::kObjectOfClass, {handler.first}), handler.second});
   }
-  return !byRank.empty() || Brevio_Fail(12755);
+  return !byRank.empty() || Brevio_Fail(msg::kNoHandlerLoadsFiles);
 }
 
 bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {
   const std::optional<Key> handler = uikit::ObjectHandlersKey().Open(handlerClass);
-  if (!handler) return Brevio_Fail(12566, {handlerClass});
+  if (!handler) return Brevio_Fail(msg::kNoHandlerForClass, {handlerClass});
   std::vector<FileFilter> formats;
   uikit::AddAllFilters(handler->Sub(kExport), &formats);
   if (const auto graphics = GraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
@@ -93,7 +99,7 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
     };
     if (std::ranges::none_of(*filters, isSame)) filters->push_back(format);
   }
-  return !filters->empty() || Brevio_Fail(12567);
+  return !filters->empty() || Brevio_Fail(msg::kCannotStoreClassInFile);
 }
 
 std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t chosen, const std::string& path) {
@@ -122,20 +128,20 @@ bool IsStoreToFileSupported(const std::string& handlerClass) {
 
 bool LoadObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& path,
                 const std::string& name) {
-  return Transfer<Obj_LoadFromFileA_Func>(owner, handlerClass, kLoadFunction, 12562,
-                                          uikit::FormatString(12526, {path}), [&](auto load, void* progress) {
-                                            return load(infobase, name.c_str(), nullptr, nullptr,
-                                                        path.c_str(), ShowProgress, progress);
-                                          });
+  return Transfer<Obj_LoadFromFileA_Func>(
+      owner, handlerClass, kLoadFunction, msg::kLoadObject, uikit::FormatString(msg::kReadingFile, {path}),
+      [&](auto load, void* progress) {
+        return load(infobase, name.c_str(), nullptr, nullptr, path.c_str(), ShowProgress, progress);
+      });
 }
 
 bool StoreObject(ZWND owner, tagTAV* infobase, const std::string& handlerClass, const std::string& format,
                  const std::string& path, const tagTAVID& object) {
-  return Transfer<Obj_StoreToFileA_Func>(owner, handlerClass, kStoreFunction, 12568,
-                                         uikit::FormatString(12535, {path}), [&](auto store, void* progress) {
-                                           return store(infobase, &object, format.c_str(), path.c_str(),
-                                                        ShowProgress, progress);
-                                         });
+  return Transfer<Obj_StoreToFileA_Func>(
+      owner, handlerClass, kStoreFunction, msg::kStoreObject, uikit::FormatString(msg::kWritingFile, {path}),
+      [&](auto store, void* progress) {
+        return store(infobase, &object, format.c_str(), path.c_str(), ShowProgress, progress);
+      });
 }
 
 }  // namespace dialogs

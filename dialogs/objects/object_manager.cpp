@@ -7,6 +7,7 @@
 #include "dialogs/links/name_list_dialog.h"
 #include "dialogs/links/other_infobase.h"
 #include "dialogs/objects/object_files.h"
+#include "dialogs/objects/objects.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
 #include "uikit/base/infobase_names.h"
@@ -29,8 +30,10 @@ class CObjMgrDlg : public CNameListDlg {
   enum Reach { kOwnInfobase, kAnyInfobase };
 
   CObjMgrDlg(ZWND owner, tagTAV* infobase, ObjectTarget* target, Reach reach)
-      : CNameListDlg(owner, {10014, kListBox, kRename, kDelete, 12570, 12571, 12572, 12574}, infobase,
-                     kHandlerObjectsClass, nullptr),
+      : CNameListDlg(owner,
+                     {10014, kListBox, kRename, kDelete, msg::kRenameObject, msg::kCannotRenameObject,
+                      msg::kDeleteObject, msg::kCannotDeleteObject},
+                     infobase, kHandlerObjectsClass, nullptr),
         target_(target),
         reach_(reach) {}
 
@@ -51,7 +54,7 @@ class CObjMgrDlg : public CNameListDlg {
     Dlg_SetChecked(Window(), kPreviews, g_kept.previews);
     Object_SetFitWindow(Item(kPreview), true);
     CNameListDlg::OnInitDialog();
-    if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(12757));
+    if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(msg::kObjectLink));
     const bool isElsewhere = !target_->locator.empty();
     if (isElsewhere && OpenInfobase(target_->locator, target_->name)) return;
     if (!ShowNames(infobase_, isElsewhere ? "" : NameOf(target_->object))) EndDialog(kDialogFailed);
@@ -88,7 +91,8 @@ class CObjMgrDlg : public CNameListDlg {
   void OnOK() override {
     ObjectTarget chosen{.name = Name()};
     const std::optional<tagTAVID> object = Selected();
-    if (!object || (other_ && Tav_GetID(listed_, &chosen.infobase) != TAV_OK)) return Complain(12576);
+    if (!object || (other_ && Tav_GetID(listed_, &chosen.infobase) != TAV_OK))
+      return Complain(msg::kCannotFindObject);
     if (!SaveOther()) return;
     chosen.object = *object;
     if (other_) chosen.locator = locator_;
@@ -129,7 +133,7 @@ class CObjMgrDlg : public CNameListDlg {
   void OnOpen() {
     ImportFilters list;
     if (!GetImportFilterString(&list)) return ShowCurrentError();
-    FileDialog request{.title = String(12562), .filters = list.filters};
+    FileDialog request{.title = String(msg::kLoadObject), .filters = list.filters};
     if (g_kept.loadFilter < std::ssize(list.filters)) request.filter = g_kept.loadFilter;
     if (!Dlg_OpenFile(Window(), &request)) return;
     g_kept.loadFilter = request.filter;
@@ -142,10 +146,10 @@ class CObjMgrDlg : public CNameListDlg {
 
   void OnSave() {
     const std::optional<tagTAVID> object = Selected();
-    if (!object) return void(ErrorMessageBox(12564, kIconStop, {Name()}));
+    if (!object) return void(ErrorMessageBox(msg::kObjectIsGone, kIconStop, {Name()}));
     const std::optional<std::string> handler = GetHandlerClass(listed_, *object);
-    if (!handler) return Complain(12565);
-    FileDialog request{.title = String(12568)};
+    if (!handler) return Complain(msg::kObjectWithoutClass);
+    FileDialog request{.title = String(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
     if (g_kept.storeFilter < std::ssize(request.filters)) request.filter = g_kept.storeFilter;
     request.default_extension = GetStoreFormat(request.filters, request.filter, {});
@@ -163,14 +167,14 @@ class CObjMgrDlg : public CNameListDlg {
     const WaitCursor waiting;
     OtherInfobase other;
     if (const int32_t result = OpenOtherInfobase(Window(), infobase_, locator, &other); result != TAV_OK) {
-      Complain(12756);
+      Complain(msg::kCannotOpenOtherInfobase);
       return false;
     }
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;
     other_ = std::move(other);
     locator_ = locator;
     const std::string name(uikit::Tav_SplitUIL(locator).name);
-    Dlg_SetText(Window(), kSelf, String(12757) + (other_ ? " [" + name + "]" : ""));
+    Dlg_SetText(Window(), kSelf, String(msg::kObjectLink) + (other_ ? " [" + name + "]" : ""));
     return true;
   }
 
@@ -179,7 +183,7 @@ class CObjMgrDlg : public CNameListDlg {
     if (!other_ || !Tav_IsModified(other_.get())) return true;
     const WaitCursor waiting;
     const bool saved = Tav_CommitA(other_.get(), nullptr, nullptr) == TAV_OK;
-    if (!saved) Complain(13401);
+    if (!saved) Complain(msg::kCannotSaveOtherInfobase);
     return saved;
   }
 

@@ -3,6 +3,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/module.h"
 #include "reader/url_fetch/import_url.h"
+#include "reader/url_fetch/strings.enu.h"
 #include "uikit/base/key.h"
 #include "uikit/base/locale_resources.h"
 
@@ -36,7 +37,7 @@ tagZRCMDINFOA g_command{.cbSize = sizeof g_command,
                         .lpszName = "Import URL",
                         .pfnExecute = DoWebRetrieverDialog,
                         .pfnUpdate = DoWebRetrieverDialogUI,
-                        .uStringID = 1,
+                        .uStringID = msg::kImportUrlCommand,
                         .uBitmapID = 101,
                         .nKind = CMDKIND_BUTTON};
 

@@ -7,6 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/url_fetch/status_dialog.h"
+#include "reader/url_fetch/strings.enu.h"
 #include "reader/view/files/running/imported_records.h"
 #include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/running/sessions.h"
@@ -16,8 +17,6 @@ namespace url_fetch {
 namespace {
 
 using uikit::FastString;
-
-enum Text : uint32_t { kTitle = 2, kFailed, kNoFilter, kNoFilterCaption, kHelpTopic };
 
 // The import filters that read addresses.
 class UrlFilters {
@@ -53,7 +52,7 @@ struct Source {
 std::optional<Source> AskForUrl(ZWND view, tagTOOLSESSION* tools, const UrlFilters& filters) {
   char text[1024] = "";
   tagFLTURLREQUEST request{.owner = view,
-                           .caption = FastString(kTitle),
+                           .caption = FastString(msg::kImportUrl),
                            .url = text,
                            .urlSize = sizeof text,
                            .tool = tools,
@@ -61,10 +60,10 @@ std::optional<Source> AskForUrl(ZWND view, tagTOOLSESSION* tools, const UrlFilte
                            .displayNames = filters.names,
                            .filterCount = filters.count,
                            .flags = FLTURL_HELP | FLTURL_CONFIGURE | FLTURL_CHECK_SYNTAX,
-                           .helpTopic = FastString(kHelpTopic)};
+                           .helpTopic = FastString(msg::kImportUrlTopic)};
   const int32_t answer = TavFlt_OpenUrlDlgA(&request);
   if (answer < 0)
-    desk::Dlg_MessageBox(view, flt::Messages(tools).ResultText(answer), FastString(kFailed),
+    desk::Dlg_MessageBox(view, flt::Messages(tools).ResultText(answer), FastString(msg::kUrlImportFailed),
                          desk::kIconWarning);
   if (answer <= 0) return std::nullopt;
   // The dialog's text is in the code page, and addresses are UTF-8.
@@ -107,9 +106,9 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
   Document_SetUpdate(document, 1);
 
   if (imported.failure) {
-    desk::Dlg_MessageBox(view, *imported.failure, FastString(kFailed), desk::kIconWarning);
+    desk::Dlg_MessageBox(view, *imported.failure, FastString(msg::kUrlImportFailed), desk::kIconWarning);
   } else if (!status.WasCancelled()) {
-    errors.Show(view, FastString(kTitle), shown);
+    errors.Show(view, FastString(msg::kImportUrl), shown);
   }
   return true;
 }
@@ -131,7 +130,8 @@ bool ImportUrl(KxMsgProc reader) {
   const reader::ToolSession session(tools);
   const UrlFilters filters(tools);
   if (filters.count == 0) {
-    desk::Dlg_MessageBox(view, FastString(kNoFilter), FastString(kNoFilterCaption), desk::kIconWarning);
+    desk::Dlg_MessageBox(view, FastString(msg::kNoUrlFilter), FastString(msg::kNoUrlFilterTitle),
+                         desk::kIconWarning);
     return Kx_SetError(reader, ""), false;
   }
   const std::optional<Source> source = AskForUrl(view, tools, filters);

@@ -1,5 +1,7 @@
 #include "reader/editing/borders/border_edit.h"
 
+#include "reader/editing/pages/pages.enu.h"
+
 namespace reader {
 namespace {
 
@@ -10,23 +12,23 @@ struct PresetRow {
 };
 
 constexpr PresetRow kParagraphPresets[kPresetCount] = {
-    {13010, {}},
-    {13011, {30, 30, 30, 30}},
-    {13012, {0, 30, 0, 30}},
-    {13013, {15, 15, 30, 30}},
-    {13014, {15, 15, 15, 15}},
-    {13015, {0, 120}},
+    {msg::kNoBorder, {}},
+    {msg::kBox, {30, 30, 30, 30}},
+    {msg::kTopAndBottom, {0, 30, 0, 30}},
+    {msg::kShadowedBox, {15, 15, 30, 30}},
+    {msg::kThinBox, {15, 15, 15, 15}},
+    {msg::kBarAtTop, {0, 120}},
 };
 constexpr PresetRow kTablePresets[kPresetCount] = {
-    {13010, {}},
-    {13016, {30, 30, 30, 30, 15, 15}},
-    {13014, {15, 15, 15, 15}},
-    {13017, {15, 15, 15, 15, 15, 15}},
-    {13018, {15, 15, 15, 15, 0, 15}},
-    {13019, {0, 30, 0, 30, 15}},
+    {msg::kNoBorder, {}},
+    {msg::kBoxWithGrid, {30, 30, 30, 30, 15, 15}},
+    {msg::kThinBox, {15, 15, 15, 15}},
+    {msg::kThinGrid, {15, 15, 15, 15, 15, 15}},
+    {msg::kColumns, {15, 15, 15, 15, 0, 15}},
+    {msg::kRows, {0, 30, 0, 30, 15}},
 };
 // In the place of the paragraphs' last one.
-constexpr PresetRow kShadedCell = {13020, {0, 30, 0, 30}, true};
+constexpr PresetRow kShadedCell = {msg::kShadedTopAndBottom, {0, 30, 0, 30}, true};
 
 }  // namespace
 

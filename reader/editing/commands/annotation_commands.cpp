@@ -2,6 +2,7 @@
 
 #include "controls/document_editing.h"
 #include "platform/desk/desktop.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/link_editing.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/shell/frame.h"
@@ -26,7 +27,7 @@ bool GoToBookmark(tagTAVVIEW* view, const tagTAVID& bookmark) {
   if (TavView_UpdateIndex(view) == 0 && TavView_ViewRecords(view->window, kViewAllRecords) &&
       ControlSucceeded(Document_FirstBookmark(view->document, &bookmark)))
     return true;
-  return uikit::Brevio_Fail(10316, {std::string(uikit::Brevio_GetError())});
+  return uikit::Brevio_Fail(msg::kCannotShowBookmark, {std::string(uikit::Brevio_GetError())});
 }
 
 bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) change) {

@@ -4,6 +4,7 @@
 #include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/paste_special_dialog.h"
 #include "reader/shell/frame.h"
 #include "uikit/base/help_client.h"
@@ -68,9 +69,9 @@ UPDATE_PROC(Doc_DoUndoUI) {
 EXECUTE_PROC(Doc_DoInsertObject) {
   const ZWND document = ActiveDocument(kNeedsEditing);
   desk::FileDialog dialog{
-      .title = uikit::FastString(13200),
+      .title = uikit::FastString(msg::kInsertObject),
       .folder = Frame_GetCurrentDirectory(),
-      .ok_text = uikit::FastString(13201),
+      .ok_text = uikit::FastString(msg::kInsert),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!document || !desk::Dlg_OpenFile(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));

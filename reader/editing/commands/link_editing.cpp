@@ -5,6 +5,8 @@
 #include "controls/document_editing.h"
 #include "dialogs/links/popup_size.h"
 #include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/commands.enu.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -45,7 +47,7 @@ std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
   if (Tav_GetLinkStyleIDA(infobase, name, &style) == TAV_OK ||
       Tav_AddLinkStyleA(infobase, name, &format, nullptr, &style) == TAV_OK)
     return style;
-  uikit::Brevio_Error(10318, {name, Tav_GetErrorA()});
+  uikit::Brevio_Error(msg::kCannotAddLinkStyle, {name, Tav_GetErrorA()});
   return std::nullopt;
 }
 
@@ -77,7 +79,7 @@ bool EditLink(LinkType type, const LinkDialog& dialog) {
   if (old && !Document_IsSelection(document)) caret.emplace(document);
   // The text may have moved while the dialog was open.
   if (Document_SelectPlace(document, words.get()) != ZRCTRL_OK)
-    return uikit::Brevio_Fail(10375, {ZrCtrl_GetErrorA()});
+    return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
   const std::optional<tagTAVID> style = LinkStyleFor(*view, type);
   return style && TavView_SetLink(window, document, link.get(), &*style);
 }
@@ -102,7 +104,7 @@ std::optional<tagTAVID> LinkStyleFor(const tagTAVVIEW& view, LinkType type) {
 LinkCopy MakeLinkRecord(const LinkData& data) {
   if (const auto bytes = common::WriteLinkData(data))
     return TavView_CopyLink(common::MakeLink(data.type, *bytes));
-  uikit::Brevio_Error(13203);
+  uikit::Brevio_Error(msg::kLinkIsTooLong);
   return nullptr;
 }
 

@@ -4,7 +4,9 @@
 #include "platform/code_page.h"
 #include "query/binding/prefix.h"
 #include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/frame.h"
+#include "reader/view/popups/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
@@ -105,7 +107,7 @@ LinkAnswer AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
   QueryRequest request(view, typed, QUERYDLG_APPLY_TO_ALL);
   tagQUERYDLGA& record = request.record;
   if (Tav_CreateBinderA(infobase, nullptr, 0, nullptr, nullptr, &record.binder) != TAV_OK)
-    return Fail(10323, {Tav_GetErrorA()});
+    return Fail(msg::kCannotAskEndNoteQuery, {Tav_GetErrorA()});
   record.width = Frame_GetQueryDialogSize().width;
   record.height = Frame_GetQueryDialogSize().height;
   const LinkAnswer answer = AnswerOf(Query_DialogExA(Frame_GetWindow(), &record));
@@ -115,12 +117,12 @@ LinkAnswer AskForEndNote(const tagTAVVIEW& view, LinkData* data) {
     return answer;
 
   const std::optional<std::string> stored = Encode(infobase, request.Query());
-  if (!stored) return Fail(10324);
+  if (!stored) return Fail(msg::kCannotStoreEndNoteQuery);
   if (const bool isNew = *data == LinkData{.type = LinkType::kEndNote}; isNew) {
     constexpr dialogs::PopupSize kSize;
     data->width = kSize.width;
     data->height = kSize.height;
-    data->text = uikit::FastString(10182);
+    data->text = uikit::FastString(msg::kEndNote);
   }
   data->query = *stored;
   return answer;

@@ -1,6 +1,7 @@
 #include "reader/editing/commands/paste_special_dialog.h"
 
 #include "platform/desk/clipboard.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
@@ -10,7 +11,9 @@ using namespace desk;
 
 constexpr struct {
   uint32_t format, name, result;
-} kFormats[] = {{CF_METAFILEPICT, 10303, 10304}, {CF_BITMAP, 10307, 10308}, {CF_TEXT, 10309, 10310}};
+} kFormats[] = {{CF_METAFILEPICT, msg::kDrawing, msg::kInsertsDrawing},
+                {CF_BITMAP, msg::kBitmap, msg::kInsertsBitmap},
+                {CF_TEXT, msg::kPlainText, msg::kInsertsPlainText}};
 
 class CPasteSpecialDlg : public uikit::CZRDialog {
  public:
@@ -38,7 +41,7 @@ class CPasteSpecialDlg : public uikit::CZRDialog {
   void ShowChoice() {
     const std::optional<intptr_t> index = List_SelectedData(Window(), kList);
     format_ = index ? std::optional(kFormats[*index].format) : std::nullopt;
-    Dlg_SetText(Window(), kResult, String(index ? kFormats[*index].result : 13202));
+    Dlg_SetText(Window(), kResult, String(index ? kFormats[*index].result : msg::kNothingToPaste));
     Dlg_Enable(Window(), kIdOk, index.has_value());
   }
 

@@ -3,6 +3,7 @@
 #include "controls/document_editing.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/sheets/format_sheets.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "reader/shell/frame.h"
 #include "uikit/error/current_error.h"
 
@@ -56,7 +57,7 @@ EXECUTE_PROC(Doc_DoTextProperties) {
 EXECUTE_PROC(Doc_DoObjectProperties) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   return !view || ObjectLayoutDialog(Frame_GetWindow(), view->activeDocument, view->preferences.units) ||
-         uikit::Brevio_Fail(13032);
+         uikit::Brevio_Fail(msg::kNoObjectSelected);
 }
 UPDATE_PROC(Doc_DoObjectPropertiesUI) {
   const ZWND document = ActiveDocument(kNeedsEditing);

@@ -2,6 +2,7 @@
 
 #include "controls/document_editing.h"
 #include "dialogs/rename_dialog.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/view/navigation.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -119,7 +120,8 @@ EXECUTE_PROC(Doc_DoTagRecord) {
   if (!view) return 1;
   const bool wasTagged = Document_GetTagRecordState(view->activeDocument) == 1;
   return Document_SetTagRecord(view->activeDocument, !wasTagged) == ZRCTRL_OK ||
-         uikit::Brevio_Fail(wasTagged ? 10311 : 10312, {ZrCtrl_GetErrorA()});
+         uikit::Brevio_Fail(wasTagged ? msg::kCannotUntagRecords : msg::kCannotTagRecords,
+                            {ZrCtrl_GetErrorA()});
 }
 
 UPDATE_PROC(Doc_DoTagRecordUI) {
@@ -148,7 +150,7 @@ EXECUTE_PROC(Doc_DoSetCaption) {
   constexpr size_t kLongestCaption = 127;
   const ZWND popup = Popup_GetHwnd();
   if (!popup) return 1;
-  const auto caption = dialogs::RenameDialog(popup, nullptr, uikit::FastString(10335),
+  const auto caption = dialogs::RenameDialog(popup, nullptr, uikit::FastString(msg::kPopupCaption),
                                              Popup_GetCaption(popup), kLongestCaption);
   if (caption) Popup_SetCaption(popup, *caption);
   return 1;

@@ -2,6 +2,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
+#include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
@@ -16,11 +17,11 @@ constexpr uint32_t kExportPage = 181;
 constexpr int kRange = 175, kOptions = 159;
 
 void FillRanges(ZWND page, const ExportOffer& offer, EXPORT_RANGE selected) {
-  List_Add(page, kRange, FastString(10477), kExportAll);
-  List_Add(page, kRange, FastString(10478), kExportShown);
-  if (offer.hasTagged) List_Add(page, kRange, FastString(10479), kExportTagged);
-  if (offer.hasSelection) List_Add(page, kRange, FastString(10480), kExportSelection);
-  if (offer.hasChecked) List_Add(page, kRange, FastString(10507), kExportChecked);
+  List_Add(page, kRange, FastString(msg::kAllRecords), kExportAll);
+  List_Add(page, kRange, FastString(msg::kShownRecords), kExportShown);
+  if (offer.hasTagged) List_Add(page, kRange, FastString(msg::kTaggedRecords), kExportTagged);
+  if (offer.hasSelection) List_Add(page, kRange, FastString(msg::kSelectedRecords), kExportSelection);
+  if (offer.hasChecked) List_Add(page, kRange, FastString(msg::kCheckedBranches), kExportChecked);
   List_SelectData(page, kRange, selected);
 }
 
@@ -36,8 +37,9 @@ void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
   const int32_t result = TavFlt_OptionDialogA(offer.tools, &sheet, FLTTYPE_TO, offer.toolNames[type].c_str(),
                                               0, nullptr, nullptr);
   if (result != 0 && result != TFERR_CANCELLED)
-    Dlg_MessageBox(Wnd_GetTopLevel(page), result == TFERR_NO_LIBRARY ? FastString(10656) : TavFlt_GetErrorA(),
-                   FastString(10399), kIconStop);
+    Dlg_MessageBox(Wnd_GetTopLevel(page),
+                   result == TFERR_NO_LIBRARY ? FastString(msg::kNoFilterOptions) : TavFlt_GetErrorA(),
+                   FastString(msg::kExport), kIconStop);
 }
 
 }  // namespace
@@ -47,13 +49,13 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
                   : offer.hasTagged  ? kExportTagged
                   : offer.hasChecked ? kExportChecked
                                      : kExportShown;
-  FileDialog request{.title = FastString(10399),
+  FileDialog request{.title = FastString(msg::kExport),
                      .filters = offer.types,
                      .filter = choice->type < std::ssize(offer.types) ? choice->type : 0,
                      .folder = offer.folder,
                      .path = choice->path,
                      .default_extension = "txt",
-                     .ok_text = FastString(10399),
+                     .ok_text = FastString(msg::kExport),
                      .help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kExportPage); },
                      .module = uikit::g_hinstResource->Handle(),
                      .extra_dialog = kExportPage};

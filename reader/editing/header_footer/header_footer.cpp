@@ -4,6 +4,7 @@
 #include "dialogs/objects/object_manager.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/header_footer/header_footer.enu.h"
 #include "reader/editing/header_footer/stored_part.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/sheets/format_sheets.h"
@@ -25,7 +26,7 @@ class CodeListDialog : public CZRDialog {
 
  private:
   static constexpr int kCodes = 186;
-  static constexpr uint32_t kFirstName = 10230, kLastName = 10237;
+  static constexpr uint32_t kFirstName = msg::kPrintedPageNumber, kLastName = msg::kPrintedQuery;
 
   bool UpdateData(bool save) override {
     if (save) {
@@ -78,8 +79,8 @@ class PagePartDialog : public CZRDialog {
 
   void OnInitDialog() override {
     if (given_.part == PagePart::kFooter) {
-      Dlg_SetText(Window(), kSelf, String(10239));
-      Dlg_SetText(Window(), kLabel, String(10240));
+      Dlg_SetText(Window(), kSelf, String(msg::kFooter));
+      Dlg_SetText(Window(), kLabel, String(msg::kFooterLabel));
     }
     const ZWND text = Item(kText);
     if (!ControlDid(Document_SetInfobase(text, given_.infobase))) {
@@ -101,7 +102,7 @@ class PagePartDialog : public CZRDialog {
   void Load() {
     const ZWND text = Item(kText);
     if (HeaderFooter_Read(given_.infobase, given_.part, text, stored_)) loaded_ = HeaderFooter_Collect(text);
-    if (!loaded_) ErrorMessageBox(13040, kIconStop, {Brevio_GetError()});
+    if (!loaded_) ErrorMessageBox(msg::kCannotReadHeaderOrFooter, kIconStop, {Brevio_GetError()});
     const bool isEditable =
         loaded_ && given_.editingAllowed && (Tav_GetSecurity(given_.infobase) & TAV_RIGHT_WRITE);
     Document_SetReadOnly(text, !isEditable);
@@ -149,7 +150,7 @@ class PagePartDialog : public CZRDialog {
     if (text &&
         (text == loaded_ || HeaderFooter_Write(Window(), given_.infobase, given_.part, stored_, *text)))
       return true;
-    if (*Brevio_GetError()) ErrorMessageBox(13041, kIconStop, {Brevio_GetError()});
+    if (*Brevio_GetError()) ErrorMessageBox(msg::kCannotStoreHeaderOrFooter, kIconStop, {Brevio_GetError()});
     return false;
   }
 

@@ -10,6 +10,7 @@
 #include "platform/desk/drawing.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/name_walk.h"
 
@@ -55,7 +56,7 @@ class List : public QListView {
   List(ZWND popup, tagTAV* infobase, std::function<void(const tagTAVID&)> chosen)
       : QListView(Wnd_ClientWidget(popup)), popup_(popup), infobase_(infobase), chosen_(std::move(chosen)) {
     Wnd_SetId(Wnd_FromWidget(this), kListId);
-    setAccessibleName(ToQt(uikit::FastString(13210)));
+    setAccessibleName(ToQt(uikit::FastString(msg::kChooseHighlighter)));
     setItemDelegate(new Delegate(this, infobase));
     setEditTriggers(NoEditTriggers);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -146,7 +147,7 @@ std::string HighlighterName(tagTAV* infobase, const tagTAVID& highlighter) {
   char name[TAV_NAME_SIZE];
   const bool isKnown =
       !IsNone(highlighter) && Tav_GetHighlighterNameA(infobase, &highlighter, name) == TAV_OK;
-  return isKnown ? name : uikit::FastString(10440);
+  return isKnown ? name : uikit::FastString(msg::kNoHighlighter);
 }
 
 void DrawHighlighterName(ZDC surface, const ZRECT& box, const Font& font, tagTAV* infobase,

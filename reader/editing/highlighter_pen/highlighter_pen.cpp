@@ -10,6 +10,7 @@
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
+#include "reader/editing/highlighter_pen/highlighter_pen.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
@@ -143,7 +144,7 @@ void Create(ZWND window) {
       Style_DrawArrow(surface, box, Direction::kDown, control->arrow->isEnabled() ? 0 : kStateDisabled);
   });
   control->arrow->setFixedWidth(kArrowWidth);
-  control->arrow->setAccessibleName(ToQt(uikit::FastString(13210)));
+  control->arrow->setAccessibleName(ToQt(uikit::FastString(msg::kChooseHighlighter)));
   QObject::connect(control->pen, &QToolButton::clicked, wrapper, [window] { OnPenClicked(window); });
   QObject::connect(control->arrow, &QToolButton::clicked, wrapper, [window] { OnArrowClicked(window); });
   auto* layout = new QHBoxLayout(wrapper);

@@ -3,14 +3,55 @@
 #include <unordered_set>
 
 #include "platform/code_page.h"
+#include "reader/editing/item_kinds/item_kinds.enu.h"
+#include "reader/view/small_dialogs/strings.enu.h"
 #include "uikit/base/name_walk.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
 namespace {
 
-constexpr ItemKind::Texts kStyleTexts{12600,          12606, {12554, 12778}, 12608,
-                                      {12609, 12781}, 12610, 12611,          12612};
+constexpr ItemKind::Texts kStyleTexts{.caption = msg::kStyles,
+                                      .proposal = msg::kNumberedStyle,
+                                      .exists = {msg::kStyleExists, msg::kThisStyleExists},
+                                      .addFailed = msg::kCannotAddStyle,
+                                      .deleteQuestion = {msg::kDeleteStyle, msg::kDeleteThisStyle},
+                                      .deleteFailed = msg::kCannotDeleteStyle,
+                                      .renameCaption = msg::kRenameStyle,
+                                      .renameFailed = msg::kCannotRenameStyle};
+constexpr ItemKind::Texts kHighlighterTexts{
+    .caption = msg::kHighlighters,
+    .proposal = msg::kNumberedHighlighter,
+    .exists = {msg::kHighlighterExists, msg::kThisHighlighterExists},
+    .addFailed = msg::kCannotAddHighlighter,
+    .deleteQuestion = {msg::kDeleteHighlighter, msg::kDeleteThisHighlighter},
+    .deleteFailed = msg::kCannotDeleteHighlighter,
+    .renameCaption = msg::kRenameHighlighter,
+    .renameFailed = msg::kCannotRenameHighlighter};
+constexpr ItemKind::Texts kFieldTexts{.caption = msg::kFields,
+                                      .proposal = msg::kNumberedField,
+                                      .exists = {msg::kFieldExists, msg::kThisFieldExists},
+                                      .addFailed = msg::kCannotAddField,
+                                      .deleteQuestion = {msg::kDeleteField, msg::kDeleteThisField},
+                                      .deleteFailed = msg::kCannotDeleteField,
+                                      .renameCaption = msg::kRenameField,
+                                      .renameFailed = msg::kCannotRenameField};
+constexpr ItemKind::Texts kGroupTexts{.caption = msg::kGroups,
+                                      .proposal = msg::kNumberedGroup,
+                                      .exists = {msg::kGroupExists, msg::kThisGroupExists},
+                                      .addFailed = msg::kCannotAddGroup,
+                                      .deleteQuestion = {msg::kDeleteGroup, msg::kDeleteThisGroup},
+                                      .deleteFailed = msg::kCannotDeleteGroup,
+                                      .renameCaption = msg::kRenameGroup,
+                                      .renameFailed = msg::kCannotRenameGroup};
+constexpr ItemKind::Texts kBookmarkTexts{.caption = msg::kBookmarks,
+                                         .proposal = msg::kNumberedBookmark,
+                                         .exists = {},  // a name that exists is one to go to
+                                         .addFailed = msg::kCannotAddBookmark,
+                                         .deleteQuestion = {msg::kDeleteBookmark, msg::kDeleteThisBookmark},
+                                         .deleteFailed = msg::kCannotDeleteBookmark,
+                                         .renameCaption = msg::kRenameBookmark,
+                                         .renameFailed = msg::kCannotRenameBookmark};
 constexpr size_t kLongestStyleName = 126;
 
 }  // namespace
@@ -25,18 +66,13 @@ const ItemKind kLevels{Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_GetLevelNa
 const ItemKind kLinkStyles{Tav_CreateLinkStyleIteratorA, Tav_GetLinkStyleIDA, Tav_GetLinkStyleNameA,
                            Tav_RenameLinkStyleA, Tav_RemoveLinkStyleA, kStyleTexts, kLongestStyleName};
 const ItemKind kHighlighters{Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_GetHighlighterNameA,
-                             Tav_RenameHighlighterA, Tav_RemoveHighlighterA,
-                             {10107, 10109, {10143, 11033}, 10110, {10111, 11031}, 10112, 10113, 10114}};
+                             Tav_RenameHighlighterA, Tav_RemoveHighlighterA, kHighlighterTexts};
 const ItemKind kFields{Tav_CreateFieldIteratorA, Tav_GetFieldIDA, Tav_GetFieldNameA,
-                       Tav_RenameFieldA, Tav_RemoveFieldA,
-                       {10086, 10087, {10140, 11035}, 10094, {10088, 11037}, 10089, 10090, 10091}};
+                       Tav_RenameFieldA, Tav_RemoveFieldA, kFieldTexts};
 const ItemKind kGroups{Tav_CreateGroupIteratorA, Tav_GetGroupIDA, Tav_GetGroupNameA,
-                       Tav_RenameGroupA, Tav_RemoveGroupA,
-                       {10104, 10096, {10142, 11034}, 10097, {10105, 11032}, 10098, 10099, 10100}};
-// A bookmark's name that exists is one to go to.
+                       Tav_RenameGroupA, Tav_RemoveGroupA, kGroupTexts};
 const ItemKind kBookmarks{Tav_CreateBookmarkIteratorA, Tav_GetBookmarkIDA, Tav_GetBookmarkNameA,
-                          Tav_RenameBookmarkA, Tav_RemoveBookmarkA,
-                          {10060, 10069, {}, 10067, {10059, 11039}, 10061, 10062, 10063}};
+                          Tav_RenameBookmarkA, Tav_RemoveBookmarkA, kBookmarkTexts};
 // clang-format on
 
 std::string ItemKind::NameOf(tagTAV* infobase, const tagTAVID& id) const {

@@ -5,14 +5,16 @@
 #include "controls/document_editing.h"
 #include "platform/desk/window.h"
 #include "reader/editing/named/item_dialog.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
+#include "reader/view/links/strings.enu.h"
 
 namespace reader {
 namespace {
 
 using namespace desk;
 
-constexpr ItemKind::Quoting kReplaceQuestion{10066, 11038};
+constexpr ItemKind::Quoting kReplaceQuestion{msg::kReplaceBookmark, msg::kReplaceThisBookmark};
 
 class CBookmarkDlg : public CItemDlg {
  public:
@@ -63,7 +65,7 @@ class CBookmarkDlg : public CItemDlg {
     const bool exists = Current().has_value();
     for (const int button : {int{kMove}, int{kRename}, int{kDelete}})
       Dlg_Enable(Window(), button, exists && mayChange_);
-    Dlg_SetText(Window(), kIdOk, String(exists || !mayChange_ ? 10057 : 10058));
+    Dlg_SetText(Window(), kIdOk, String(exists || !mayChange_ ? msg::kGoTo : msg::kAdd));
     Dlg_Enable(Window(), kIdOk, exists || (mayChange_ && IsNonSpaceString(SelectedName())));
   }
 
@@ -101,16 +103,17 @@ class CBookmarkDlg : public CItemDlg {
     tagTAV* infobase = context_.infobase;
     if (kBookmarks.Claim(infobase, item.id) != TAV_OK ||
         (!asked.empty() && kBookmarks.Claim(infobase, atCaret_) != TAV_OK))
-      return Complain(10065);
+      return Complain(msg::kCannotMoveBookmark);
     // As they are called now that nobody else can rename them.
     const std::string here = NameAtCaret(), interim = Propose(), moved = kBookmarks.NameOf(infobase, item.id);
-    if (!AddHere(interim, 10065)) return false;
+    if (!AddHere(interim, msg::kCannotMoveBookmark)) return false;
     ForgetUndo();
-    if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK) Complain(10064);
+    if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK)
+      Complain(msg::kCannotDeleteOldBookmark);
     if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
         Tav_RenameBookmarkA(infobase, interim.c_str(), moved.c_str()) == TAV_OK)
       return true;
-    Complain(10065);
+    Complain(msg::kCannotMoveBookmark);
     Show(&item);
     return false;
   }
@@ -127,7 +130,7 @@ class CBookmarkDlg : public CItemDlg {
     // An empty page shows a record that is not stored yet.
     if (Tav_GetCount(page, &count) == TAV_OK && count.view == 0) return true;
     const uint32_t record = std::min(Document_GetCaretRecord(document_), Document_GetAnchorRecord(document_));
-    return Tav_LockPageRecords(page, record, 1) == TAV_OK || Complain(10315);
+    return Tav_LockPageRecords(page, record, 1) == TAV_OK || Complain(msg::kCannotSetBookmark);
   }
 
   // A failure leaves no name without a place.
@@ -140,7 +143,7 @@ class CBookmarkDlg : public CItemDlg {
     }
     const std::string reason = ZrCtrl_GetErrorA();
     Tav_RemoveBookmarkA(context_.infobase, name.c_str());
-    return Refuse(10315, reason);
+    return Refuse(msg::kCannotSetBookmark, reason);
   }
 
   const ZWND document_;

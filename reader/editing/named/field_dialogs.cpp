@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/desk/picture.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/named/used_items.h"
 #include "reader/editing/pages/character_page.h"
@@ -19,7 +20,6 @@ enum FieldType : uint32_t { kText = 1, kWholeNumber, kDecimalNumber, kDate, kTim
 constexpr uint32_t kFirstVersionWithPictures = 1024;
 constexpr size_t kPictureSize = 2048;
 constexpr uint32_t kWholeValue = TAVFIELD_VALUE | TAVFIELD_OUTSIDE;
-constexpr uint32_t kStandardText = 10076;
 
 struct Indexing {
   FieldType type;
@@ -27,25 +27,27 @@ struct Indexing {
   uint32_t text;
 };
 // The first of each type is the usual one.
-constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, kStandardText},
-                                   {kText, kWholeValue, 10077},
-                                   {kText, 0, 10079},
-                                   {kText, TAVFIELD_WORDS, 10080},
-                                   {kText, TAVFIELD_VALUE, 10081},
-                                   {kDate, kWholeValue | TAVFIELD_YEARS_2000, kStandardText},
-                                   {kDate, kWholeValue, 10078}};
+constexpr Indexing kIndexings[] = {{kText, TAVFIELD_WORDS | TAVFIELD_OUTSIDE, msg::kStandardIndexing},
+                                   {kText, kWholeValue, msg::kWholeTextEverywhere},
+                                   {kText, 0, msg::kNotIndexed},
+                                   {kText, TAVFIELD_WORDS, msg::kWordsInField},
+                                   {kText, TAVFIELD_VALUE, msg::kWholeTextInField},
+                                   {kDate, kWholeValue | TAVFIELD_YEARS_2000, msg::kStandardIndexing},
+                                   {kDate, kWholeValue, msg::kTwoDigitYears}};
 
 const char* TypeName(uint32_t type) {
-  return uikit::FastString(type >= kText && type <= kTime ? 10070 + (type - kText) : 10075);
+  return uikit::FastString(type >= kText && type <= kTime ? msg::kTextType + (type - kText)
+                                                          : msg::kUnknownType);
 }
 
 std::string IndexingName(uint32_t type, uint32_t options) {
-  if (type != kText && type != kDate) return uikit::FastString(kStandardText);
+  if (type != kText && type != kDate) return uikit::FastString(msg::kStandardIndexing);
   const auto known = std::ranges::find_if(kIndexings, [&](const Indexing& indexing) {
     return indexing.type == type && indexing.options == (options & ~TAVFIELD_POSITIONS);
   });
-  const char* name = uikit::FastString(known == std::end(kIndexings) ? 10082 : known->text);
-  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(10083, {name}) : name;
+  const char* name = uikit::FastString(known == std::end(kIndexings) ? msg::kOtherIndexing : known->text);
+  return type == kText && options & TAVFIELD_POSITIONS ? uikit::FormatString(msg::kWithFastPhrases, {name})
+                                                       : name;
 }
 
 class CNewFieldDlg : public CNewItemDlg {
@@ -78,7 +80,7 @@ class CNewFieldDlg : public CNewItemDlg {
       if (indexing.type == type) List_Add(Window(), kIndexing, String(indexing.text), indexing.options);
     }
     const bool hasChoice = List_Count(Window(), kIndexing) > 0;
-    if (!hasChoice) List_Add(Window(), kIndexing, String(kStandardText), kWholeValue);
+    if (!hasChoice) List_Add(Window(), kIndexing, String(msg::kStandardIndexing), kWholeValue);
     List_Select(Window(), kIndexing, 0);
     Dlg_Enable(Window(), kIndexing, hasChoice);
     Dlg_Enable(Window(), kPhrases, type == kText);
@@ -133,7 +135,7 @@ class CFieldDlg : public CItemDlg {
     tagTAVITERATOR* names = nullptr;
     if (kFields.createIterator(context_.infobase, "*", &names) != TAV_OK ||
         uikit::WalkNames(names, add) != TAV_OK)
-      Complain(10068);
+      Complain(msg::kCannotListItems);
     for (const int row : AppliedRows())
       List_SetPicture(Window(), kList, row, Picture::FromTheme("checkmark"));
     List_Select(Window(), kList, selected ? List_Find(Window(), kList, selected->name) : 0);
@@ -149,7 +151,7 @@ class CFieldDlg : public CItemDlg {
         Tav_GetFieldIndexOptions(context_.infobase, &id, &field.indexing) == TAV_OK &&
         Tav_ReadFieldA(context_.infobase, &id, &field.format, &field.picture) == TAV_OK)
       return field;
-    Complain(10085, over);
+    Complain(msg::kCannotReadField, over);
     return std::nullopt;
   }
 
@@ -175,12 +177,12 @@ class CFieldDlg : public CItemDlg {
 
   // Each page changes its own part of what is stored at that time.
   bool Write(const tagTAVID& id, ZWND page, const std::function<void(Definition*)>& change) {
-    if (kFields.Claim(context_.infobase, id) != TAV_OK) return Complain(10092, page);
+    if (kFields.Claim(context_.infobase, id) != TAV_OK) return Complain(msg::kCannotChangeFieldFormat, page);
     std::optional<Definition> field = Read(id, page);
     if (!field) return false;
     change(&*field);
     if (Tav_WriteFieldA(context_.infobase, &id, &field->format, field->picture) != TAV_OK)
-      return Complain(10092, page);
+      return Complain(msg::kCannotChangeFieldFormat, page);
     ShowCurrent();
     return true;
   }
@@ -195,7 +197,7 @@ class CFieldDlg : public CItemDlg {
     PictureStringPage pictures(context_.infobase, field->type, field->picture, [&](uint32_t picture) {
       return Write(item.id, character.Window(), [&](Definition* stored) { stored->picture = picture; });
     });
-    Sheet sheet{uikit::FormatString(10093, {item.name}), {character.Page()}};
+    Sheet sheet{uikit::FormatString(msg::kFieldTitle, {item.name}), {character.Page()}};
     if (field->type != kText && Tav_GetInfobaseVersion(context_.infobase) >= kFirstVersionWithPictures)
       sheet.pages.emplace_back(pictures.Page()).title = TypeName(field->type);
     Sheet_Run(&sheet, Window());
@@ -225,7 +227,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
     SetIcon(Picture::FromTheme("text-field"));
     if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
     if (GetUsedItems(document_, Document_GetFields, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
-      ErrorMessageBox(10475, kIconStop, {ZrCtrl_GetErrorA()});
+      ErrorMessageBox(msg::kCannotListFieldsHere, kIconStop, {ZrCtrl_GetErrorA()});
     std::erase_if(fields_, [](const NamedItem& field) { return IsReadersOwnField(field.name); });
     for (const NamedItem& field : fields_) List_Add(Window(), kList, field.name);
     List_Select(Window(), kList, 0);

@@ -3,6 +3,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/picture.h"
 #include "platform/desk/window.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/named/used_items.h"
 #include "uikit/error/current_error.h"
@@ -25,7 +26,7 @@ void ShowScopes(ZWND dialog, ZWND document) {
   Dlg_Enable(dialog, kTaggedRecords, hasTagged);
   Dlg_SetRadio(dialog, kSelectedRecords, kTaggedRecords, hasTagged ? kTaggedRecords : kSelectedRecords);
   if (Document_GetCaretRecord(document) == Document_GetAnchorRecord(document))
-    Dlg_SetText(dialog, kSelectedRecords, uikit::FastString(10101));
+    Dlg_SetText(dialog, kSelectedRecords, uikit::FastString(msg::kCurrentRecord));
 }
 
 class CNewGroupDlg : public CNewItemDlg {
@@ -103,7 +104,7 @@ class CUngroupDlg : public uikit::CZRDialog {
     const int shown = ShownList();
     for (const int list : {kOfSelected, kOfTagged}) Dlg_Show(Window(), list, list == shown);
     if (!groups_.contains(shown) && !Fill(shown))
-      ErrorMessageBox(10513, kIconStop, {uikit::Brevio_GetError()});
+      ErrorMessageBox(msg::kCannotListGroupsHere, kIconStop, {uikit::Brevio_GetError()});
     Dlg_Enable(Window(), kIdOk, List_Count(Window(), shown) > 0);
   }
 
@@ -149,7 +150,7 @@ std::optional<GroupChoice> UngroupDialog(ZWND owner, tagTAV* infobase, const Fon
 
 int32_t WithTaggedRecordsSelected(ZWND document, const std::function<int32_t()>& work) {
   if (!HasTaggedRecords(document)) {
-    uikit::Brevio_Error(13403);
+    uikit::Brevio_Error(msg::kNoTaggedRecords);
     return ZRCTRL_NO_DATA;
   }
   int32_t failure = ZRCTRL_OK;

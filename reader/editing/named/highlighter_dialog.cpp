@@ -1,8 +1,10 @@
 #include "reader/editing/named/item_dialog.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/editing/pages/character_page.h"
 #include "reader/editing/samples/color_list.h"
 #include "reader/editing/samples/sample_window.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -68,20 +70,22 @@ class CHighlighterDlg : public CItemDlg {
 
   void Modify(const NamedItem& item) override {
     tagTAVCHARA shown{.size = sizeof shown};
-    if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK) return void(Complain(10108));
+    if (Tav_ReadHighlighterA(context_.infobase, &item.id, &shown) != TAV_OK)
+      return void(Complain(msg::kCannotReadHighlighter));
     // What another user has written meanwhile stays.
     const auto apply = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
       tagTAVCHARA stored{.size = sizeof stored};
       if (kHighlighters.Claim(context_.infobase, item.id) != TAV_OK ||
           Tav_ReadHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
-        return Complain(13402, page);
+        return Complain(msg::kCannotChangeHighlighterFormat, page);
       change.MergeInto(&stored);
-      if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK) return Complain(13402, page);
+      if (Tav_WriteHighlighterA(context_.infobase, &item.id, &stored) != TAV_OK)
+        return Complain(msg::kCannotChangeHighlighterFormat, page);
       ShowCurrent();
       return true;
     };
     CharacterPage page({shown, unit_, apply, true});
-    Sheet sheet{uikit::FormatString(10115, {item.name}), {page.Page()}};
+    Sheet sheet{uikit::FormatString(msg::kHighlighterNamed, {item.name}), {page.Page()}};
     Sheet_Run(&sheet, Window());
   }
 

@@ -2,14 +2,13 @@
 
 #include "dialogs/rename_dialog.h"
 #include "platform/desk/window.h"
+#include "reader/editing/named/named.enu.h"
 #include "uikit/dialog/window_tools.h"
 
 namespace reader {
 namespace {
 
 using namespace desk;
-
-constexpr uint32_t kOwnFieldText = 10138;
 
 bool IsReserved(const ItemKind& kind, const std::string& name) {
   return &kind == &kFields && IsReadersOwnField(name);
@@ -44,7 +43,7 @@ void CItemDlg::OnOK() {
   const std::optional<NamedItem> item = Current();
   if (item && Choose(*item)) return EndDialog(kIdOk);
   if (item || SelectedName().empty()) return;
-  Refuse(context_.TextOf({10473, 11030}), SelectedName());
+  Refuse(context_.TextOf({msg::kItemIsGone, msg::kThisItemIsGone}), SelectedName());
   Show(nullptr);
 }
 
@@ -55,7 +54,7 @@ void CItemDlg::List(const NamedItem* selected) {
 
 void CItemDlg::BindNames(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*)) {
   tagTAVITERATOR* iterator = nullptr;
-  if (kind_.createIterator(context_.infobase, "*", &iterator) != TAV_OK) Complain(10068);
+  if (kind_.createIterator(context_.infobase, "*", &iterator) != TAV_OK) Complain(msg::kCannotListItems);
   auto names = std::make_unique<dialogs::NameList>(iterator);
   setIterator(Item(list_), names.get());
   names_ = std::move(names);
@@ -96,7 +95,7 @@ void CItemDlg::Show(const NamedItem* selected) {
 void CItemDlg::Rename(const NamedItem& item) {
   const ItemKind& kind = *item.kind;
   const auto rename = [&](ZWND dialog, const std::string& name) {
-    if (IsReserved(kind, name)) return Refuse(kOwnFieldText, {}, dialog);
+    if (IsReserved(kind, name)) return Refuse(msg::kReservedNames, {}, dialog);
     return kind.rename(context_.infobase, item.name.c_str(), name.c_str()) == TAV_OK ||
            Complain(kind.texts.renameFailed, dialog);
   };
@@ -161,8 +160,8 @@ void CNewItemDlg::OnCommand(int id, int code) {
 }
 
 uint32_t CNewItemDlg::Objection(const std::string& name) const {
-  if (!IsNonSpaceString(name)) return 10141;
-  if (IsReserved(*item_.kind, name)) return kOwnFieldText;
+  if (!IsNonSpaceString(name)) return msg::kNameIsMissing;
+  if (IsReserved(*item_.kind, name)) return msg::kReservedNames;
   return item_.kind->Has(context_.infobase, name) ? context_.TextOf(item_.kind->texts.exists) : 0;
 }
 

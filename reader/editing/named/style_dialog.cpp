@@ -3,11 +3,14 @@
 #include "reader/editing/formats/members.h"
 #include "reader/editing/named/item_dialog.h"
 #include "reader/editing/named/link_style.h"
+#include "reader/editing/named/named.enu.h"
 #include "reader/editing/named/named_dialogs.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/sample_window.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/stored_style.h"
 #include "reader/editing/style_list/style_entries.h"
+#include "reader/editing/style_list/style_list.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -22,10 +25,14 @@ struct KindLook {
   uint32_t before, sample, after;
   uint32_t zoom;
 };
-constexpr KindLook kLooks[] = {{kCharStyleKind, 12556, 12615, 12592, 12593, 12592, 100},
-                               {kLinkStyleKind, 12557, 12616, 12592, 12594, 12592, 100},
-                               {kParaStyleKind, 12558, 12617, 12579, 12595, 12590, 70},
-                               {kLevelKind, 12559, 12618, 12596, 12597, 12598, 60}};
+constexpr KindLook kLooks[] = {
+    {kCharStyleKind, msg::kCharacterStyle, msg::kCharacterStyles, msg::kTextAround,
+     msg::kCharacterStyleSample, msg::kTextAround, 100},
+    {kLinkStyleKind, msg::kLinkStyle, msg::kLinkStyles, msg::kTextAround, msg::kLinkStyleSample,
+     msg::kTextAround, 100},
+    {kParaStyleKind, msg::kParagraphStyle, msg::kParagraphStyles, msg::kParagraphBefore,
+     msg::kParagraphStyleSample, msg::kParagraphAfter, 70},
+    {kLevelKind, msg::kLevel, msg::kLevels, msg::kRecordBefore, msg::kLevelSample, msg::kRecordAfter, 60}};
 
 const KindLook& LookOf(const NamedItem& style) {
   return *std::ranges::find(kLooks, style.kind, [](const KindLook& look) { return &ItemsOf(look.kind); });
@@ -79,8 +86,8 @@ class CNewStyleDlg : public CNewItemDlg {
   }
 
   uint32_t Objection(const std::string& name) const override {
-    const bool meansNoStyle = (kind_ == kCharStyleKind && name == String(12552)) ||
-                              (kind_ == kParaStyleKind && name == String(12553));
+    const bool meansNoStyle = (kind_ == kCharStyleKind && name == String(msg::kNoCharacterStyle)) ||
+                              (kind_ == kParaStyleKind && name == String(msg::kNoParagraphStyle));
     return meansNoStyle ? context_.TextOf(item_.kind->texts.exists) : CNewItemDlg::Objection(name);
   }
 
@@ -120,7 +127,7 @@ class CStyleDlg : public CItemDlg {
   enum { kZoom = 132, kModify = 162, kFilter = 175 };
 
   void OnInitDialog() override {
-    List_Add(Window(), kFilter, String(12607), kAnyStyleKind);
+    List_Add(Window(), kFilter, String(msg::kAllStyles), kAnyStyleKind);
     for (const KindLook& look : kLooks) {
       if (kinds_ & look.kind) List_Add(Window(), kFilter, String(look.many), look.kind);
     }
@@ -225,12 +232,15 @@ class CStyleDlg : public CItemDlg {
   }
 
   bool Choose(const NamedItem& style) override {
-    if (style.kind == &kCharStyles) return Did(Document_SetCharStyle(document_, &style.id), 12599);
-    if (style.kind == &kParaStyles) return Did(Document_SetParaStyle(document_, &style.id), 12604);
+    if (style.kind == &kCharStyles)
+      return Did(Document_SetCharStyle(document_, &style.id), msg::kCannotApplyCharacterStyle);
+    if (style.kind == &kParaStyles)
+      return Did(Document_SetParaStyle(document_, &style.id), msg::kCannotApplyParagraphStyle);
     if (style.kind == &kLevels)
-      return Did(Document_SetLevel(document_, &style.id), 12605) && Did(Document_Flush(document_), 12605);
+      return Did(Document_SetLevel(document_, &style.id), msg::kCannotApplyLevel) &&
+             Did(Document_Flush(document_), msg::kCannotApplyLevel);
     const int32_t result = ApplyLinkStyle(document_, style.id);
-    return Did(result, result == ZRCTRL_NO_DATA ? 12603 : 12601);
+    return Did(result, result == ZRCTRL_NO_DATA ? msg::kLinkStyleNeedsOneLink : msg::kCannotApplyLinkStyle);
   }
 
   bool Did(int32_t result, uint32_t failure) {

@@ -2,6 +2,7 @@
 
 #include "reader/editing/borders/border_preview.h"
 #include "reader/editing/formats/measures.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/color_list.h"
 #include "reader/editing/samples/swatches.h"
 
@@ -52,7 +53,7 @@ void CBorderDlg::ShowOthers() {
     Length_Setup(Window(), field, {.unit = unit_, .least = 0, .most = kGreatest, .stepper = stepper});
   Dlg_Show(Window(), kSpace, kind_ == Bordered::kParagraph);
   for (int32_t width = 0; width <= kWidestListed; width += kTwipsPerPixel)
-    List_Add(Window(), kUsualWidths, width ? ttoa(width, kUnitPoint) : String(12509), width);
+    List_Add(Window(), kUsualWidths, width ? ttoa(width, kUnitPoint) : String(msg::kNoLine), width);
 
   ColorList_Initialize(Item(kLineColor), ColorUse::kInk);
   ColorList_Initialize(Item(kShadingColor), ColorUse::kGround);

@@ -4,8 +4,10 @@
 #include "platform/desk/font.h"
 #include "reader/editing/formats/font_choice.h"
 #include "reader/editing/formats/measures.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/color_list.h"
 #include "reader/editing/samples/sample_window.h"
+#include "reader/editing/samples/samples.enu.h"
 
 namespace reader {
 namespace {
@@ -19,7 +21,8 @@ constexpr int kUnderline = 180, kDescription = 132, kSample = 237;
 constexpr int kNormal = 218, kRaised = 219, kLowered = 220, kOffset = 100;
 constexpr int32_t kUsualOffset = 3 * kTwipsPerPoint, kGreatestOffset = kGreatestWidth;
 constexpr uint32_t kStyleBits = TAVCHAR_BOLD | TAVCHAR_ITALIC;
-constexpr uint32_t kFirstStyleName = 12518, kFirstUnderlineName = 12582, kUnderlineCount = 3;
+constexpr uint32_t kFirstStyleName = msg::kRegular, kFirstUnderlineName = msg::kNoUnderline,
+                   kUnderlineCount = 3;
 constexpr intptr_t kNoValue = -1;
 
 constexpr FlagControl<tagTAVCHARA> kFlags[] = {{197, TAVCHAR_STRIKEOUT, &tagTAVCHARA::strikeout},
@@ -54,7 +57,7 @@ void CharacterPage::ShowOthers() {
   for (uint32_t style = 0; style <= kStyleBits; ++style)
     List_Add(Window(), kStyle + kToList, String(kFirstStyleName + style), style);
   for (const int points : kUsualFontSizes) List_Add(Window(), kSize + kToList, std::to_string(points));
-  if (edit_.MayLack(TAVCHAR_UNDERLINE)) List_Add(Window(), kUnderline, String(10007), kNoValue);
+  if (edit_.MayLack(TAVCHAR_UNDERLINE)) List_Add(Window(), kUnderline, String(msg::kUnchanged), kNoValue);
   for (uint32_t kind = 0; kind < kUnderlineCount; ++kind)
     List_Add(Window(), kUnderline, String(kFirstUnderlineName + kind), kind);
   List_SelectData(Window(), kUnderline, edit_.Gives(TAVCHAR_UNDERLINE) ? Now().underline : kNoValue);
@@ -91,7 +94,8 @@ void CharacterPage::FollowField(int field) {
   if (item == kNoItem && !text.empty()) List_Select(Window(), list, List_FindPrefix(Window(), list, text));
   List_Select(Window(), list, item);
   if (field == kFace)
-    Dlg_SetText(Window(), kDescription, text.empty() ? "" : String(item == kNoItem ? 12517 : 12515));
+    Dlg_SetText(Window(), kDescription,
+                text.empty() ? "" : String(item == kNoItem ? msg::kFontIsMissing : msg::kFontIsInstalled));
 }
 
 bool CharacterPage::TakeOther(int id, int code) {
@@ -180,7 +184,7 @@ int32_t CharacterPage::SteppedOffset(int32_t distance, int direction) {
 }
 
 void CharacterPage::ShowSample() {
-  Preview_ShowLine(Item(kSample), String(12525), Now());
+  Preview_ShowLine(Item(kSample), String(msg::kFontSample), Now());
 }
 
 }  // namespace reader

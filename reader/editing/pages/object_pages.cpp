@@ -3,6 +3,7 @@
 #include "common/ascii.h"
 #include "controls/object.h"
 #include "platform/desk/desktop.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "uikit/base/obj.h"
 #include "uikit/dialog/window_tools.h"
 
@@ -17,7 +18,6 @@ constexpr int kWidth = 100, kHeight = 101, kScale = 102, kProportions = 197, kRe
 constexpr int kOwnWidth = 132, kOwnHeight = 133;
 constexpr uint32_t kBothSides = PictureSize::kWidth | PictureSize::kHeight;
 constexpr int32_t kOnePercent = -100;  // as a length field has it
-constexpr uint32_t kUnknown = 13002;
 
 }  // namespace
 
@@ -28,13 +28,13 @@ void CObjPropertiesDlg::OnInitDialog() {
   Dlg_Show(Window(), kThumbnail, !isEmbedded);
   Dlg_Show(Window(), kIcon, isEmbedded);
   if (isEmbedded) {
-    for (const int id : {kName, kHandler}) Dlg_SetText(Window(), id, String(13001));
+    for (const int id : {kName, kHandler}) Dlg_SetText(Window(), id, String(msg::kEmbeddedObject));
   } else {
     const WaitCursor wait;
     Object_SetFitWindow(Item(kThumbnail), true);
     Object_SetInfobase(Item(kThumbnail), infobase_, &object_);
     Dlg_SetText(Window(), kName,
-                Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(kUnknown));
+                Tav_GetObjectNameA(infobase_, &object_, name) == TAV_OK ? name : String(msg::kNotAvailable));
     Dlg_SetText(Window(), kHandler, Property(kHandlerProperty));
   }
   Dlg_SetText(Window(), kFile, Property(kOriginalFileProperty));
@@ -46,16 +46,18 @@ std::string CObjPropertiesDlg::Property(const char* name) const {
   constexpr uint32_t kOfObject = 1, kLongestShown = 4096;
   char value[kLongestShown + 1] = "";
   const int32_t code = Tav_ReadPropertyA(infobase_, &object_, kOfObject, name, value, kLongestShown, nullptr);
-  return code == TAV_OK ? value : String(kUnknown);
+  return code == TAV_OK ? value : String(msg::kNotAvailable);
 }
 
 std::string CObjPropertiesDlg::SizeText() const {
   tagTAVOBJECT* object = nullptr;
-  if (Tav_OpenObject(infobase_, &object_, TAVOBJECT_DIRECT, &object) != TAV_OK) return String(kUnknown);
+  if (Tav_OpenObject(infobase_, &object_, TAVOBJECT_DIRECT, &object) != TAV_OK)
+    return String(msg::kNotAvailable);
   uint32_t size = 0;
   const bool isKnown = Tav_GetObjectSize(object, &size) == TAV_OK;
   Tav_CloseObject(object);
-  return isKnown ? common::FormatPrintf(String(13003), {GetIntegerFormat(size)}) : String(kUnknown);
+  return isKnown ? common::FormatPrintf(String(msg::kObjectBytes), {GetIntegerFormat(size)})
+                 : String(msg::kNotAvailable);
 }
 
 void CObjSizeDlg::ShowOthers() {

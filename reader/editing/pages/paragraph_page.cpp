@@ -1,6 +1,7 @@
 #include "reader/editing/pages/paragraph_page.h"
 
 #include "reader/editing/formats/measures.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/sample_window.h"
 
 namespace reader {
@@ -59,14 +60,14 @@ bool ParagraphPage::TakeOther(int id, int code) {
 
 void ParagraphPage::ShowSample() {
   const ZWND sample = Item(kSample);
-  const std::string sentence = String(12580);
+  const std::string sentence = String(msg::kParagraphSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 50);
-  Preview_WriteGrey(sample, String(12579));
+  Preview_WriteGrey(sample, String(msg::kParagraphBefore));
   Preview_NewParagraph(sample);
   Preview_Write(sample, sentence + ' ' + sentence + ' ' + sentence, nullptr, &Now());
   Preview_NewParagraph(sample);
-  Preview_WriteGrey(sample, String(12590));
+  Preview_WriteGrey(sample, String(msg::kParagraphAfter));
   Preview_EndUpdate(sample);
 }
 

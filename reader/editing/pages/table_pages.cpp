@@ -2,6 +2,7 @@
 
 #include "controls/document_editing.h"
 #include "reader/editing/formats/measures.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/sample_window.h"
 
 namespace reader {
@@ -130,16 +131,16 @@ void TableFormatPage::ShowSample() {
   const ZWND sample = Item(kTableSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 45);
-  Preview_WriteGrey(sample, String(10254), nullptr, &around);
+  Preview_WriteGrey(sample, String(msg::kTextBeforeTable), nullptr, &around);
   Preview_NewParagraph(sample);
   Document_InsertTable(sample, columns, rows);
   Document_SetTableFormat(sample, &format);
   for (uint32_t cell = 0; cell < columns * rows; ++cell) {
     if (cell > 0) Document_CellRight(sample, false);
-    Preview_Write(sample, String(10255));
+    Preview_Write(sample, String(msg::kCell));
   }
   Document_EndOfView(sample, false);
-  Preview_WriteGrey(sample, String(10256), nullptr, &around);
+  Preview_WriteGrey(sample, String(msg::kTextAfterTable), nullptr, &around);
   Preview_EndUpdate(sample);
 }
 
@@ -164,7 +165,7 @@ void CellFormatPage::ShowSample() {
   Document_InsertBreak(sample, DOCUMENT_BREAK_PARAGRAPH);
   Document_InsertTable(sample, 1, 1);
   Document_SetTableFormat(sample, &format);
-  Preview_Write(sample, String(10229));
+  Preview_Write(sample, String(msg::kTextOfCell));
   SetCellSettings(sample, Now());
   Preview_EndUpdate(sample);
 }

@@ -2,6 +2,7 @@
 
 #include "common/ascii.h"
 #include "reader/editing/formats/measures.h"
+#include "reader/editing/pages/pages.enu.h"
 #include "reader/editing/samples/sample_window.h"
 #include "uikit/dialog/window_tools.h"
 
@@ -20,13 +21,14 @@ constexpr int kLeaderShift = 4, kAlignmentBits = 0xF;
 void TabsPage::ShowOthers() {
   Dlg_SetRadio(Window(), kLeft, kDecimal, kLeft);
   Dlg_SetRadio(Window(), kNoLeader, kLastLeader, kNoLeader);
-  AddTool(kPosition, common::FormatPrintf(String(13000), {String(12632), String(12633)}));
+  AddTool(kPosition, common::FormatPrintf(String(msg::kTabPositionTip),
+                                          {String(msg::kCenterTab), String(msg::kRightTab)}));
   ListStops(0);
 }
 
 std::string TabsPage::TextOf(int32_t position) const {
-  if (position == kTabAtCenter) return String(12632);
-  return position == kTabAtRightMargin ? String(12633) : ttoa(position, unit_);
+  if (position == kTabAtCenter) return String(msg::kCenterTab);
+  return position == kTabAtRightMargin ? String(msg::kRightTab) : ttoa(position, unit_);
 }
 
 void TabsPage::ListStops(int selected) {
@@ -84,7 +86,7 @@ bool TabsPage::SetWantedStop() {
   std::vector<tagTAVTAB> stops = TabStopsOf(Now());
   const TabSetting setting = SetTabStop(&stops, stop);
   if (setting == TabSetting::kTooMany) {
-    SMessageBox(Window(), String(12636), String(12637), kIconWarning, {TAVPARA_MAX_TABS});
+    SMessageBox(Window(), String(msg::kTooManyTabs), String(msg::kTabs), kIconWarning, {TAVPARA_MAX_TABS});
     return false;
   }
   if (setting == TabSetting::kSet)
@@ -135,7 +137,7 @@ void TabsPage::ShowSample() {
   format.mask &= ~kBorderBits;
   std::string text;
   for (int tabs = 0; tabs < kLines; ++tabs)
-    text += common::FormatPrintf(String(12638), {std::string(tabs, '\t'), tabs}) + kLineBreak;
+    text += common::FormatPrintf(String(msg::kRepeatedTab), {std::string(tabs, '\t'), tabs}) + kLineBreak;
   const ZWND sample = Item(kSample);
   Preview_BeginUpdate(sample);
   Document_SetZoom(sample, 55);

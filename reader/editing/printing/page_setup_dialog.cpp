@@ -3,6 +3,7 @@
 #include "platform/desk/picture.h"
 #include "reader/editing/header_footer/header_footer.h"
 #include "reader/editing/printing/printer_choice.h"
+#include "reader/editing/printing/printing.enu.h"
 #include "reader/editing/printing/printing.h"
 #include "reader/shell/frame.h"
 #include "uikit/dialog/length_field.h"
@@ -93,7 +94,7 @@ class CPageSetupDlg : public uikit::CZRDialog {
   bool Store() {
     const TextArea text(paper_.Take(Window(), &setup_), Margins());
     if (text.width <= 0 || text.height <= 0) {
-      ErrorMessageBox(text.width <= 0 ? 13226 : 13227, kIconWarning);
+      ErrorMessageBox(text.width <= 0 ? msg::kNoWidthForText : msg::kNoHeightForText, kIconWarning);
       Dlg_Focus(Window(), kMargins[text.width <= 0 ? 0 : 1].id);
       return false;
     }

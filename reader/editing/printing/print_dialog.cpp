@@ -7,6 +7,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/printing/print_job.h"
 #include "reader/editing/printing/printer_choice.h"
+#include "reader/editing/printing/printing.enu.h"
 #include "reader/editing/printing/printing.h"
 #include "reader/shell/frame.h"
 #include "uikit/base/file_names.h"
@@ -176,7 +177,7 @@ class CPrintDlg : public uikit::CZRDialog {
     }
     if (request_.range == PrintRange::kCheckedBranches && pane == PrintedPane::kDocument &&
         GetCount(view_.documentPage).selected == 0) {
-      ErrorMessageBox(13223, kIconInformation);
+      ErrorMessageBox(msg::kNoCheckedBranches, kIconInformation);
       Dlg_Focus(Window(), kTree);
       return false;
     }
@@ -189,8 +190,8 @@ class CPrintDlg : public uikit::CZRDialog {
 
   bool AskForFile() {
     const std::string locator = GetLocator(view_.infobase.get());
-    FileDialog dialog{.title = String(13224),
-                      .filters = uikit::ParseFilters(String(13225)),
+    FileDialog dialog{.title = String(msg::kPrintToPdf),
+                      .filters = uikit::ParseFilters(String(msg::kPdfFiles)),
                       .folder = Frame_GetCurrentDirectory(),
                       .path = std::string(uikit::Tav_SplitUIL(locator).name) + ".pdf",
                       .default_extension = "pdf"};

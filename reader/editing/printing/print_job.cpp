@@ -3,7 +3,9 @@
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
+#include "reader/editing/printing/printing.enu.h"
 #include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -32,7 +34,7 @@ struct Job {
   }
 
   bool PrintTextInMode(uint32_t mode, uint32_t tagTAVCOUNT::*records) const {
-    if (GetCount(view.documentPage).*records == 0) return uikit::Brevio_Fail(13221);
+    if (GetCount(view.documentPage).*records == 0) return uikit::Brevio_Fail(msg::kNothingToPrint);
     const ZWND document = view.document;
     const uint32_t formerMode = Document_GetViewRecords(document);
     tagDOCUMENTVIEWPOS position{};
@@ -66,7 +68,7 @@ struct Job {
   // The contents or the hit list.
   bool PrintLines(decltype(&Contents_Print) print, ZWND pane, tagTAVPAGE* page) const {
     uint32_t first = 0, count = GetCount(page).view;
-    if (count == 0) return uikit::Brevio_Fail(13221);
+    if (count == 0) return uikit::Brevio_Fail(msg::kNothingToPrint);
     if (request.range == PrintRange::kRecords) {
       first = request.first;
       count = request.last - first + 1;
@@ -97,16 +99,17 @@ struct Job {
 }  // namespace
 
 bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
-  const std::string title = uikit::FastString(10248);
+  const std::string title = uikit::FastString(msg::kPrintout);
   const std::string name = title + " - " + uikit::Tav_GetTitleA(view.infobase.get());
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
-  if (!progress) return uikit::Brevio_Fail(10250);
+  if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   const ZDC printer = desk::Print_Begin(request.setup, name);
-  if (!printer) return uikit::Brevio_Fail(10249, {desk::Print_Error()});
+  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {desk::Print_Error()});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();
   if (printed && !progress->WasCancelled())
-    return desk::Print_Finish(printer) || uikit::Brevio_Fail(13222, {desk::Print_Error()});
+    return desk::Print_Finish(printer) ||
+           uikit::Brevio_Fail(msg::kCannotCompletePrinting, {desk::Print_Error()});
   desk::Print_Abort(printer);
   return printed;
 }

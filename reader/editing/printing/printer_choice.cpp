@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "reader/editing/printing/printing.enu.h"
 #include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
@@ -57,7 +58,7 @@ void SetPrinterChoice(const PrintSetup& setup) {
 
 void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
   for (const PrinterInfo& printer : Print_Printers()) List_Add(dialog, list, printer.name);
-  const int file = List_Add(dialog, list, uikit::FastString(13220));
+  const int file = List_Add(dialog, list, uikit::FastString(msg::kPdfFile));
   const int printer = setup.file.empty() ? List_Find(dialog, list, setup.printer) : kNoItem;
   List_Select(dialog, list, printer == kNoItem ? file : printer);
 }

@@ -1,5 +1,6 @@
 #include "reader/editing/proofing/replace_dialog.h"
 
+#include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/search_dialog.h"
 #include "uikit/dialog/window_tools.h"
 
@@ -82,7 +83,7 @@ class CReplaceDlg : public CSearchDlg {
     if (outcome.result == ZRCTRL_NO_DATA) {
       const bool counts = mode == DOCUMENT_REPLACE_ALL;
       const std::string count = uikit::GetIntegerFormat(Document_GetReplacements(document_));
-      ErrorMessageBox(counts ? 10218 : 10201, kIconInformation, {count});
+      ErrorMessageBox(counts ? msg::kReplacedUpToEnd : msg::kEndOfText, kIconInformation, {count});
     }
     // The user may have typed while the search ran.
     Request shown;

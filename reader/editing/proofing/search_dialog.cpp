@@ -4,6 +4,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/proofing/proofing.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {
@@ -49,7 +50,7 @@ int32_t CSearchDlg::AbortProc(void* dialog) {
 void CSearchDlg::ShowWork(bool works) {
   if (works == !close_.empty()) return;
   const std::string close = std::exchange(close_, works ? Dlg_Text(Window(), kIdCancel) : "");
-  Dlg_SetText(Window(), kIdCancel, works ? uikit::FastString(10225) : close);
+  Dlg_SetText(Window(), kIdCancel, works ? uikit::FastString(msg::kStop) : close);
   Dlg_Show(Window(), kBusy, works);
 }
 

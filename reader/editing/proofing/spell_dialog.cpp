@@ -10,6 +10,7 @@
 #include "platform/desk/window.h"
 #include "platform/path.h"
 #include "platform/settings.h"
+#include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/search_dialog.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/language_binding.h"
@@ -21,7 +22,6 @@ namespace {
 using namespace desk;
 
 constexpr char kDictionaryValue[] = "UserDictionary";
-constexpr uint32_t kNoDictionaryText = 10209;
 
 // The words are kept in small letters.
 struct Spelling {
@@ -58,7 +58,7 @@ class Dictionaries {
     const std::string path = DictionaryPath(userDictionary);
     char error[256] = "";
     isOpen_ = language_->InitDictionary(path.c_str(), error, sizeof error) == 0;
-    return isOpen_ || uikit::Brevio_Fail(kNoDictionaryText, {path.empty() ? error : path});
+    return isOpen_ || uikit::Brevio_Fail(msg::kCannotOpenDictionary, {path.empty() ? error : path});
   }
 
   // Goes on without the user's when that fails, after a message.
@@ -66,7 +66,7 @@ class Dictionaries {
     if (Open(TheSpelling().userDictionary)) return true;
     const std::string reason = uikit::Brevio_GetError();
     if (!Open({})) return false;
-    Dlg_MessageBox(owner, reason, uikit::FastString(10210), kIconWarning);
+    Dlg_MessageBox(owner, reason, uikit::FastString(msg::kSpelling), kIconWarning);
     return true;
   }
 
@@ -116,7 +116,8 @@ class CSpellDlg : public CSearchDlg {
     const std::string word = Dlg_Text(Window(), kWord);
     if (id == kIgnoreAll) TheSpelling().ignored.insert(platform::ToLower(word));
     if (id == kChangeAll) TheSpelling().replacements[platform::ToLower(word)] = Correction();
-    if (id == kAdd && dictionaries_->AddWord(word.c_str()) != 0) ErrorMessageBox(10214, kIconWarning, {word});
+    if (id == kAdd && dictionaries_->AddWord(word.c_str()) != 0)
+      ErrorMessageBox(msg::kCannotAddWord, kIconWarning, {word});
     if (id == kSkip || id == kIgnoreAll || id == kAdd) DoSpell(DOCUMENT_FIND);
     if (id == kChange || id == kChangeAll) Change();
     if (id == kSuggest) FillSuggestion();
@@ -132,7 +133,7 @@ class CSpellDlg : public CSearchDlg {
 
   void EnableSpellDlg() {
     const bool hasWord = !Dlg_Text(Window(), kWord).empty();
-    Dlg_SetText(Window(), kSkip, String(found_ ? 10211 : 10212));
+    Dlg_SetText(Window(), kSkip, String(found_ ? msg::kSkip : msg::kStart));
     Dlg_Enable(Window(), kIgnoreAll, found_);
     for (const int button : {kChange, kChangeAll}) Dlg_Enable(Window(), button, CanChange());
     for (const int button : {kSuggest, kAdd}) Dlg_Enable(Window(), button, hasWord);
@@ -153,8 +154,8 @@ class CSpellDlg : public CSearchDlg {
     Dlg_SetText(Window(), kWord, found_ ? word : "");
     FillSuggestion();
     if (outcome.result != ZRCTRL_NO_DATA) return;
-    ErrorMessageBox(10213, kIconInformation);
-    if (ErrorMessageBox(10390, kBoxYesNo | kIconQuestion) == kIdYes) EndDialog(0);
+    ErrorMessageBox(msg::kSpellingIsChecked, kIconInformation);
+    if (ErrorMessageBox(msg::kCloseSpellingCheck, kBoxYesNo | kIconQuestion) == kIdYes) EndDialog(0);
   }
 
   static int32_t CheckTerm(void* dialog, const char* word) {
@@ -178,7 +179,7 @@ class CSpellDlg : public CSearchDlg {
     List_Select(Window(), kSuggestions, 0);
     const bool hasNone = !word.empty() && List_Count(Window(), kSuggestions) == 0;
     if (auto* field = Dlg_Item<QLineEdit>(Window(), kCorrection))
-      field->setPlaceholderText(ToQt(hasNone ? String(10206) : ""));
+      field->setPlaceholderText(ToQt(hasNone ? String(msg::kNoSuggestions) : ""));
     TakeSuggestion();
     Dlg_Focus(Window(), kCorrection);
   }
@@ -190,8 +191,8 @@ class CSpellDlg : public CSearchDlg {
   }
 
   void SelectDict() {
-    FileDialog request{.title = String(10208),
-                       .filters = uikit::ParseFilters(String(10207)),
+    FileDialog request{.title = String(msg::kYourDictionary),
+                       .filters = uikit::ParseFilters(String(msg::kDictionaryFiles)),
                        .path = DictionaryPath(TheSpelling().userDictionary),
                        .default_extension = "dct",
                        .must_exist = false};
@@ -216,7 +217,7 @@ class CSpellDlg : public CSearchDlg {
 void SpellDialogStart(const uikit::Key* configuration) {
   const std::optional<std::string> stored =
       configuration ? configuration->Read(kDictionaryValue) : std::nullopt;
-  TheSpelling() = {stored.value_or(uikit::FastString(10205)), stored.value_or("")};
+  TheSpelling() = {stored.value_or(uikit::FastString(msg::kUserDictionaryName)), stored.value_or("")};
   uikit::NlsMgr_Start();
 }
 
@@ -231,7 +232,7 @@ void SpellDialogStop(const uikit::Key* configuration) {
 int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<void()> moved) {
   uikit::NLSOBJECT language;
   if (uikit::NlsMgr_LoadLanguageModule(Document_GetInfobase(document), &language) != 0) {
-    uikit::Brevio_Error(10215);
+    uikit::Brevio_Error(msg::kNoLanguageModule);
     return 1;
   }
   Dictionaries dictionaries(std::move(language));

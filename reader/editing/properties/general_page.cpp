@@ -8,6 +8,9 @@
 #include "platform/desk/desktop.h"
 #include "platform/path.h"
 #include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/properties.enu.h"
+#include "reader/shell/resources/frame.enu.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/dialog/window_tools.h"
 #include "uikit/error/current_error.h"
 
@@ -17,17 +20,18 @@ namespace {
 using namespace desk;
 
 std::string FormatSize(uint64_t size) {
-  constexpr std::pair<uint64_t, uint32_t> kUnits[] = {{1 << 30, 10147}, {1 << 20, 10149}, {1 << 10, 10150}};
+  constexpr std::pair<uint64_t, uint32_t> kUnits[] = {
+      {1 << 30, msg::kGigabytes}, {1 << 20, msg::kMegabytes}, {1 << 10, msg::kKilobytes}};
   const std::string bytes = uikit::GetIntegerFormat(static_cast<int64_t>(size));
-  if (size > UINT32_MAX) return uikit::FormatString(10146, {bytes});
+  if (size > UINT32_MAX) return uikit::FormatString(msg::kMoreThanFourGigabytes, {bytes});
   for (const auto& [unit, text] : kUnits) {
     if (size <= unit) continue;
     const std::string scaled = QLocale::system()
                                    .toString(static_cast<double>(size) / static_cast<double>(unit), 'f', 1)
                                    .toStdString();
-    return uikit::FormatString(10148, {uikit::FormatString(text, {scaled}), bytes});
+    return uikit::FormatString(msg::kSizeAndBytes, {uikit::FormatString(text, {scaled}), bytes});
   }
-  return uikit::FormatString(13404, {bytes});
+  return uikit::FormatString(msg::kBytes, {bytes});
 }
 
 std::string FormatDate(const statx_timestamp& time) {
@@ -55,12 +59,13 @@ class CTavGeneralPage : public CTavPage {
     const std::string path = Path();
     char master[TAV_PATH_SIZE] = "";
     Tav_GetMasterUILA(infobase_, master);
-    Dlg_SetText(Window(), kType, String(*master ? 10448 : 10204));
+    Dlg_SetText(Window(), kType, String(*master ? msg::kShadowFileType : msg::kInfobase));
     Dlg_SetText(Window(), kFolder, platform::GetDir(path));
     struct statx file {};
     if (statx(AT_FDCWD, path.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &file) != 0) return;
     Dlg_SetText(Window(), kSize, FormatSize(file.stx_size));
-    Dlg_SetText(Window(), kCreated, file.stx_mask & STATX_BTIME ? FormatDate(file.stx_btime) : String(10151));
+    Dlg_SetText(Window(), kCreated,
+                file.stx_mask & STATX_BTIME ? FormatDate(file.stx_btime) : String(msg::kUnknown));
     Dlg_SetText(Window(), kModified, FormatDate(file.stx_mtime));
     Dlg_SetText(Window(), kAccessed, Desk_LongDate(file.stx_atime.tv_sec));
     Dlg_SetChecked(Window(), kReadOnly, access(path.c_str(), W_OK) != 0);

@@ -7,6 +7,7 @@
 #include "platform/desk/resources.h"
 #include "reader/editing/properties/pages.h"
 #include "reader/editing/properties/pass_phrase_dialog.h"
+#include "reader/editing/properties/properties.enu.h"
 #include "uikit/base/help_client.h"
 
 namespace reader {
@@ -23,14 +24,14 @@ const char* VersionName(uint32_t version) {
   for (const auto& [number, name] : kNames) {
     if (number == version) return name;
   }
-  return uikit::FastString(11000);
+  return uikit::FastString(msg::kUnknown);
 }
 
 std::string LanguageName(tagTAV* infobase) {
   uint32_t locale = 0;
   Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
   const std::string name = common::GetSystemLocaleName(locale);
-  return name.empty() ? uikit::FastString(11000)
+  return name.empty() ? uikit::FastString(msg::kUnknown)
                       : QLocale(QString::fromStdString(name)).nativeLanguageName().toStdString();
 }
 
@@ -79,7 +80,7 @@ class CTavMiscPage : public CTavPage {
     Dlg_Show(Window(), kChangePhrase, !Ask(Tav_IsRightsManaged).value_or(false));
   }
 
-  void OnHelp(int) override { uikit::HelpEx(String(kPagesTopic)); }
+  void OnHelp(int) override { uikit::HelpEx(String(msg::kPropertyPagesTopic)); }
 
   void OnCommand(int id, int code) override {
     if (id != kChangePhrase || code != kClicked ||
@@ -91,7 +92,8 @@ class CTavMiscPage : public CTavPage {
 
   bool OnApply() override {
     if (!changesPhrase_) return true;
-    if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK) return Complain(11007);
+    if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
+      return Complain(msg::kCannotChangePassword);
     ForgetPhrases();
     // The phrase is in the file now, which stays closed to others until a save that nothing else would ask
     // for.
@@ -108,7 +110,7 @@ class CTavMiscPage : public CTavPage {
 
   void Indicate(int indicator, Answer answer) {
     const uint32_t index = !answer ? 2 : *answer ? 0 : 1;
-    constexpr uint32_t kFirstPicture = 510, kFirstWord = 13407;
+    constexpr uint32_t kFirstPicture = 510, kFirstWord = msg::kYes;
     Dlg_SetPicture(Window(), indicator, Res_Picture(Module()->Handle(), kFirstPicture + index));
     Dlg_SetText(Window(), indicator + kWordOffset, String(kFirstWord + index));
   }
@@ -141,7 +143,8 @@ class CTavMiscPage : public CTavPage {
     indicate(kPassPhrase, made.encryption != 0);
     indicate(kEncrypted, made.encryption > 1);
     indicate(kCompressed, made.compression != 0);
-    Dlg_SetText(Window(), kCompression, String(made.compression == 1 ? 11003 : 11004));
+    Dlg_SetText(Window(), kCompression,
+                String(made.compression == 1 ? msg::kStandardCompression : msg::kOwnCompressionTable));
     Dlg_Show(Window(), kCompression, made.compression != 0);
   }
 

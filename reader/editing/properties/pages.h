@@ -35,6 +35,5 @@ std::unique_ptr<uikit::CZRPage> NewMiscPage(tagTAV* infobase);
 
 constexpr uint32_t kOfInfobase = 0;  // the type of its own properties
 constexpr uint32_t kCurrentVersion = 1024;
-constexpr uint32_t kPagesTopic = 11008;
 
 }  // namespace reader

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "reader/editing/properties/properties.enu.h"
 #include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
@@ -32,7 +33,7 @@ class CChangePasswordDlg : public uikit::CZRDialog {
     const Secret current{Dlg_Text(Window(), kOld)}, wanted{Dlg_Text(Window(), kNew)},
         confirmed{Dlg_Text(Window(), kConfirmation)};
     if (wanted.text != confirmed.text) {
-      ErrorMessageBox(11019, kIconWarning);
+      ErrorMessageBox(msg::kPasswordsDiffer, kIconWarning);
       return Dlg_Focus(Window(), kNew);
     }
     oldPhrase_[current.text.copy(oldPhrase_, longest_)] = '\0';

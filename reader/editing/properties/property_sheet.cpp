@@ -8,6 +8,7 @@
 #include "platform/desk/resources.h"
 #include "reader/editing/properties/icon.h"
 #include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/properties.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/dialog/window_tools.h"
 
@@ -47,7 +48,7 @@ void CTavPage::SetHint(int field, std::string_view hint) {
 }
 
 bool CTavPage::Complain(uint32_t text) {
-  uikit::SMessageBox(Window(), String(text), String(11002), kIconStop, {Tav_GetErrorA()});
+  uikit::SMessageBox(Window(), String(text), String(msg::kInfobaseProperties), kIconStop, {Tav_GetErrorA()});
   return false;
 }
 
@@ -55,7 +56,7 @@ bool InfobasePropertySheet(ZWND owner, tagTAV* infobase, const Font* font,
                            const std::string& queryComponent) {
   const std::unique_ptr<uikit::CZRPage> pages[] = {
       NewGeneralPage(infobase), NewSummaryPage(infobase, font, queryComponent), NewMiscPage(infobase)};
-  Sheet sheet{.caption = uikit::FastString(10127)};
+  Sheet sheet{.caption = uikit::FastString(msg::kPropertiesTitle)};
   for (const auto& page : pages) sheet.pages.push_back(page->Page());
   return Sheet_Run(&sheet, owner) != kDialogFailed;
 }

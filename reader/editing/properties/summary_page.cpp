@@ -7,6 +7,7 @@
 #include "dialogs/objects/object_manager.h"
 #include "platform/desk/window.h"
 #include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/properties.enu.h"
 #include "reader/editing/style_list/style_list.h"
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/window_tools.h"
@@ -79,7 +80,7 @@ class CTavSummaryPage : public CTavPage {
     for (int field = kFirstField; field < kFieldsEnd; ++field) {
       const std::optional<std::string> text = Property(kFieldProperties[field - kFirstField]);
       Dlg_SetText(Window(), field, text.value_or("").c_str());
-      if (!text) SetHint(field, String(10155));
+      if (!text) SetHint(field, String(msg::kUnreadableText));
       shown_[field] = Dlg_Text(Window(), field);
       if (font_) Wnd_SetFont(Item(field), *font_);
       Dlg_SetReadOnly(Window(), field, !mayChange);
@@ -93,7 +94,7 @@ class CTavSummaryPage : public CTavPage {
     Dlg_Enable(Window(), kPartition, mayChange || Tav_GetInfobaseVersion(infobase_) < kCurrentVersion);
   }
 
-  void OnHelp(int) override { uikit::HelpEx(String(kPagesTopic)); }
+  void OnHelp(int) override { uikit::HelpEx(String(msg::kPropertyPagesTopic)); }
 
   void OnCommand(int id, int code) override {
     if (id >= kFirstField && id < kFieldsEnd && code == kChanged) SetChanged();
@@ -129,7 +130,7 @@ class CTavSummaryPage : public CTavPage {
 
   void EditQuery() {
     const std::optional<std::string> property = Property(kQueryProperty);
-    if (!property) return void(Complain(13405));
+    if (!property) return void(Complain(msg::kCannotEditDefaultQuery));
     const MarkedQuery stored = Unmarked(*property, queryComponent_);
     const std::optional<MarkedQuery> edited = AskForQuery(query_.value_or(stored));
     if (!edited) return;
@@ -144,14 +145,15 @@ class CTavSummaryPage : public CTavPage {
                         .query = buffer.data(),
                         .querySize = static_cast<uint32_t>(buffer.size())};
     if (Tav_CreateBinderA(infobase_, nullptr, 0, nullptr, nullptr, &dialog.binder) != TAV_OK) {
-      Complain(13405);
+      Complain(msg::kCannotEditDefaultQuery);
       return std::nullopt;
     }
     const int32_t result = Query_DialogExA(Window(), &dialog);
     Tav_DestroyBinder(dialog.binder);
     if (result == ZRCTRL_OK) return MarkedQuery{query.component, buffer.c_str()};
     if (result != ZRCTRL_CANCELLED)
-      uikit::SMessageBox(Window(), String(13405), String(11002), kIconStop, {ZrCtrl_GetErrorA()});
+      uikit::SMessageBox(Window(), String(msg::kCannotEditDefaultQuery), String(msg::kInfobaseProperties),
+                         kIconStop, {ZrCtrl_GetErrorA()});
     return std::nullopt;
   }
 
@@ -176,14 +178,14 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyTitlePage() {
     if (titlePage_ && !(IsNone(*titlePage_) ? Remove(kTitlePageProperty)
                                             : Write(kTitlePageProperty, StoredForm(*titlePage_))))
-      return Complain(11014);
+      return Complain(msg::kCannotStoreTitlePage);
     titlePage_.reset();
     return true;
   }
 
   bool ApplyQuery() {
     if (query_ && !(query_->text.empty() ? Remove(kQueryProperty) : Write(kQueryProperty, Marked(*query_))))
-      return Complain(11015);
+      return Complain(msg::kCannotStoreDefaultQuery);
     query_.reset();
     return true;
   }
@@ -191,7 +193,7 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyField(int field) {
     const std::string text = Dlg_Text(Window(), field);
     if (text == shown_[field]) return true;
-    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text))) return Complain(11009);
+    if (!Write(kFieldProperties[field - kFirstField], WithCrLf(text))) return Complain(msg::kCannotStoreText);
     shown_[field] = text;
     return true;
   }
@@ -199,7 +201,7 @@ class CTavSummaryPage : public CTavPage {
   bool ApplyPartition() {
     if (partition_ && *partition_ != StoredPartition() &&
         Tav_SetDefPartitionID(infobase_, &*partition_) != TAV_OK)
-      return Complain(13406);
+      return Complain(msg::kCannotStorePartitionLevel);
     partition_.reset();
     return true;
   }

@@ -5,6 +5,7 @@
 #include "common/txr.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
+#include "reader/editing/samples/samples.enu.h"
 #include "reader/editing/samples/swatches.h"
 #include "uikit/error/current_error.h"
 
@@ -16,7 +17,7 @@ using namespace desk;
 constexpr uint32_t kStandardColors[] = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
                                         0x808000, 0x808080, 0xC0C0C0, 0x0000FF, 0x00FF00, 0x00FFFF,
                                         0xFF0000, 0xFF00FF, 0xFFFF00, 0xFFFFFF};
-constexpr uint32_t kFirstSpecialName = 10003, kCustomName = 10006, kFirstStandardName = 10008;
+constexpr uint32_t kFirstSpecialName = msg::kAutomaticColor, kFirstStandardName = msg::kBlack;
 constexpr uint32_t kRgbBits = 0xFFFFFF;
 constexpr int32_t kSwatchSide = 16;
 constexpr ZCOLOR kFrameColor = 0x808080;
@@ -72,7 +73,7 @@ int ColorList_AddSpecialColor(ZWND list, SpecialColor special) {
 
 int ColorList_AddCustomColor(ZWND list, uint32_t color) {
   if (const int position = ColorList_FindColor(list, color); position != kNoItem) return position;
-  return Insert(list, 0, kCustomName, color, SpecialColor::kOrdinary);
+  return Insert(list, 0, msg::kCustomColor, color, SpecialColor::kOrdinary);
 }
 
 void ColorList_RemoveSpecialColor(ZWND list, SpecialColor special) {

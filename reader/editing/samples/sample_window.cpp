@@ -7,6 +7,7 @@
 #include "controls/document_editing.h"
 #include "platform/desk/font.h"
 #include "platform/desk/window.h"
+#include "reader/editing/samples/samples.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -62,7 +63,7 @@ void Preview_EndUpdate(ZWND document, bool scrollToTop) {
 }
 
 void Preview_ShowZoom(ZWND document, ZWND label) {
-  desk::Wnd_SetText(label, uikit::FormatString(10443, {Document_GetZoom(document)}));
+  desk::Wnd_SetText(label, uikit::FormatString(msg::kZoomPercent, {Document_GetZoom(document)}));
 }
 
 void Preview_Write(ZWND document, std::string_view text, const tagTAVCHARA* character,

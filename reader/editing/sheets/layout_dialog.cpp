@@ -1,6 +1,7 @@
 #include "reader/editing/sheets/layout_dialog.h"
 
 #include "reader/editing/sheets/selection_apply.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -24,17 +25,17 @@ void LayoutDialog(ZWND owner, uint32_t pages, LayoutPage start, const tagLAYOUT&
 void DoLayoutDialog(ZWND owner, ZWND document, uint32_t pages, LayoutPage start, int32_t unit) {
   tagTAV* infobase = Document_GetInfobase(document);
   const tagTAVPARA format = FormatOf(document, Document_GetParaFormat);
-  const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, 10313)};
+  const tagPARAGRAPH paragraph{format, unit, ApplyWith(document, Document_SetParaFormat, msg::kParagraph)};
   const OneCommand command(document);
-  LayoutDialog(
-      owner, pages, start,
-      {.caption = uikit::FormatString(12547),
-       .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
-       .character = {FormatOf(document, Document_GetCharFormat), unit,
-                     ApplyWith(document, Document_SetCharFormat, 13030)},
-       .paragraph = paragraph,
-       .tabs = paragraph,
-       .border = {BorderOf(format), unit, ApplyBorderWith(document, Document_ChangeParaFormat, 10313)}});
+  LayoutDialog(owner, pages, start,
+               {.caption = uikit::FormatString(msg::kTextFormat),
+                .infobaseVersion = infobase ? Tav_GetInfobaseVersion(infobase) : UINT32_MAX,
+                .character = {FormatOf(document, Document_GetCharFormat), unit,
+                              ApplyWith(document, Document_SetCharFormat, msg::kFont)},
+                .paragraph = paragraph,
+                .tabs = paragraph,
+                .border = {BorderOf(format), unit,
+                           ApplyBorderWith(document, Document_ChangeParaFormat, msg::kParagraph)}});
 }
 
 }  // namespace reader

@@ -2,6 +2,7 @@
 #include "reader/editing/pages/object_pages.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/selection_apply.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -26,7 +27,7 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
 
   // A picture's format has no mask, and is written whole.
   const auto write = [&](const tagTAVXPICTURE& changed, ZWND page) {
-    if (!FormatWasSet(Document_SetPicture(document, &changed), page, 10314)) return false;
+    if (!FormatWasSet(Document_SetPicture(document, &changed), page, msg::kObjectProperties)) return false;
     picture = changed;
     return true;
   };
@@ -44,7 +45,8 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t unit) {
   CObjPropertiesDlg properties(Document_GetInfobase(document), object);
   CObjSizeDlg size({{kEveryMember, picture.width, picture.height}, unit, applySize}, own);
   CBorderDlg border({BorderOf(picture), unit, applyBorder}, Bordered::kParagraph);
-  desk::Sheet sheet{uikit::FormatString(10152), {properties.Page(), size.Page(), border.Page()}};
+  desk::Sheet sheet{uikit::FormatString(msg::kObjectPropertiesTitle),
+                    {properties.Page(), size.Page(), border.Page()}};
   const size_t ownPages = sheet.pages.size();
   if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(ownPages);
   desk::Sheet_Run(&sheet, owner);

@@ -1,4 +1,6 @@
+#include "reader/editing/item_kinds/item_kinds.enu.h"
 #include "reader/editing/sheets/layout_dialog.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "reader/editing/sheets/stored_style.h"
 #include "reader/editing/style_list/style_entries.h"
 #include "uikit/error/current_error.h"
@@ -9,7 +11,8 @@ namespace {
 using uikit::FormatString;
 
 bool Failed(ZWND owner, uint32_t message) {
-  desk::Dlg_MessageBox(owner, FormatString(message, {Tav_GetErrorA()}), FormatString(12600), desk::kIconStop);
+  desk::Dlg_MessageBox(owner, FormatString(message, {Tav_GetErrorA()}), FormatString(msg::kStyles),
+                       desk::kIconStop);
   return false;
 }
 
@@ -18,9 +21,10 @@ bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<vo
   StoredStyle stored;
   if (ItemsOf(style.kind).Claim(style.infobase, style.id) != TAV_OK ||
       ReadStyle(style.infobase, style.id, style.kind, &stored) != TAV_OK)
-    return Failed(page, 12613);
+    return Failed(page, msg::kCannotChangeStyleFormat);
   change(stored);
-  if (WriteStyle(style.infobase, style.id, style.kind, stored) != TAV_OK) return Failed(page, 12613);
+  if (WriteStyle(style.infobase, style.id, style.kind, stored) != TAV_OK)
+    return Failed(page, msg::kCannotChangeStyleFormat);
   if (style.written) style.written();
   return true;
 }
@@ -29,7 +33,8 @@ bool Rewrite(const tagSTYLEFORMATAPPLY& style, ZWND page, const std::function<vo
 
 void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
   StoredStyle shown;
-  if (ReadStyle(style.infobase, style.id, style.kind, &shown) != TAV_OK) return void(Failed(owner, 13031));
+  if (ReadStyle(style.infobase, style.id, style.kind, &shown) != TAV_OK)
+    return void(Failed(owner, msg::kCannotReadStyleFormat));
 
   const auto applyCharacter = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
     return Rewrite(style, page, [&](StoredStyle& stored) { change.MergeInto(&stored.character); });
@@ -42,7 +47,7 @@ void ModifyStyleFormat(ZWND owner, const tagSTYLEFORMATAPPLY& style) {
   };
   const bool isWhole = HasParagraphFormat(style.kind);
   LayoutDialog(owner, isWhole ? kAllLayoutPages : kCharacterPage, kCharacterPage,
-               {.caption = FormatString(12614, {style.name}),
+               {.caption = FormatString(msg::kFormatOf, {style.name}),
                 .infobaseVersion = Tav_GetInfobaseVersion(style.infobase),
                 .character = {shown.character, style.unit, applyCharacter, !isWhole},
                 .paragraph = {shown.paragraph, style.unit, applyParagraph},

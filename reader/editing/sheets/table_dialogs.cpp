@@ -2,6 +2,7 @@
 #include "reader/editing/pages/table_pages.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/selection_apply.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "uikit/dialog/window_tools.h"
 #include "uikit/error/current_error.h"
 
@@ -10,8 +11,6 @@ namespace {
 
 using namespace desk;
 using namespace uikit;
-
-constexpr uint32_t kTableCaption = 10253, kCellCaption = 10334;
 
 TableShape ShapeOf(ZWND document) {
   const uint32_t columns = std::clamp<uint32_t>(Document_GetTableCols(document), 1, TAVTABLE_MAX_COLUMNS);
@@ -68,7 +67,7 @@ class InsertTableDialog : public CZRDialog {
   void OnOK() override {
     const int32_t columns = Corrected(kColumns), rows = Corrected(kRows), width = Corrected(kWidth);
     if (columns * width > kWidestTable) {
-      SMessageBox(Window(), String(10258), String(10259), kIconInformation,
+      SMessageBox(Window(), String(msg::kColumnsTooWide), String(msg::kInsertTable), kIconInformation,
                   {ttoa(kWidestTable, table_->unit)});
       return Dlg_Focus(Window(), kWidth);
     }
@@ -91,26 +90,27 @@ void DoTableDialog(ZWND owner, ZWND document, TablePage start, int32_t unit) {
   format.mask = kEveryMember;  // of one table nothing is mixed
   const auto bordersOfCells = [document] { return BorderOf(FormatOf(document, Document_GetCellFormat)); };
   const auto applyToCells = [document](const FormatChange<CellSettings>& change, ZWND page) {
-    return FormatWasSet(SetCellSettings(document, change.format), page, kCellCaption);
+    return FormatWasSet(SetCellSettings(document, change.format), page, msg::kCellFormat);
   };
-  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, kTableCaption)},
+  TableFormatPage table({format, unit, ApplyWith(document, Document_SetTableFormat, msg::kTableFormat)},
                         ShapeOf(document));
   CellFormatPage cell({SettingsOf(document), unit, applyToCells});
   CBorderDlg cellBorder(
-      {bordersOfCells(), unit, ApplyBorderWith(document, Document_ChangeCellFormat, kCellCaption)},
+      {bordersOfCells(), unit, ApplyBorderWith(document, Document_ChangeCellFormat, msg::kCellFormat)},
       Bordered::kCell);
   // Cells show the table's lines where they have none of their own.
   const auto applyTableBorder = [&](const FormatChange<tagFULLBORDER>& change, ZWND page) {
     tagTAVTABLE changed = FormatOf(document, Document_GetTableFormat);
     changed.mask = 0;
     PutBorder(change.format, &changed);
-    if (!FormatWasSet(Document_SetTableFormat(document, &changed), page, kTableCaption)) return false;
+    if (!FormatWasSet(Document_SetTableFormat(document, &changed), page, msg::kTableFormat)) return false;
     cellBorder.Rebase(bordersOfCells());
     return true;
   };
   CBorderDlg tableBorder({BorderOf(format), unit, applyTableBorder}, Bordered::kTable);
-  Sheet sheet{FormatString(kTableCaption),
-              {table.Page(), cell.Page(), Titled(tableBorder, 10251), Titled(cellBorder, 10252)},
+  Sheet sheet{FormatString(msg::kTableFormat),
+              {table.Page(), cell.Page(), Titled(tableBorder, msg::kTableBorder),
+               Titled(cellBorder, msg::kCellBorder)},
               static_cast<int>(start)};
   const OneCommand command(document);
   Sheet_Run(&sheet, owner);

@@ -4,6 +4,7 @@
 #include "reader/editing/samples/sample_window.h"
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/selection_apply.h"
+#include "reader/editing/sheets/sheets.enu.h"
 #include "reader/editing/sheets/stored_style.h"
 #include "uikit/dialog/zr_dialog.h"
 #include "uikit/error/current_error.h"
@@ -27,18 +28,18 @@ class FormatLayers {
 
   std::vector<FormatLayer> EnumerateFormatting() && {
     if (const tagTAVCHARA own = FormatOf(document_, Document_GetCharOverrides); own.mask)
-      layers_.push_back({FormatString(10216), own});
+      layers_.push_back({FormatString(msg::kOwnCharacterFormat), own});
     if (Document_GetLinkSize(document_) != 0)
-      AddStyle(10217, Id(Document_GetLinkStyle), kLinkStyleKind, Tav_GetLinkStyleNameA);
+      AddStyle(msg::kLinkStyleNamed, Id(Document_GetLinkStyle), kLinkStyleKind, Tav_GetLinkStyleNameA);
     AddHighlighter(Id(Document_GetHighlighter));
     std::vector<tagTAVID> fields(Document_GetCaretFieldCount(document_));
     fields.resize(Document_GetCaretFields(document_, fields.data(), static_cast<uint32_t>(fields.size())));
     for (const tagTAVID& field : fields) AddField(field);
-    AddStyle(10220, Id(Document_GetCharStyle), kCharStyleKind, Tav_GetCharStyleNameA);
+    AddStyle(msg::kCharacterStyleNamed, Id(Document_GetCharStyle), kCharStyleKind, Tav_GetCharStyleNameA);
     if (const tagTAVPARA own = FormatOf(document_, Document_GetParaOverrides); own.mask)
-      layers_.push_back({FormatString(10221), std::nullopt, own});
-    AddStyle(10222, Id(Document_GetParaStyle), kParaStyleKind, Tav_GetParaStyleNameA);
-    AddStyle(10223, Id(Document_GetLevel), kLevelKind, Tav_GetLevelNameA);
+      layers_.push_back({FormatString(msg::kOwnParagraphFormat), std::nullopt, own});
+    AddStyle(msg::kParagraphStyleNamed, Id(Document_GetParaStyle), kParaStyleKind, Tav_GetParaStyleNameA);
+    AddStyle(msg::kLevelNamed, Id(Document_GetLevel), kLevelKind, Tav_GetLevelNameA);
     return std::move(layers_);
   }
 
@@ -68,12 +69,13 @@ class FormatLayers {
   void AddHighlighter(const tagTAVID& id) {
     tagTAVCHARA format{.size = sizeof format};
     if (!IsNone(id) && Tav_ReadHighlighterA(infobase_, &id, &format) == TAV_OK)
-      Add(10115, id, Tav_GetHighlighterNameA, format);
+      Add(msg::kHighlighterNamed, id, Tav_GetHighlighterNameA, format);
   }
 
   void AddField(const tagTAVID& id) {
     tagTAVCHARA format{.size = sizeof format};
-    if (Tav_ReadFieldA(infobase_, &id, &format, nullptr) == TAV_OK) Add(10219, id, Tav_GetFieldNameA, format);
+    if (Tav_ReadFieldA(infobase_, &id, &format, nullptr) == TAV_OK)
+      Add(msg::kFieldNamed, id, Tav_GetFieldNameA, format);
   }
 
   tagTAV* infobase_;
@@ -107,9 +109,11 @@ class FormatLayersDialog : public uikit::CZRDialog {
     Preview_BeginUpdate(sample);
     Document_SetZoom(sample, layer.paragraph ? 60 : 100);
     Preview_ShowZoom(sample, Item(kZoom));
-    Preview_Write(
-        sample, layer.paragraph ? FormatString(10224, {layer.text, layer.text, layer.text}) : layer.text,
-        layer.character ? &*layer.character : nullptr, layer.paragraph ? &*layer.paragraph : nullptr);
+    Preview_Write(sample,
+                  layer.paragraph ? FormatString(msg::kParagraphOfLayer, {layer.text, layer.text, layer.text})
+                                  : layer.text,
+                  layer.character ? &*layer.character : nullptr,
+                  layer.paragraph ? &*layer.paragraph : nullptr);
     Preview_EndUpdate(sample);
   }
 

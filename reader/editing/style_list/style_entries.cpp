@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/desk/toolkit.h"
+#include "reader/editing/style_list/style_list.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/name_walk.h"
 
@@ -49,8 +50,10 @@ std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool s
   for (const StyleKind kind : {kCharStyleKind, kParaStyleKind, kLevelKind, kLinkStyleKind}) {
     if (kinds & kind) IterateStyleType(infobase, kind, &entries);
   }
-  if (kinds & kParaStyleKind) entries.push_back({uikit::FastString(12553), {}, kParaStyleKind});
-  if (kinds & kCharStyleKind) entries.push_back({uikit::FastString(12552), {}, kCharStyleKind});
+  if (kinds & kParaStyleKind)
+    entries.push_back({uikit::FastString(msg::kNoParagraphStyle), {}, kParaStyleKind});
+  if (kinds & kCharStyleKind)
+    entries.push_back({uikit::FastString(msg::kNoCharacterStyle), {}, kCharStyleKind});
   if (sorted) Sort(&entries);
   return entries;
 }

@@ -4,6 +4,7 @@
 
 #include "controls/hit_list.h"
 #include "platform/desk/window.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -12,7 +13,7 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kPage = 102, kCaptionText = 10119;
+constexpr uint32_t kPage = 102;
 enum {
   kWords = 100,
   kUp = 159,
@@ -45,10 +46,10 @@ class CHitListLayout : public uikit::CZRPage {
 
  protected:
   void OnInitDialog() override {
-    Offer(String(10118), HITLIST_COLUMN_HEADING);
-    Offer(String(10117), HITLIST_COLUMN_RELEVANCE);
-    Offer(String(10116), HITLIST_COLUMN_PARTITION);
-    if (!EnumerateFields()) ErrorMessageBox(10120, kIconWarning, {Tav_GetErrorA()});
+    Offer(String(msg::kHeading), HITLIST_COLUMN_HEADING);
+    Offer(String(msg::kRelevance), HITLIST_COLUMN_RELEVANCE);
+    Offer(String(msg::kPartition), HITLIST_COLUMN_PARTITION);
+    if (!EnumerateFields()) ErrorMessageBox(msg::kCannotListFields, kIconWarning, {Tav_GetErrorA()});
     std::vector<tagHITLISTCOLUMN> shown(HitList_GetColumns(hitList_, 0, nullptr));
     HitList_GetColumns(hitList_, static_cast<uint32_t>(shown.size()), shown.data());
     for (const tagHITLISTCOLUMN& column : shown) MoveElement(kAvailable, kChosen, FindElement(column));
@@ -161,7 +162,7 @@ class CHitListLayout : public uikit::CZRPage {
 
 void HitListPropertySheet(ZWND owner, tagTAV* infobase, ZWND hitList) {
   CHitListLayout page(infobase, hitList);
-  Sheet sheet{uikit::FastString(kCaptionText), {page.Page()}};
+  Sheet sheet{uikit::FastString(msg::kHitListProperties), {page.Page()}};
   Sheet_Run(&sheet, owner);
 }
 

@@ -8,6 +8,7 @@
 #include "reader/view/commands/procedures.h"
 #include "reader/view/files.h"
 #include "reader/view/navigation.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 #include "reader/view/window/view_window.h"
@@ -103,7 +104,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
   if (!view) return 1;
   std::string text;
   const int32_t result = Document_GetSelectionTxr(view->activeDocument, QuerySelectionTxrProc, &text);
-  if (text.size() > kLongestSelection) return uikit::Brevio_Fail(10388);
+  if (text.size() > kLongestSelection) return uikit::Brevio_Fail(msg::kSelectionIsTooLong);
   if (!ControlSucceeded(result)) return 0;
   for (char& c : text) {
     if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // they would be operators
@@ -168,7 +169,8 @@ UPDATE_PROC(TavView_DoQueryTemplateUI) {
 EXECUTE_PROC(TavView_DoQueryTemplateDlg) {
   tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup | kNeedsWriteable);
   if (!view) return 1;
-  if (!QueryTemplateDialog(Frame_GetWindow(), view->infobase.get())) return uikit::Brevio_Fail(10395);
+  if (!QueryTemplateDialog(Frame_GetWindow(), view->infobase.get()))
+    return uikit::Brevio_Fail(msg::kCannotShowQueryTemplates);
   return TavView_EnumerateQueryTemplates(view);
 }
 
@@ -223,15 +225,16 @@ EXECUTE_PROC(TavView_DoTavHelp) {
   if (!view || !Popup_CloseAll()) return 1;
   const ZWND window = view->window;
   tagTAVCOUNT count{sizeof count};
-  if (TavView_DoQuery(window, FastString(10392), 0, true, true, &count) && count.hits > 0) return 1;
-  Dlg_MessageBox(window, FastString(10393), uikit::Brevio_GetTitle());
+  if (TavView_DoQuery(window, FastString(msg::kInfobaseHelpQuery), 0, true, true, &count) && count.hits > 0)
+    return 1;
+  Dlg_MessageBox(window, FastString(msg::kNoInfobaseHelp), uikit::Brevio_GetTitle());
   return 1;
 }
 
 UPDATE_PROC(TavView_DoTavHelpUI) {
   const tagTAVVIEW* view = TavView_GetActive();
   tagTAVID group;
-  return view && Tav_GetGroupIDA(view->infobase.get(), FastString(10394), &group) == TAV_OK;
+  return view && Tav_GetGroupIDA(view->infobase.get(), FastString(msg::kInfobaseHelpGroup), &group) == TAV_OK;
 }
 
 }  // namespace reader

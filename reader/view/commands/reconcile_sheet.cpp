@@ -1,6 +1,7 @@
 #include "reader/view/commands/reconcile_sheet.h"
 
 #include "platform/desk/picture.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
@@ -8,7 +9,7 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kPage = 166, kCaptionText = 10095, kFirstResultText = 10041;
+constexpr uint32_t kPage = 166, kFirstResultText = msg::kRecordsStayUnreconciled;
 // A picture and a box for each of the options' bits.
 constexpr int kVersions = 3, kFirstPicture = 159, kFirstBox = 197;
 constexpr int kResultPicture = 162, kResultText = 133;
@@ -62,7 +63,8 @@ class CAppendPage : public uikit::CZRPage {
 
 std::optional<uint32_t> GetReconcileOptions(ZWND owner, uint32_t options) {
   CAppendPage page(options & ((1 << kVersions) - 1));
-  Sheet sheet{.caption = uikit::FastString(kCaptionText), .pages = {page.Page()}, .has_apply = false};
+  Sheet sheet{
+      .caption = uikit::FastString(msg::kReconcileShadow), .pages = {page.Page()}, .has_apply = false};
   if (Sheet_Run(&sheet, owner) != kIdOk) return std::nullopt;
   return page.Options();
 }

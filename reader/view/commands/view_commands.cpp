@@ -6,6 +6,7 @@
 #include "reader/view/commands/reconcile_sheet.h"
 #include "reader/view/files.h"
 #include "reader/view/navigation.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
@@ -101,7 +102,8 @@ EXECUTE_PROC(TavView_DoRefresh) {
 EXECUTE_PROC(TavView_DoNewWindow) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view || TavView_GetTavRefCount(view) >= kMostClones) return 1;
-  return TavView_FlushDocuments(view) && (TavView_Clone(view->window) || uikit::Brevio_Fail(10481));
+  return TavView_FlushDocuments(view) &&
+         (TavView_Clone(view->window) || uikit::Brevio_Fail(msg::kCannotOpenWindow));
 }
 
 UPDATE_PROC(TavView_DoNewWindowUI) {

@@ -2,11 +2,14 @@
 
 #include "common/locator.h"
 #include "platform/desk/window.h"
+#include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "reader/editing/export_dialog/export_dialog.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
 #include "reader/view/files/running/logged_errors.h"
+#include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -112,12 +115,13 @@ bool IsOpenInfobase(const std::string& path) {
 
 bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoice& choice) {
   const auto fail = [&](std::string_view reason) {
-    return Brevio_Fail(10401, {platform::GetFileName(choice.path), reason});
+    return Brevio_Fail(msg::kExportFailed, {platform::GetFileName(choice.path), reason});
   };
-  if (IsOpenInfobase(choice.path)) return fail(FastString(10651));
+  if (IsOpenInfobase(choice.path)) return fail(FastString(msg::kFileIsOpenInfobase));
   const Progress progress = StartProgressDialog(
-      view.document, nullptr, FormatString(10400, {platform::GetFileName(choice.path)}), FastString(10399));
-  if (!progress) return Brevio_Fail(10250);
+      view.document, nullptr, FormatString(msg::kExporting, {platform::GetFileName(choice.path)}),
+      FastString(msg::kExport));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
 
   Sink sink;
   tagFLTSESSION* begun = nullptr;
@@ -129,7 +133,8 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
   std::optional<std::string> failure =
       SendRecords(view, choice.range, &sink, progress.get(), &begun->outcome);
   if (TavFlt_CloseOutputFile(begun) != 0 && !failure) failure = TavFlt_GetErrorA();
-  if (failure && !begun->remains.empty()) *failure += ' ' + FormatString(10662, {begun->remains});
+  if (failure && !begun->remains.empty())
+    *failure += ' ' + FormatString(msg::kPlaceOfRemains, {begun->remains});
   return !failure || fail(*failure);
 }
 
@@ -141,12 +146,13 @@ EXECUTE_PROC(TavView_DoExport) {
   const ZWND window = view->window;
   if (!TavView_FlushDocuments(view)) return 0;
   tagTAVCOUNT count{.size = sizeof count};
-  if (Tav_GetCount(view->documentPage, &count) != 0) return Brevio_Fail(10398, {Tav_GetErrorA()});
+  if (Tav_GetCount(view->documentPage, &count) != 0)
+    return Brevio_Fail(msg::kCannotPrepareExport, {Tav_GetErrorA()});
   if (count.view == 0) return 1;
 
   std::string error;
   const std::optional<ToolList> tools = ListTools(FLTTYPE_TO, &error);
-  if (!tools) return Brevio_Fail(10398, {error});
+  if (!tools) return Brevio_Fail(msg::kCannotPrepareExport, {error});
   const ExportOffer offer{.folder = Frame_GetCurrentDirectory(),
                           .hasSelection = Document_IsSelection(view->document) != 0,
                           .hasTagged = count.tagged != 0,
@@ -161,7 +167,7 @@ EXECUTE_PROC(TavView_DoExport) {
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
   const LoggedErrors errors(tools->session.get());
   if (!ExportFile(*view, *tools, choice)) return 0;
-  errors.Show(window, FastString(10399), choice.path);
+  errors.Show(window, FastString(msg::kExport), choice.path);
   return 1;
 }
 

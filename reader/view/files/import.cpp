@@ -7,7 +7,9 @@
 #include "reader/view/files.h"
 #include "reader/view/files/running/imported_records.h"
 #include "reader/view/files/running/logged_errors.h"
+#include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -30,13 +32,13 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
   if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
-    return Brevio_Fail(10402, {name, FastString(10660)});
+    return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)});
   std::optional<std::string> filter = tools.keys[chosen.filter];
   if (filter->empty()) filter = DetectFilter(tools, chosen.path);
-  if (!filter) return Brevio_Fail(10402, {name, FastString(10659)});
-  const Progress progress =
-      StartProgressDialog(Frame_GetWindow(), nullptr, FormatString(10397, {name}), FastString(10396));
-  if (!progress) return Brevio_Fail(10250);
+  if (!filter) return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kNoFilterCanRead)});
+  const Progress progress = StartProgressDialog(
+      Frame_GetWindow(), nullptr, FormatString(msg::kImporting, {name}), FastString(msg::kImport));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
 
   *imported = ImportRecords(tools.session.get(), view.document, [&](tagFLTSESSION* session) {
@@ -45,7 +47,7 @@ bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileD
   });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
   if (progress->WasCancelled()) errors->Forget();
-  return !imported->failure || Brevio_Fail(10402, {name, *imported->failure});
+  return !imported->failure || Brevio_Fail(msg::kImportFailed, {name, *imported->failure});
 }
 
 }  // namespace
@@ -59,7 +61,7 @@ EXECUTE_PROC(TavView_DoImport) {
   const std::optional<ToolList> tools = ListTools(FLTTYPE_FROM, &error);
   if (!tools) return Brevio_SetError(error), 0;
   desk::FileDialog request{
-      .title = FastString(10396),
+      .title = FastString(msg::kImport),
       .filters = tools->types,
       .folder = Frame_GetCurrentDirectory(),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
@@ -82,7 +84,7 @@ EXECUTE_PROC(TavView_DoImport) {
     ShowImported(view->document, imported);
     Document_SetUpdate(view->document, 1);
   }
-  if (succeeded) errors.Show(window, FastString(10396), request.path);
+  if (succeeded) errors.Show(window, FastString(msg::kImport), request.path);
   return succeeded;
 }
 

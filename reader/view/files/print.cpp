@@ -6,6 +6,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/printing/printing.h"
 #include "reader/view/files.h"
+#include "reader/view/files/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {
@@ -20,7 +21,7 @@ std::string DescriptionOf(tagTAVPAGE* page) {
 }
 
 void Complain(uint32_t text) {
-  Dlg_MessageBox(nullptr, uikit::FastString(text), uikit::FastString(10653));
+  Dlg_MessageBox(nullptr, uikit::FastString(text), uikit::FastString(msg::kError));
 }
 
 // The print dialog has branches checked in a tree of its own, but on the view's pages. While this lives those
@@ -42,12 +43,12 @@ class LentPages {
     Contents_SetShowSelection(view.contents, 0);
     Document_SetViewRecords(view.document, DOCUMENT_VIEW_ALL);
     isSaved_ = Contents_SaveToc(&info_);
-    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0)) : Complain(10654);
+    isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0)) : Complain(msg::kCannotSaveContents);
   }
 
   ~LentPages() {
     const WaitCursor waiting;
-    if (isSaved_ && !Contents_RestoreToc(&info_)) Complain(10655);
+    if (isSaved_ && !Contents_RestoreToc(&info_)) Complain(msg::kCannotRestoreContents);
     free(info_.expanded);
     free(info_.checked);
     Document_SetViewRecords(info_.document, info_.documentMode);
@@ -78,10 +79,10 @@ class KeptChecks {
   explicit KeptChecks(const tagTAVVIEW& view)
       : info_{.contents = view.contents, .page = view.contentsPage, .document = view.document} {
     hasPlace_ = Document_GetViewPos(info_.document, &place_) == 0;
-    if (!Contents_SaveChecks(&info_)) Complain(10654);
+    if (!Contents_SaveChecks(&info_)) Complain(msg::kCannotSaveContents);
   }
   ~KeptChecks() {
-    if (info_.changes && !Contents_RestoreChecks(&info_)) Complain(10655);
+    if (info_.changes && !Contents_RestoreChecks(&info_)) Complain(msg::kCannotRestoreContents);
     free(info_.checked);
     if (hasPlace_) Document_SetViewPos(info_.document, &place_);
   }

@@ -3,6 +3,7 @@
 #include "platform/replacement.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files.h"
+#include "reader/view/files/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/infobase_names.h"
@@ -30,19 +31,19 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
   const tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const std::string locator = GetLocator(view->infobase.get());
-  if (locator.empty()) return Brevio_Fail(10383, {Tav_GetErrorA()});
+  if (locator.empty()) return Brevio_Fail(msg::kCannotReadLocation, {Tav_GetErrorA()});
 
   desk::FileDialog request{
-      .title = FastString(10385),
-      .filters = ParseFilters(FastString(10055)),
+      .title = FastString(msg::kCreateShortcut),
+      .filters = ParseFilters(FastString(msg::kShortcutFiles)),
       .folder = Frame_GetInfobaseDirectory(),
       .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
       .default_extension = "tvl",
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
-  if (request.filters.empty()) return Brevio_Fail(10384);
+  if (request.filters.empty()) return Brevio_Fail(msg::kNoFileTypes);
   if (!desk::Dlg_SaveFile(view->window, &request)) return 1;
   const int error = WriteShortcut(request.path, locator);
-  return !error || Brevio_Fail(10386, {request.path, ReasonText(error)});
+  return !error || Brevio_Fail(msg::kCannotWriteShortcut, {request.path, ReasonText(error)});
 }
 
 }  // namespace reader

@@ -4,6 +4,7 @@
 
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
+#include "reader/view/files/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {
@@ -43,7 +44,7 @@ std::optional<ToolList> ListTools(const char* type, std::string* error) {
   ToolList tools;
   const bool isListed = Fill(type, &tools);
   if (isListed && !std::ranges::all_of(tools.keys, &std::string::empty)) return tools;
-  *error = isListed ? uikit::FastString(10652) : TavFlt_GetErrorA();
+  *error = isListed ? uikit::FastString(msg::kNoFilterInstalled) : TavFlt_GetErrorA();
   return std::nullopt;
 }
 

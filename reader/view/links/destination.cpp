@@ -8,7 +8,9 @@
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/frame.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/links/view_state.h"
 #include "reader/view/links/volumes.h"
 #include "reader/view/navigation.h"
@@ -65,7 +67,7 @@ ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
 }
 
 bool AskForDisc(const std::string& locator) {
-  const std::string text = uikit::FormatString(10405, {GetTitleFromRegistry(locator)});
+  const std::string text = uikit::FormatString(msg::kInsertDisc, {GetTitleFromRegistry(locator)});
   return Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kBoxOkCancel | kIconInformation) == kIdOk;
 }
 
@@ -75,8 +77,8 @@ bool OpenFromDisc(ZWND view, const std::string& locator) {
 }
 
 std::optional<std::string> BrowseForDestination(ZWND view, const std::string& locator) {
-  FileDialog request{.title = uikit::FormatString(10404, {GetTitleFromRegistry(locator)}),
-                     .filters = uikit::ParseFilters(uikit::FastString(12500)),
+  FileDialog request{.title = uikit::FormatString(msg::kWhereIs, {GetTitleFromRegistry(locator)}),
+                     .filters = uikit::ParseFilters(uikit::FastString(msg::kFilesToOpen)),
                      .folder = GetInfobaseFolder(view)};
   return Dlg_OpenFile(view, &request) ? std::optional(request.path) : std::nullopt;
 }

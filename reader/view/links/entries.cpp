@@ -1,6 +1,7 @@
 #include "reader/view/links/entries.h"
 
 #include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -20,7 +21,7 @@ ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
 
 std::string GetTitleFromInfobase(tagTAV* infobase) {
   const std::string title = infobase ? uikit::Tav_GetTitleA(infobase) : "";
-  return title.empty() ? uikit::FastString(10403) : title.c_str();
+  return title.empty() ? uikit::FastString(msg::kUnknownInfobase) : title.c_str();
 }
 
 class CHistory : public tagKXHISTORYNODEA {

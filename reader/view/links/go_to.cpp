@@ -6,6 +6,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
 #include "uikit/dialog/window_tools.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -63,7 +64,7 @@ class CGoToDlg : public uikit::CZRDialog {
     }
     place_ = {.name = Name()};
     if (Tav_GetDestinationIDA(infobase_, place_.name.c_str(), &place_.destination) == TAV_OK) return true;
-    ErrorMessageBox(10602, kIconWarning, {place_.name});
+    ErrorMessageBox(msg::kNoSuchDestination, kIconWarning, {place_.name});
     Dlg_Focus(Window(), kNames);
     for (const ZWND field : Wnd_FindByClass(Item(kNames), "Edit")) Dlg_SelectText(field, kSelf);
     return false;
@@ -111,8 +112,9 @@ class CGoTo : public CLink {
   }
 
   std::optional<Description> Describe() const override {
-    return Description{
-        kGoToText, IsNone(place_.destination) ? uikit::FormatString(16005, {place_.record}) : place_.name};
+    return Description{msg::kGoTo, IsNone(place_.destination)
+                                       ? uikit::FormatString(msg::kRecordNumber, {place_.record})
+                                       : place_.name};
   }
   std::optional<CViewState> SaveStateBefore() const override { return CViewState::Save(source_); }
 
@@ -133,9 +135,10 @@ EXECUTE_PROC(TavView_DoGoTo) {
                   Document_GetCaretRecord(document) + 1);
   if (dialog.DoModal() != kIdOk) return mode == 0 || TavView_ViewRecords(view, mode);
   if (TavView_DoLink(std::make_shared<CGoTo>(view, dialog.Place()))) return true;
-  const std::string text =
-      uikit::FormatString(IsNone(dialog.Place().destination) ? 10391 : 10389, {uikit::Brevio_GetError()});
-  Dlg_MessageBox(view, text, uikit::FastString(kGoToText), kIconWarning);
+  const std::string text = uikit::FormatString(
+      IsNone(dialog.Place().destination) ? msg::kCannotShowRecord : msg::kCannotShowDestination,
+      {uikit::Brevio_GetError()});
+  Dlg_MessageBox(view, text, uikit::FastString(msg::kGoTo), kIconWarning);
   return true;
 }
 

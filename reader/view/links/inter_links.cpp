@@ -2,9 +2,11 @@
 #include "controls/object.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/frame.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/links/destination.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/link_query.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
 #include "uikit/error/current_error.h"
 
@@ -68,7 +70,8 @@ class CJumpLink : public CInterLink {
     if (LeavesInfobase() && !ManagerDid(Tav_GetDestinationIDA(Infobase(), data_.name.c_str(), &data_.id)))
       return false;
     char name[TAV_NAME_SIZE] = "";
-    if (Tav_GetDestinationNameA(Infobase(), &data_.id, name) != TAV_OK) return Brevio_Fail(12581);
+    if (Tav_GetDestinationNameA(Infobase(), &data_.id, name) != TAV_OK)
+      return Brevio_Fail(msg::kDestinationIsGone);
     data_.name = name;
 
     const ZWND document = DocumentOf(destination_);
@@ -77,13 +80,14 @@ class CJumpLink : public CInterLink {
     TavView_ActivateCtl(destination_, document);
     const int32_t result = Document_FirstDestination(document, &data_.id);
     if (result == ZRCTRL_OK) return true;
-    const std::string error = result == ZRCTRL_FAILED ? uikit::FormatString(12581) : ZrCtrl_GetErrorA();
+    const std::string error =
+        result == ZRCTRL_FAILED ? uikit::FormatString(msg::kDestinationIsGone) : ZrCtrl_GetErrorA();
     before.Restore(destination_);
     uikit::Brevio_SetError(error);
     return false;
   }
 
-  Description DescribeWithin() const override { return {kJumpText, data_.name}; }
+  Description DescribeWithin() const override { return {msg::kJump, data_.name}; }
 };
 
 class CQueryLink : public CInterLink {
@@ -94,7 +98,7 @@ class CQueryLink : public CInterLink {
  private:
   bool Arrive() override {
     if (data_.query.empty()) return true;
-    if (!Decode()) return Brevio_Fail(10447, {common::GetLinkTypeName(data_.type)});
+    if (!Decode()) return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(data_.type)});
     const bool found = Run();
     const std::string error = found ? "" : uikit::Brevio_GetError();
     TavView_ActivateCtl(destination_, DocumentOf(destination_));
@@ -116,7 +120,7 @@ class CQueryLink : public CInterLink {
            TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
   }
 
-  Description DescribeWithin() const override { return {kQueryText, query_.value_or("")}; }
+  Description DescribeWithin() const override { return {msg::kQuery, query_.value_or("")}; }
 
   const bool sourceIsOlder_;
   std::optional<std::string> query_;
@@ -142,7 +146,7 @@ class CObjectLink : public CInterLink {
     return ControlDid(Object_SetObjectID(control, &data_.id));
   }
 
-  Description DescribeWithin() const override { return {kObjectText, data_.name}; }
+  Description DescribeWithin() const override { return {msg::kObject, data_.name}; }
 };
 
 }  // namespace

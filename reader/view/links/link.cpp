@@ -5,6 +5,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/navigation.h"
 #include "uikit/error/current_error.h"
 
@@ -46,7 +47,7 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInterLink(view, *data) : nullptr;
   if (data && !step) step = MakeOutsideLink(view, *data);
-  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(10447, {TypeNameOf(link)});
+  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {TypeNameOf(link)});
 }
 
 }  // namespace

@@ -40,15 +40,6 @@ class CLink {
   ZWND source_, destination_;
 };
 
-// The kinds of the history's entries.
-enum : uint32_t {
-  kGoToText = 10057,
-  kJumpText = 10317,
-  kQueryText = 10326,
-  kObjectText = 10330,
-  kWebText = 10504
-};
-
 // Executes it, and enters it in the history and the back-track list as far as it asks for that.
 bool TavView_DoLink(const std::shared_ptr<CLink>& link);
 

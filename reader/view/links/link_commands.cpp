@@ -3,6 +3,7 @@
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/entries.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/links/trail_dialog.h"
 #include "reader/view/navigation.h"
 #include "uikit/error/current_error.h"
@@ -87,7 +88,7 @@ EXECUTE_PROC(TavView_DoShowTrail) {
       ShowTrailDialog(Frame_GetWindow(), view->infobaseFont ? &*view->infobaseFont : nullptr, trail->history);
   uikit::Brevio_SetError({});
   if (!entry || trail->history.Show(entry) != -1) return true;
-  return uikit::Brevio_Fail(10302, {std::string(uikit::Brevio_GetError())});
+  return uikit::Brevio_Fail(msg::kCannotShowPlaceAgain, {std::string(uikit::Brevio_GetError())});
 }
 
 UPDATE_PROC(TavView_DoShowTrailUI) {

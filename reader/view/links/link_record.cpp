@@ -1,6 +1,7 @@
 // Link records outside the text that holds them.
 #include "controls/document_editing.h"
 #include "platform/code_page.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
 #include "uikit/error/current_error.h"
 
@@ -53,7 +54,7 @@ bool TavView_SetLink(ZWND, ZWND document, const tagTAVLINKA* link, const tagTAVI
   if (replaces) caret.emplace(document);
   if ((!replaces || SelectLinkAtCaret(document)) && Document_SetLink(document, link, style) == ZRCTRL_OK)
     return true;
-  return uikit::Brevio_Fail(10375, {ZrCtrl_GetErrorA()});
+  return uikit::Brevio_Fail(msg::kCannotSetLink, {ZrCtrl_GetErrorA()});
 }
 
 KeptCaret::KeptCaret(ZWND document)

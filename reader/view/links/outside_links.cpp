@@ -10,9 +10,11 @@
 #include "platform/path.h"
 #include "platform/program.h"
 #include "reader/shell/frame.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/launch/launch.h"
 #include "reader/view/links/destination.h"
 #include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -66,18 +68,20 @@ bool OpenAddress(const std::string& address) {
     return true;
   const ProgramResult result = desk::Desk_Open(address, [address] {
     Frame_PostRequest([address] {
-      Brevio_Fail(10608, {address});
+      Brevio_Fail(msg::kNoWebBrowser, {address});
       uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
     });
   });
-  return result.kind == ProgramResult::kRunning || Brevio_Fail(10601, {address, result.error});
+  return result.kind == ProgramResult::kRunning ||
+         Brevio_Fail(msg::kCannotOpenAddress, {address, result.error});
 }
 
 bool StartProgram(const Launch& launch) {
   platform::ProgramCall call{launch.arguments, platform::GetDir(launch.target)};
   call.arguments.insert(call.arguments.begin(), launch.target);
   const ProgramResult result = platform::StartProgram(call);
-  return result.kind == ProgramResult::kRunning || Brevio_Fail(10601, {launch.target, result.error});
+  return result.kind == ProgramResult::kRunning ||
+         Brevio_Fail(msg::kCannotOpenAddress, {launch.target, result.error});
 }
 
 // The one place where a link starts something.
@@ -87,7 +91,7 @@ bool Start(ZWND view, const Launch& launch, LinkType type) {
     case Launch::kRefused:
       break;
     case Launch::kMissing:
-      return Brevio_Fail(10409, {launch.target});
+      return Brevio_Fail(msg::kProgramOrFileNotFound, {launch.target});
     case Launch::kProgram:
       return Confirm(owner, kStartProgramDialog, launch) && StartProgram(launch);
     case Launch::kAddress:
@@ -99,7 +103,7 @@ bool Start(ZWND view, const Launch& launch, LinkType type) {
       return result != ZRCTRL_CANCELLED && uikit::ControlDid(result);
     }
   }
-  return Brevio_Fail(10447, {common::GetLinkTypeName(type)});
+  return Brevio_Fail(msg::kCannotFollowLink, {common::GetLinkTypeName(type)});
 }
 
 LinkFolders FoldersOf(ZWND view) {
@@ -114,7 +118,7 @@ class CWebLink : public CLink {
   bool Execute() override {
     return Start(source_, PlanWebLink(address_, FoldersOf(source_)), LinkType::kWeb);
   }
-  std::optional<Description> Describe() const override { return Description{kWebText, address_}; }
+  std::optional<Description> Describe() const override { return Description{msg::kWeb, address_}; }
 
  private:
   std::string address_;
@@ -141,7 +145,7 @@ class CCommandLink : public CLink {
     const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
     // Follow Link would find this very link at the caret, for ever.
     if (!command || command->nKind == CMDKIND_CONTROL || id == kCmdFollowLink)
-      return uikit::Brevio_Fail(10661, {name_});
+      return uikit::Brevio_Fail(msg::kNoSuchCommand, {name_});
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));
     return true;
   }

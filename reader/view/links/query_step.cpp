@@ -1,6 +1,7 @@
 // A query that the user asks, as a step that can be found again and taken back.
 #include "reader/shell/notifications.h"
 #include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -27,7 +28,7 @@ class CQuery : public CLink {
     return true;
   }
 
-  std::optional<Description> Describe() const override { return Description{kQueryText, query_.text}; }
+  std::optional<Description> Describe() const override { return Description{msg::kQuery, query_.text}; }
   std::optional<CViewState> SaveStateBefore() const override { return CViewState::SaveWithQuery(source_); }
 
   const tagTAVCOUNT& Count() const { return count_; }

@@ -6,6 +6,7 @@
 #include "controls/queries.h"
 #include "platform/desk/window.h"
 #include "reader/view/links/link.h"
+#include "reader/view/links/strings.enu.h"
 #include "uikit/base/key.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -32,9 +33,10 @@ class CShowTrailDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
     if (font_) Wnd_SetFont(Item(kList), *font_);
-    List_SetColumns(
-        Window(), kList,
-        {{String(10202), StoredWidth(0, 75)}, {String(10203), StoredWidth(1, 150)}, {String(10204), 75}});
+    List_SetColumns(Window(), kList,
+                    {{String(msg::kType), StoredWidth(0, 75)},
+                     {String(msg::kDescription), StoredWidth(1, 150)},
+                     {String(msg::kInfobase), 75}});
     for (const History::Entry& entry : entries_) List_AddRow(Window(), kList, Columns(entry->description));
     List_Select(Window(), kList, 0);
     Dlg_Focus(Window(), kList);
@@ -71,7 +73,7 @@ class CShowTrailDlg : public uikit::CZRDialog {
     if (!description) return {};
     const char* target = description + std::strlen(description) + 1;
     const char* title = target + std::strlen(target) + 1;
-    if (std::string_view(description) == String(kQueryText))
+    if (std::string_view(description) == String(msg::kQuery))
       Query_StripQuerySyntaxA(target, nullptr, 0, &target);
     return {description, target, title};
   }

@@ -3,7 +3,9 @@
 
 #include "dialogs/links/object_text.h"
 #include "platform/code_page.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/popup.h"
+#include "reader/view/popups/strings.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
@@ -34,7 +36,7 @@ bool LoadNamedPopup(tagPOPUP& popup, tagTAV* infobase) {
   const std::optional<std::string> text =
       isPopup ? dialogs::ReadObjectText(infobase, popup.data.id) : std::nullopt;
   if (!text || Tav_GetObjectNameA(infobase, &popup.data.id, name) != TAV_OK)
-    return Brevio_Fail(10447, {GetKindText(kNamedPopup)});
+    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kNamedPopup)});
   popup.storedSize = dialogs::ReadPopupSize(infobase, popup.data.id);
   popup.caption = name;
   popup.objectText = *text;
@@ -47,7 +49,7 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   const uint32_t version = Tav_GetInfobaseVersion(infobase);
   std::optional<std::string> query = DecodeQuery(infobase, popup.data.query, version < kCurrentQuerySyntax);
   if (query && version >= kCurrentQuerySyntax) query = TranslateQuery({*query}, version, false);
-  if (!query) return Brevio_Fail(10183);
+  if (!query) return Brevio_Fail(msg::kCannotReadEndNoteQuery);
 
   std::string description(Document_GetBinderPageDescriptionA(popup.document, 0, nullptr), '\0');
   Document_GetBinderPageDescriptionA(popup.document, static_cast<uint32_t>(description.size()),
@@ -56,7 +58,7 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
   tagTAVPAGE* page = nullptr;
   if (Tav_CreateBinderA(infobase, nullptr, 1, descriptions, &page, &popup.binder) != TAV_OK ||
       Tav_ChangeQueryA(popup.binder, query->c_str(), nullptr, nullptr) != TAV_OK)
-    return Brevio_Fail(10447, {GetKindText(kEndNotePopup)});
+    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
   return ControlDid(Document_SetBinderPage(popup.document, page)) &&
          ControlDid(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
 }
@@ -64,7 +66,7 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
 }  // namespace
 
 const char* GetKindText(PopupKind kind) {
-  constexpr uint32_t kTexts[] = {10177, 10178, 10180, 10182};
+  constexpr uint32_t kTexts[] = {msg::kNote, msg::kPopup, msg::kNamedPopup, msg::kEndNote};
   return uikit::FastString(kTexts[kind - kNotePopup]);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
 #include "uikit/base/help_client.h"
@@ -175,7 +176,7 @@ bool Popup_ExecuteLink(ZWND view, ZWND source, const TextPlace& words, const tag
   const auto popup = std::make_shared<tagPOPUP>();
   popup->link = TavView_CopyLink(link);
   const std::optional<common::LinkData> data = common::ReadLinkData(*popup->link);
-  if (!data) return uikit::Brevio_Fail(10447, {popup->link->typeName});
+  if (!data) return uikit::Brevio_Fail(msg::kCannotFollowLink, {popup->link->typeName});
   popup->data = *data;
   popup->kind = data->type == LinkType::kNamedPopup ? kNamedPopup
                 : data->type != LinkType::kPopup    ? kEndNotePopup

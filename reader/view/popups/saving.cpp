@@ -5,7 +5,10 @@
 #include "dialogs/links/object_text.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/popup.h"
+#include "reader/view/popups/strings.enu.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
@@ -74,7 +77,7 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
   data.height = size.height;
   data.text = popup.caption;
   const std::optional<std::vector<uint8_t>> bytes = common::WriteLinkData(data);
-  if (!bytes) return Brevio_Fail(10447, {GetKindText(popup.kind)}), ZRCTRL_FAILED;
+  if (!bytes) return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(popup.kind)}), ZRCTRL_FAILED;
   tagTAVLINKA link = common::MakeLink(data.type, *bytes);
   link.content = content.data();
   link.contentLength = static_cast<uint32_t>(content.size());
@@ -84,9 +87,9 @@ int32_t ReplaceLink(const tagPOPUP& popup, std::string_view content) {
 // For text whose place in the infobase is gone. Cancel leaves no error text.
 bool SaveBeside(const tagPOPUP& popup, const std::string& text) {
   if (!Document_GetBinderPage(popup.source) || !(TavView_GetSecurity(popup.view) & TAV_RIGHT_WRITE))
-    return Brevio_Fail(10603);
-  const int answer = Dlg_MessageBox(popup.window, uikit::FastString(10620), GetKindText(popup.kind),
-                                    kBoxYesNoCancel | kIconWarning);
+    return Brevio_Fail(msg::kTextOfPopupIsGone);
+  const int answer = Dlg_MessageBox(popup.window, uikit::FastString(msg::kKeepPopupAsRecord),
+                                    GetKindText(popup.kind), kBoxYesNoCancel | kIconWarning);
   uikit::Brevio_SetError({});
   if (answer != kIdYes) return answer == kIdNo;
   TextReader reader(text);
@@ -126,10 +129,12 @@ bool SaveNamedPopup(tagPOPUP& popup) {
       ManagerDid(dialogs::WritePopupSize(infobase, object, PresentSize(popup)))) {
     const int32_t code = popup.words ? SetAtSource(popup, *popup.link) : ZRCTRL_OK;
     if (code == ZRCTRL_NO_DATA)
-      Dlg_MessageBox(popup.window, uikit::FastString(10621), kind, kBoxOk | kIconWarning);
+      Dlg_MessageBox(popup.window, uikit::FastString(msg::kNamedPopupLostItsLink), kind,
+                     kBoxOk | kIconWarning);
     if (code == ZRCTRL_OK || code == ZRCTRL_NO_DATA) return true;
   }
-  return *uikit::Brevio_GetError() && Brevio_Fail(10181, {std::string(uikit::Brevio_GetError())});
+  return *uikit::Brevio_GetError() &&
+         Brevio_Fail(msg::kCannotSaveNamedPopup, {std::string(uikit::Brevio_GetError())});
 }
 
 bool SaveEndNote(tagPOPUP& popup) {
@@ -162,7 +167,8 @@ bool CanClose(tagPOPUP& popup) {
   if (isEndNote && !TavView_FlushDocument(popup.document)) return *uikit::Brevio_GetError() && refuse();
   if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;
 
-  const std::string question = uikit::FormatString(10179, {popup.caption.empty() ? kind : popup.caption});
+  const std::string question =
+      uikit::FormatString(msg::kSaveChanges, {popup.caption.empty() ? kind : popup.caption});
   const int answer = Dlg_MessageBox(popup.window, question, kind, kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
   const auto save = isEndNote ? SaveEndNote : popup.kind == kNamedPopup ? SaveNamedPopup : SavePopup;

@@ -10,6 +10,7 @@
 #include <cstdio>
 
 #include "common/ascii.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/extension/kx.h"
 
@@ -20,7 +21,7 @@ using uikit::Key;
 
 constexpr size_t kLongestName = 63;
 constexpr int32_t kMostPanes = 5, kInch = 1440;
-constexpr uint32_t kFirstViewNameText = 10410;
+constexpr uint32_t kFirstViewNameText = msg::kAllPanes;
 
 // Calls `visit(name, &number)` for every stored number, of a manager that may be const.
 void VisitNumbers(auto& manager, const auto& visit) {

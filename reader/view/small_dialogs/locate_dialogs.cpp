@@ -1,5 +1,6 @@
 #include "reader/view/small_dialogs/locate_dialogs.h"
 
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -31,7 +32,7 @@ class CLocateDlg : public uikit::CZRDialog {
 
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return;
-    FileDialog request{.filters = uikit::ParseFilters(String(12500))};
+    FileDialog request{.filters = uikit::ParseFilters(String(msg::kFilesToOpen))};
     if (Dlg_OpenFile(Window(), &request)) Dlg_SetText(Window(), kPath, request.path);
   }
 

@@ -1,5 +1,6 @@
 #include "reader/view/small_dialogs/picture_string_page.h"
 
+#include "reader/view/small_dialogs/strings.enu.h"
 #include "uikit/dialog/window_tools.h"
 
 namespace reader {
@@ -18,14 +19,16 @@ PictureStringPage::PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint3
     : CZRPage(149), infobase_(infobase), fieldType_(fieldType), index_(index), apply_(std::move(apply)) {}
 
 void PictureStringPage::OnInitDialog() {
-  List_SetColumns(Window(), kPictures, {{String(10174), kColumnWidth}, {String(10175), kColumnWidth}});
+  List_SetColumns(Window(), kPictures,
+                  {{String(msg::kPicture), kColumnWidth}, {String(msg::kExample), kColumnWidth}});
   char picture[kPictureSize], example[kPictureSize];
   uint32_t count = 0;
   int32_t result = 0;
   for (; (result = Tav_GetFieldPictureA(infobase_, fieldType_, count, picture, example)) == 0; ++count)
     List_AddRow(Window(), kPictures, {picture, example});
   if (result != TAV_END_OF_DATA)
-    uikit::SMessageBox(Window(), String(10176), String(10086), kIconWarning, {Tav_GetErrorA()});
+    uikit::SMessageBox(Window(), String(msg::kCannotListPictures), String(msg::kFields), kIconWarning,
+                       {Tav_GetErrorA()});
   if (count > 0) List_Select(Window(), kPictures, index_ < count ? static_cast<int>(index_) : 0);
   CZRPage::OnInitDialog();
 }

@@ -4,6 +4,8 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "reader/view/files.h"
+#include "reader/view/resources/view.enu.h"
+#include "reader/view/small_dialogs/strings.enu.h"
 #include "reader/view/small_dialogs/template_files.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/name_walk.h"
@@ -53,7 +55,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
     tagTAVITERATOR* iterator = nullptr;
     if (Tav_CreateObjectIteratorA(infobase_, templates::kTemplateClass, "*", &iterator) != 0 ||
         uikit::WalkNames(iterator, [&](const char* name) { List_Add(Window(), kTemplates, name); }) != 0)
-      ShowManagerError(10184);
+      ShowManagerError(msg::kCannotReadQueryTemplates);
   }
 
   void OnImport() {
@@ -71,18 +73,19 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   }
 
   void OnDelete(const std::string& name, int index) {
-    if (ErrorMessageBox(10186, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
+    if (ErrorMessageBox(msg::kDeleteQueryTemplate, kBoxYesNo | kIconWarning, {name}) != kIdYes) return;
     if (Tav_DestroyObjectA(infobase_, templates::kTemplateClass, name.c_str()) != 0)
-      return ShowManagerError(10187);
+      return ShowManagerError(msg::kCannotDeleteTemplate);
     List_Remove(Window(), kTemplates, index);
     Select(std::min(index, List_Count(Window(), kTemplates) - 1));
   }
 
   void OnRename(const std::string& name) {
-    const auto wanted = dialogs::RenameDialog(Window(), nullptr, String(10188), name, kLongestName);
+    const auto wanted =
+        dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameQueryTemplate), name, kLongestName);
     if (!wanted || *wanted == name) return;
     if (Tav_RenameObjectA(infobase_, templates::kTemplateClass, name.c_str(), wanted->c_str()) != 0)
-      return ShowManagerError(10189);
+      return ShowManagerError(msg::kCannotRenameTemplate);
     EnumerateQueryTemplates();
     Select(List_Find(Window(), kTemplates, *wanted));
   }
@@ -102,8 +105,9 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   }
 
   FileDialog TemplateFile() const {
-    return {
-        .title = String(10185), .filters = uikit::ParseFilters(String(10190)), .default_extension = "tem"};
+    return {.title = String(msg::kQueryTemplates),
+            .filters = uikit::ParseFilters(String(msg::kQueryTemplateFiles)),
+            .default_extension = "tem"};
   }
 
   void ShowManagerError(uint32_t text) { ErrorMessageBox(text, kIconWarning, {Tav_GetErrorA()}); }

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "platform/replacement.h"
+#include "reader/view/small_dialogs/strings.enu.h"
 #include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
 
@@ -17,11 +18,12 @@ using uikit::ReasonText;
 constexpr uint32_t kPiece = 8192;
 
 bool CannotRead(const std::string& path, int error) {
-  return Brevio_Fail(10192, {path, ReasonText(error)});
+  return Brevio_Fail(msg::kCannotReadTemplateFile, {path, ReasonText(error)});
 }
 
 bool CannotWrite(int error) {
-  return error == platform::kDiskFull ? Brevio_Fail(10198) : Brevio_Fail(10199, {ReasonText(error)});
+  return error == platform::kDiskFull ? Brevio_Fail(msg::kNoRoomForTemplateFile)
+                                      : Brevio_Fail(msg::kCannotWriteTemplateFile, {ReasonText(error)});
 }
 
 bool Copy(CFile& file, tagTAVOBJECT* object) {
@@ -31,7 +33,8 @@ bool Copy(CFile& file, tagTAVOBJECT* object) {
   for (uint64_t done = 0; done < size;) {
     const auto count = static_cast<uint32_t>(file.ReadAt(done, piece, kPiece));
     if (count == 0) return CannotRead(file.GetPath(), file.SystemError());
-    if (Tav_WriteObject(object, piece, count) != 0) return Brevio_Fail(10194, {Tav_GetErrorA()});
+    if (Tav_WriteObject(object, piece, count) != 0)
+      return Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
     done += count;
   }
   return true;
@@ -39,11 +42,11 @@ bool Copy(CFile& file, tagTAVOBJECT* object) {
 
 bool Copy(tagTAVOBJECT* object, CFile& file) {
   uint32_t size = 0;
-  if (Tav_GetObjectSize(object, &size) != 0) return Brevio_Fail(10197, {Tav_GetErrorA()});
+  if (Tav_GetObjectSize(object, &size) != 0) return Brevio_Fail(msg::kCannotReadTemplate, {Tav_GetErrorA()});
   char piece[kPiece];
   for (uint32_t done = 0, count = 0; done < size; done += count) {
     if (Tav_ReadObject(object, piece, std::min(kPiece, size - done), &count) != 0 || count == 0)
-      return Brevio_Fail(10197, {Tav_GetErrorA()});
+      return Brevio_Fail(msg::kCannotReadTemplate, {Tav_GetErrorA()});
     if (!file.WriteAt(done, piece, count)) return CannotWrite(file.SystemError());
   }
   return true;
@@ -57,21 +60,23 @@ bool ImportQueryTemplate(tagTAV* infobase, const std::string& path, const std::s
   tagTAVOBJECT* object = nullptr;
   if (Tav_CreateObjectA(infobase, templates::kTemplateClass, name.c_str(), TAVOBJECT_REPLACE, nullptr,
                         nullptr, &object) != 0)
-    return Brevio_Fail(10193, {Tav_GetErrorA()});
+    return Brevio_Fail(msg::kCannotCreateTemplate, {Tav_GetErrorA()});
   bool whole = Copy(file, object);
-  if (Tav_CloseObject(object) != 0 && whole) whole = Brevio_Fail(10194, {Tav_GetErrorA()});
+  if (Tav_CloseObject(object) != 0 && whole)
+    whole = Brevio_Fail(msg::kCannotStoreTemplate, {Tav_GetErrorA()});
   if (!whole) Tav_DestroyObjectA(infobase, templates::kTemplateClass, name.c_str());
   return whole;
 }
 
 bool ExportQueryTemplate(tagTAV* infobase, const std::string& name, const std::string& path) {
   platform::Replacement target;
-  if (const int error = target.Begin(path)) return Brevio_Fail(10195, {path, ReasonText(error)});
+  if (const int error = target.Begin(path))
+    return Brevio_Fail(msg::kCannotCreateTemplateFile, {path, ReasonText(error)});
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
   if (Tav_GetObjectIDA(infobase, templates::kTemplateClass, name.c_str(), &id) != 0 ||
       Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &object) != 0)
-    return Brevio_Fail(10196, {Tav_GetErrorA()});
+    return Brevio_Fail(msg::kCannotOpenTemplate, {Tav_GetErrorA()});
   const std::unique_ptr<tagTAVOBJECT, decltype(&Tav_CloseObject)> closer(object, Tav_CloseObject);
   if (!Copy(object, target.GetFile())) return false;
   const int error = target.Commit();

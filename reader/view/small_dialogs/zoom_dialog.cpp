@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "reader/view/files.h"
+#include "reader/view/small_dialogs/strings.enu.h"
 #include "uikit/dialog/length_field.h"
 #include "uikit/dialog/zr_dialog.h"
 
@@ -39,7 +40,7 @@ class CZoomDlg : public uikit::CZRDialog {
     const int32_t typed = Typed();
     zoom_ = std::max(std::min(typed, most_), kLeastZoom);
     if (zoom_ == typed) return true;
-    ErrorMessageBox(10512, kIconStop, {kLeastZoom, most_});
+    ErrorMessageBox(msg::kNumberOutOfRange, kIconStop, {kLeastZoom, most_});
     uikit::Length_Set(Window(), kPercent, zoom_);
     CheckPreset();
     Dlg_Focus(Window(), kPercent);

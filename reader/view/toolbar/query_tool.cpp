@@ -5,6 +5,7 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {
@@ -83,7 +84,7 @@ std::string QueryTool_GetEntryKind(int index) {
   if (index < 0 || index >= std::ssize(Recent().List())) return {};
   const Query& query = Recent().List()[index];
   const bool isAdvanced = !(query.type & kNaturalQuery) && IsPlainWords(ShownQuery(query.text));
-  return isAdvanced ? FastString(10373) : "";
+  return isAdvanced ? FastString(msg::kAdvancedQuery) : "";
 }
 
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {

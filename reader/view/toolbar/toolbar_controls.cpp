@@ -14,6 +14,7 @@
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
@@ -123,7 +124,7 @@ ZWND CreateQueryTool() {
     Wnd_NotifyParent(box, kBoxAccepted);
   });
   const auto tell = [] {
-    Dlg_MessageBox(Frame_GetWindow(), uikit::FastString(10387), uikit::Brevio_GetTitle());
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FastString(msg::kQueryBoxIsFull), uikit::Brevio_GetTitle());
   };
   QObject::connect(field, &QLineEdit::inputRejected, field, tell, Qt::QueuedConnection);
   QueryTool_AddBox(box);

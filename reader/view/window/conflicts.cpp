@@ -3,6 +3,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/window/refusals.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
@@ -12,7 +13,6 @@ namespace {
 
 using namespace desk;
 
-constexpr uint32_t kConflictQuestion = 13700;
 constexpr size_t kMostQuotedCharacters = 80;
 
 // The document reports from posted messages, which the question's own loop handles.
@@ -33,7 +33,7 @@ bool SettleConflicts(ZWND document) {
     if (std::exchange(g_isAsking, true)) return uikit::Brevio_SetError({}), false;
     std::string quoted = words;
     if (quoted.size() > kMostQuotedCharacters) quoted.replace(kMostQuotedCharacters, quoted.npos, "...");
-    const int answer = Dlg_MessageBox(document, uikit::FormatString(kConflictQuestion, {quoted}),
+    const int answer = Dlg_MessageBox(document, uikit::FormatString(msg::kKeepOwnVersion, {quoted}),
                                       uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
     g_isAsking = false;
     if (answer != kIdYes && answer != kIdNo) return uikit::Brevio_SetError({}), false;

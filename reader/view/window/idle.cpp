@@ -7,6 +7,7 @@
 #include "platform/desk/frame.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
@@ -28,9 +29,10 @@ tagTAVLOCATION GetLocation(tagTAVPAGE* page, uint32_t index) {
 // What the page counts: records, or the headings of a level.
 std::string CountedThing(tagTAVPAGE* page) {
   tagTAVID level{};
-  if (Tav_GetPagePartition(page, &level) != TAV_OK || IsNone(level)) return FastString(10427);
+  if (Tav_GetPagePartition(page, &level) != TAV_OK || IsNone(level)) return FastString(msg::kRecord);
   char name[TAV_NAME_SIZE];
-  return Tav_GetLevelNameA(Tav_GetBinderPageTav(page), &level, name) == TAV_OK ? name : FastString(10116);
+  return Tav_GetLevelNameA(Tav_GetBinderPageTav(page), &level, name) == TAV_OK ? name
+                                                                               : FastString(msg::kPartition);
 }
 
 // `flag` tells whether the place is a hit itself.
@@ -38,8 +40,9 @@ std::vector<std::string> PlaceTexts(const std::string& thing, uint32_t place, ui
                                     uint32_t flag, uint32_t hits) {
   constexpr uint32_t kIsHit = 1;
   return {thing + ": " + GetIntegerFormat(place) + " / " + GetIntegerFormat(places),
-          flag == kIsHit ? uikit::FormatString(10429, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
-                         : uikit::FormatString(10441, {GetIntegerFormat(hits)})};
+          flag == kIsHit
+              ? uikit::FormatString(msg::kHitOfHits, {GetIntegerFormat(hit), GetIntegerFormat(hits)})
+              : uikit::FormatString(msg::kHits, {GetIntegerFormat(hits)})};
 }
 
 std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
@@ -47,7 +50,7 @@ std::vector<std::string> PlaceTexts(const tagTAVVIEW* view, ZWND active) {
     const uint32_t index = Contents_GetCurrentRecord(active);
     const tagTAVCOUNT count = GetCount(view->contentsPage);
     const tagTAVLOCATION location = GetLocation(view->contentsPage, index);
-    return PlaceTexts(FastString(10427), std::min(index + 1, count.view), count.view, location.hit,
+    return PlaceTexts(FastString(msg::kRecord), std::min(index + 1, count.view), count.view, location.hit,
                       location.hitFlag, count.hits);
   }
   const bool inHits = active == view->hitList;
@@ -65,7 +68,7 @@ void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
   std::vector<std::string> texts = PlaceTexts(view, active);
   const std::string query = view->lastQuery
                                 ? FastString(view->lastQuery->label) + ShownQuery(view->lastQuery->text)
-                                : FastString(kQueryLabel);
+                                : FastString(msg::kQueryLabel);
   texts.push_back(view->extStatusText.value_or(query).substr(0, kLongestText));
   if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
 }

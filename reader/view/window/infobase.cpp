@@ -14,6 +14,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
@@ -133,7 +134,7 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
     const uint32_t kind = bytes.U32();
     return kind == 0 || TavView_Reconcile(view, kind, bytes.U32());
   }
-  const std::string question = uikit::FormatString(10363, {uikit::Tav_GetTitleA(infobase)});
+  const std::string question = uikit::FormatString(msg::kMasterHasChanged, {uikit::Tav_GetTitleA(infobase)});
   if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
       kIdYes) {
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, kCmdReconcile);
@@ -217,11 +218,11 @@ bool TavView_Init(tagTAVVIEW* view) {
 
 bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
   const uikit::Progress progress =
-      uikit::StartProgressDialog(Frame_GetWindow(), Frame_GetStatusBar(), FastString(10361));
-  if (!progress) return uikit::Brevio_Fail(10250);
+      uikit::StartProgressDialog(Frame_GetWindow(), Frame_GetStatusBar(), FastString(msg::kReconciling));
+  if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   return Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
                               progress.get()) == TAV_OK ||
-         uikit::Brevio_Fail(10362, {Tav_GetErrorA()});
+         uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
 }
 
 bool TavView_Refresh(tagTAVVIEW* view) {
@@ -240,9 +241,9 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   std::string caption = uikit::Tav_GetTitleA(infobase);
   char master[TAV_PATH_SIZE] = "";
   if (view->preferences.shadowCaption && Tav_GetMasterUILA(infobase, master) == TAV_OK && *master) {
-    (caption += ' ') += FastString(10476);
+    (caption += ' ') += FastString(msg::kShadow);
   }
-  if (!view->writeable) (caption += ' ') += FastString(10360);
+  if (!view->writeable) (caption += ' ') += FastString(msg::kReadOnly);
   Wnd_SetText(view->window, caption);
   Mdi_SetFile(view->window, common::SplitUIL(GetLocator(infobase)).path);
 }
@@ -300,8 +301,8 @@ void TavView_StoreHitListColumns(tagTAVVIEW* view) {
   columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
                                   kMostColumnsStored));
   if (StoreColumns(view->infobase.get(), columns) != TAV_OK) {
-    Dlg_MessageBox(view->window, uikit::FormatString(10381, {Tav_GetErrorA()}), FastString(10382),
-                   kIconWarning);
+    Dlg_MessageBox(view->window, uikit::FormatString(msg::kCannotSaveColumns, {Tav_GetErrorA()}),
+                   FastString(msg::kSaveColumnLayout), kIconWarning);
   }
 }
 

@@ -1,6 +1,7 @@
 // The progress of changes and copies of many records.
 #include "controls/document.h"
 #include "platform/clock.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/progress/progress.h"
@@ -9,7 +10,7 @@ namespace reader {
 namespace {
 
 constexpr uint64_t kMillisecondsUnnoticed = 1000;
-constexpr uint32_t kTexts[] = {13701, 13702, 13703};  // by the state
+constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kPuttingTextBack};  // by the state
 
 struct Work {
   uint64_t begin = platform::Milliseconds();

@@ -19,6 +19,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/window/refusals.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
@@ -98,7 +99,7 @@ std::shared_ptr<tagTAV> OpenForView(const std::string& locator, tagTAVOPENOPTION
                                     ZWND window = nullptr) {
   if (result) *result = TAV_FAILED;
   ExtMgr_FirePreOpen(locator);
-  if (!Popup_CloseAll()) return Brevio_Fail(10365), nullptr;
+  if (!Popup_CloseAll()) return Brevio_Fail(msg::kPopupIsOpen), nullptr;
   tagTAV* infobase = nullptr;
   const int32_t code = TavView_OpenInfobase(locator, options, &infobase);
   if (result) *result = code;
@@ -177,7 +178,7 @@ bool AddPopupField(tagTAV* infobase, const char* name, bool isFoundOutside) {
   TAV_INIT(format);
   const uint32_t index = TAVFIELD_WORDS | (isFoundOutside ? TAVFIELD_OUTSIDE : 0);
   return Tav_AddFieldA(infobase, name, kTextField, index, &format, 0, nullptr, nullptr) == TAV_OK ||
-         Brevio_Fail(10366, {Tav_GetErrorA()});
+         Brevio_Fail(msg::kCannotAddPopupFields, {Tav_GetErrorA()});
 }
 
 bool ManagerSucceeded(int32_t code) {
@@ -186,7 +187,8 @@ bool ManagerSucceeded(int32_t code) {
 
 bool AskToSave(tagTAVVIEW* view) {
   const ZWND window = view->window;
-  const std::string question = uikit::FormatString(10179, {uikit::Tav_GetTitleA(view->infobase.get())});
+  const std::string question =
+      uikit::FormatString(msg::kSaveChanges, {uikit::Tav_GetTitleA(view->infobase.get())});
   const int answer =
       Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;
@@ -260,7 +262,7 @@ bool TavView_Open(ZWND window, const std::string& locator, tagTAVOPENOPTIONSA* o
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
                     bool indexNotes) {
   ExtMgr_FirePreOpen(path);
-  if (!Popup_CloseAll()) return Brevio_Fail(10365), nullptr;
+  if (!Popup_CloseAll()) return Brevio_Fail(msg::kPopupIsOpen), nullptr;
   std::string full = path;
   if (!common::DoesServerExist(path) && !platform::GetFullPath(path, &full)) full = path;
   tagTAV* made = nullptr;
@@ -293,11 +295,11 @@ ZWND TavView_Clone(ZWND window) {
 
 bool TavView_Save(tagTAVVIEW* view) {
   if (!TavView_FlushDocuments(view)) return false;
-  uikit::Progress progress = uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(),
-                                                                 FastString(10376), FastString(10377));
-  if (!progress) return Brevio_Fail(10250);
+  uikit::Progress progress = uikit::StartProgressDialog_NoCancel(
+      view->window, Frame_GetStatusBar(), FastString(msg::kSavingInfobase), FastString(msg::kSave));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   if (Tav_CommitA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get()) != TAV_OK) {
-    return progress->WasCancelled() ? Brevio_Fail(10379)
+    return progress->WasCancelled() ? Brevio_Fail(msg::kSavingWasCanceled)
                                     : FailToSave(GetLocator(view->infobase.get()), Tav_GetErrorA());
   }
   Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
@@ -307,9 +309,9 @@ bool TavView_Save(tagTAVVIEW* view) {
 int32_t TavView_UpdateIndex(tagTAVVIEW* view) {
   if (!TavView_FlushDocuments(view)) return TAV_FAILED;
   if (!Tav_IsModified(view->infobase.get())) return TAV_OK;
-  const uikit::Progress progress =
-      uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(), FastString(10380));
-  if (!progress) return Brevio_Fail(10250), TAV_FAILED;
+  const uikit::Progress progress = uikit::StartProgressDialog_NoCancel(view->window, Frame_GetStatusBar(),
+                                                                       FastString(msg::kUpdatingIndex));
+  if (!progress) return Brevio_Fail(msg::kCannotShowProgress), TAV_FAILED;
   const int32_t result = Tav_UpdateIndexA(view->infobase.get(), uikit::Tav_ProgressStatus, progress.get());
   return result == TAV_OK ? result : uikit::Brevio_XvtTavError(result);
 }

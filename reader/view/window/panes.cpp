@@ -8,6 +8,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/view/tabs/tab_manager.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
@@ -167,7 +168,7 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
   for (const tagINFOBASEVIEW& definition : ViewDefaults().views) {
     CPaneMgr* panes = PaneMgr_Create();
     view->tabs.push_back({{panes, PaneMgr_Destroy}});
-    if (!PaneMgr_SetSplitInfo(panes, definition.splits)) return Brevio_Fail(10131);
+    if (!PaneMgr_SetSplitInfo(panes, definition.splits)) return Brevio_Fail(msg::kOutOfMemory);
     for (int32_t pane = 0; pane < std::ssize(definition.panes); ++pane) {
       PaneMgr_SetData(panes, pane, reinterpret_cast<uintptr_t>(ControlForPane(view, definition, pane)));
     }

@@ -8,6 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
@@ -41,7 +42,7 @@ bool Execute(const tagTAVVIEW* view, const Query& query) {
   if (!server) return false;
   ResetHitListOrder(view);
   return Tav_ChangeQueryA(view->binder, server->c_str(), nullptr, nullptr) == TAV_OK ||
-         Brevio_Fail(10367, {Tav_GetErrorA()});
+         Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
 }
 
 // Whether a question has found more records than it shows. Its map ends with the node that joins the domain
@@ -66,9 +67,8 @@ bool HasMoreThanTheBest(const tagTAVVIEW* view, const Query& query) {
 }
 
 uint32_t ChooseLabel(bool isLimited, bool isOnlyTheBest) {
-  constexpr uint32_t kLimited = 10428, kOnlyTheBest = 10406, kBoth = 10407;
-  if (isLimited) return isOnlyTheBest ? kBoth : kLimited;
-  return isOnlyTheBest ? kOnlyTheBest : kQueryLabel;
+  if (isLimited) return isOnlyTheBest ? msg::kCheckedQueryForBest : msg::kCheckedQuery;
+  return isOnlyTheBest ? msg::kQueryForBest : msg::kQueryLabel;
 }
 
 // As links of reports have it. Users don't write it, and it means nothing in another infobase.
@@ -147,7 +147,7 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
             : Query_TranslateA(text, server.data(), size, inCheckedBranches);
     if (result == QUERY_OK) return server.c_str();
     if (result != QUERY_BUFFER_TOO_SMALL || size >= kLargestQueryBuffer)
-      return Brevio_Fail(10367, {ZrCtrl_GetErrorA()}), std::nullopt;
+      return Brevio_Fail(msg::kCannotRunQuery, {ZrCtrl_GetErrorA()}), std::nullopt;
   }
 }
 
@@ -169,12 +169,14 @@ bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool exe
   char fault[kMaxFault] = "";
   Query_FindFaultA(view->binder, fault, sizeof fault);
   if (found.partitionHits == 0) ShowNoHits(view);
-  if (*fault) return Brevio_Fail(10367, {fault});
+  if (*fault) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = ShownQuery(query.text);
   constexpr size_t kMost = 200;  // a longer one would fill the screen
   if (shown.size() > kMost) shown.replace(kMost, shown.npos, "...");
-  uikit::Brevio_SetError(uikit::FormatString(isLimited ? 10372 : 10368, {shown}), false);
+  uikit::Brevio_SetError(
+      uikit::FormatString(isLimited ? msg::kNoRecordsInCheckedBranches : msg::kNoRecordsFound, {shown}),
+      false);
   return false;
 }
 
@@ -238,7 +240,8 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
                       nullptr))
     return true;
   if (!others.empty() && *uikit::Brevio_GetError())
-    uikit::Brevio_SetError(uikit::FormatString(10444, {uikit::Brevio_GetError(), others}), false);
+    uikit::Brevio_SetError(
+        uikit::FormatString(msg::kOtherInfobasesHaveHits, {uikit::Brevio_GetError(), others}), false);
   return false;
 }
 
@@ -246,7 +249,7 @@ bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view) {
   view->queryTemplates.clear();
   tagTAVITERATOR* names = nullptr;
   if (Tav_CreateObjectIteratorA(view->infobase.get(), templates::kTemplateClass, "*", &names) != TAV_OK) {
-    return Brevio_Fail(10184, {Tav_GetErrorA()});
+    return Brevio_Fail(msg::kCannotReadQueryTemplates, {Tav_GetErrorA()});
   }
   char name[TAV_NAME_SIZE];
   for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
@@ -265,7 +268,8 @@ std::vector<std::string> TavView_GetQueryTemplates(ZWND window) {
 
 bool TavView_DoQueryTemplate(ZWND window, int32_t index) {
   tagTAVVIEW* view = FindOpenView(window);
-  if (!view || index < 0 || index >= std::ssize(view->queryTemplates)) return Brevio_Fail(10374);
+  if (!view || index < 0 || index >= std::ssize(view->queryTemplates))
+    return Brevio_Fail(msg::kNoSuchQueryTemplate);
   if (!TavView_CloseAllPopups(window)) return true;
   tagQUERYDLGA dialog;
   std::string buffer;

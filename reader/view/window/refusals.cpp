@@ -10,6 +10,7 @@
 #include "platform/file.h"
 #include "platform/path.h"
 #include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
@@ -18,8 +19,6 @@ namespace reader {
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr uint32_t kMissing = 10550;
 
 bool IsOfficeDocument(const fs::path& path) {
   const std::string extension = common::AsciiLower(path.extension().string());
@@ -35,13 +34,13 @@ bool IsInfobaseName(const fs::path& path) {
 uint32_t FindAdvice(const fs::path& path) {
   std::error_code failure;
   const fs::file_status status = fs::status(path, failure);
-  if (status.type() == fs::file_type::not_found) return kMissing;
-  if (fs::is_directory(status)) return 10551;
+  if (status.type() == fs::file_type::not_found) return msg::kNoSuchFile;
+  if (fs::is_directory(status)) return msg::kFileIsFolder;
   if (!fs::is_regular_file(status)) return 0;
-  if (fs::file_size(path, failure) == 0) return 10552;
-  if (access(path.c_str(), R_OK) != 0) return 10556;
+  if (fs::file_size(path, failure) == 0) return msg::kInfobaseIsEmpty;
+  if (access(path.c_str(), R_OK) != 0) return msg::kMayNotReadFile;
   if (IsInfobaseName(path) || Tav_GetFileVersionA(g_pSession, path.c_str()) != 0) return 0;
-  return IsOfficeDocument(path) ? 10554 : 10553;
+  return IsOfficeDocument(path) ? msg::kFileIsOfficeDocument : msg::kFileIsNoInfobase;
 }
 
 // Other paths stay whole: the user may have to type them.
@@ -58,9 +57,9 @@ bool FailToOpen(const std::string& locator, int32_t result, const std::string& r
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
   // The manager may have found the file elsewhere, and has refused that.
-  if (advice != 0 && (advice != kMissing || result == TAV_NOT_FOUND))
+  if (advice != 0 && (advice != msg::kNoSuchFile || result == TAV_NOT_FOUND))
     return uikit::Brevio_Fail(advice, {platform::GetFileName(path)});
-  return uikit::Brevio_Fail(10364, {WithoutFolder(reason, path)});
+  return uikit::Brevio_Fail(msg::kCannotOpenInfobase, {WithoutFolder(reason, path)});
 }
 
 bool FailToSave(const std::string& locator, const std::string& reason) {
@@ -68,15 +67,15 @@ bool FailToSave(const std::string& locator, const std::string& reason) {
   // The engine may speak another language than this program.
   if (reason.find(uikit::ReasonText(platform::kDiskFull)) != reason.npos ||
       reason.find(platform::ErrorText(platform::kDiskFull)) != reason.npos)
-    return uikit::Brevio_Fail(10555, {platform::GetFileName(path)});
-  return uikit::Brevio_Fail(10378, {WithoutFolder(reason, path)});
+    return uikit::Brevio_Fail(msg::kDiskIsFull, {platform::GetFileName(path)});
+  return uikit::Brevio_Fail(msg::kCannotSaveInfobase, {WithoutFolder(reason, path)});
 }
 
 std::string AdviseShadow(const tagTAVVIEW* view) {
   // A popup can be read-only in an infobase that is not.
   const bool needsShadow = view && !g_bBrixaHelp && !(view->writeable && (view->security & TAV_RIGHT_WRITE));
   return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
-             ? std::string(" ") + uikit::FastString(10557)
+             ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
              : "";
 }
 

@@ -10,6 +10,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/tabs/tab_manager.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/help_client.h"
@@ -79,7 +80,7 @@ bool TavView_Load() {
   }
   for (const MenuKind& kind : kMenus) {
     if (!loaded.menus.emplace_back(MenuMgr_Load(kind.number, kind.popup)))
-      return uikit::Brevio_Fail(10337, {static_cast<uint32_t>(kind.number)});
+      return uikit::Brevio_Fail(msg::kCannotLoadMenu, {static_cast<uint32_t>(kind.number)});
   }
   TheSubsystem() = std::move(loaded);
   return true;

@@ -14,6 +14,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/navigation.h"
+#include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/refusals.h"
 #include "uikit/base/help_client.h"
@@ -38,9 +39,11 @@ bool CreateControls(tagTAVVIEW* view) {
     const char* windowClass;
     uint32_t error;
   } controls[] = {
-      {&view->document, kDocumentClass, 10417}, {&view->contents, kContentsClass, 10418},
-      {&view->hitList, kHitListClass, 10419},   {&view->reference, kReferenceClass, 10420},
-      {&view->object, kObjectClass, 10421},
+      {&view->document, kDocumentClass, msg::kCannotCreateTextPane},
+      {&view->contents, kContentsClass, msg::kCannotCreateContentsPane},
+      {&view->hitList, kHitListClass, msg::kCannotCreateHitList},
+      {&view->reference, kReferenceClass, msg::kCannotCreateReferenceStrip},
+      {&view->object, kObjectClass, msg::kCannotCreateObjectPane},
   };
   for (const auto& [window, windowClass, error] : controls) {
     *window = Wnd_Create({.class_name = windowClass, .style = 0, .parent = view->window});
@@ -269,15 +272,15 @@ std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
     bool isMet;
     uint32_t text;
   } conditions[] = {
-      {kNeedsOlderFormat, view.version < kCurrentFormat, 10369},
-      {kNeedsCurrentFormat, view.version >= kCurrentFormat, 10370},
-      {kNeedsNoPopup, !popup, 10371},
-      {kNeedsWriteable, view.writeable, 10540},
-      {kNeedsWriteable, !editsNote || (view.security & TAV_RIGHT_NOTES), 10541},
-      {kNeedsWriteable, editsNote || (view.security & TAV_RIGHT_WRITE), 10542},
-      {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, 10543},
-      {kNeedsBookmarkRight, (view.security & TAV_RIGHT_BOOKMARKS) != 0, 10544},
-      {kNeedsNoteRight, (view.security & TAV_RIGHT_NOTES) != 0, 10541},
+      {kNeedsOlderFormat, view.version < kCurrentFormat, msg::kOnlyOlderFormat},
+      {kNeedsCurrentFormat, view.version >= kCurrentFormat, msg::kOnlyCurrentFormat},
+      {kNeedsNoPopup, !popup, msg::kClosePopupFirst},
+      {kNeedsWriteable, view.writeable, msg::kInfobaseIsReadOnly},
+      {kNeedsWriteable, !editsNote || (view.security & TAV_RIGHT_NOTES), msg::kRequiresNoteRight},
+      {kNeedsWriteable, editsNote || (view.security & TAV_RIGHT_WRITE), msg::kRequiresRecordRight},
+      {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, msg::kRequiresHighlighterRight},
+      {kNeedsBookmarkRight, (view.security & TAV_RIGHT_BOOKMARKS) != 0, msg::kRequiresBookmarkRight},
+      {kNeedsNoteRight, (view.security & TAV_RIGHT_NOTES) != 0, msg::kRequiresNoteRight},
       {kNeedsDocumentFocus, focus == view.activeDocument || (popup && focus == Frame_GetWindow()), 0},
       {kNeedsContentsFocus, focus == view.contents, 0},
       {kNeedsHitListFocus, focus == view.hitList, 0},
@@ -315,7 +318,7 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
     std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
-    constexpr uint32_t kFirstMissingRight = 10540;
+    constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
     if (!view->writeable && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
   }

@@ -50,7 +50,6 @@ void TavView_ExecuteDefaultQuery(ZWND view);
 // --- Queries ---
 
 constexpr uint32_t kMostRankedHits = 50;
-constexpr uint32_t kQueryLabel = 10430;  // before the query in the status bar
 
 // What a query dialog works on. False when the view cannot be asked.
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer);

@@ -2,6 +2,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
+#include "reader/view/files/running/strings.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -25,10 +26,12 @@ LoggedErrors::~LoggedErrors() {
 void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
   const bool isAddress = path.find("://") != path.npos;
-  std::string text = uikit::FormatString(13600, {isAddress ? path : platform::GetFileName(path)}) + '\n';
+  std::string text =
+      uikit::FormatString(msg::kPartsNotConverted, {isAddress ? path : platform::GetFileName(path)}) + '\n';
   for (const std::string& line : first_) text += '\n' + line;
   if (count_ > first_.size())
-    text += "\n\n" + uikit::FormatString(13601, {static_cast<uint32_t>(count_ - first_.size())});
+    text +=
+        "\n\n" + uikit::FormatString(msg::kFurtherErrors, {static_cast<uint32_t>(count_ - first_.size())});
   desk::Dlg_MessageBox(owner, text, caption, desk::kIconWarning);
 }
 
