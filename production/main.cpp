@@ -9,6 +9,7 @@
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/dialogs/window_user.h"
+#include "production/resources/messages.enu.h"
 #include "production/windows/main_frame.h"
 #include "workbench/dialog.h"
 
@@ -27,9 +28,9 @@ void ShowSplash() {
 
 // With the reason, and what can be done about it.
 std::string ExplainFailure(int32_t failure) {
-  constexpr int32_t kNoServer = 2201, kNoKeys = 2207;
-  return MessageText(failure) + '\n' + (failure == kNoServer ? Tav_GetErrorA() + std::string("\n") : "") +
-         MessageText(failure == kNoKeys ? kSettingsNotWritten : kFilesAreMissing);
+  return MessageText(failure) + '\n' +
+         (failure == int32_t{msg::kCannotLogIn} ? Tav_GetErrorA() + std::string("\n") : "") +
+         MessageText(failure == int32_t{msg::kCannotRegisterKeys} ? kSettingsNotWritten : kFilesAreMissing);
 }
 
 int InitInstance(const std::vector<std::string>& arguments) {

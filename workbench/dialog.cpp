@@ -6,6 +6,7 @@
 #include "workbench/commands.h"
 #include "workbench/main_window.h"
 #include "workbench/mnemonics.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 namespace {
@@ -67,7 +68,7 @@ QPushButton* Dialog::CancelButton(uint32_t text) {
 }
 
 QPushButton* Dialog::HelpButton() {
-  return Button(kHelp, kHelpMenu, [this] { ShowHelp(GetHelpTopic()); });
+  return Button(kHelp, msg::kHelpMenu, [this] { ShowHelp(GetHelpTopic()); });
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event) {
@@ -83,7 +84,7 @@ QLayout* MakeNameplate(const Program& program) {
   picture->setPixmap(ResourceIcon(program.icon).pixmap(kIconSize));
   QLabel* title = Heading(program.title, kTitleScale);
   QLabel* version = Static(kVersion);
-  version->setText(Text(61019, {PRODUCT_VERSION}));
+  version->setText(Text(msg::kVersion, {PRODUCT_VERSION}));
   QLabel* notice = Static(kNotice);
   notice->setText(PRODUCT_COPYRIGHT);
   QBoxLayout* plate = Row({picture, Column({kStretch, title, version, notice, kStretch}), kStretch});

@@ -5,12 +5,12 @@
 
 #include "workbench/controls.h"
 #include "workbench/program.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 
 // The numbers of the usual buttons, and the results of `Dialog::Run`.
 enum : int { kOk = 1, kCancel = 2, kHelp = 9 };
-enum : uint32_t { kOkText = 61003, kCancelText, kCloseText };
 
 // The modal dialog that is up, else the main window; also in the moment when the desktop has activated none.
 QWidget* GetFrontWindow();
@@ -36,8 +36,8 @@ class Dialog : public QDialog {
   // Lays the dialog out, with a last row of buttons: OK, Cancel and Help unless others are given.
   void SetContent(QLayout* content);
   void SetContent(QLayout* content, std::vector<Cell> buttons);
-  QPushButton* OkButton(uint32_t text = kOkText);  // the default one
-  QPushButton* CancelButton(uint32_t text = kCancelText);
+  QPushButton* OkButton(uint32_t text = msg::kOk);  // the default one
+  QPushButton* CancelButton(uint32_t text = msg::kCancel);
   QPushButton* HelpButton();
 
   void keyPressEvent(QKeyEvent* event) override;

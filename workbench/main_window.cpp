@@ -20,6 +20,7 @@
 #include "uikit/base/file_names.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/mnemonics.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 namespace {
@@ -98,7 +99,7 @@ MainWindow::MainWindow(const Program& program)
   area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setCentralWidget(area_);
   connect(area_, &QMdiArea::subWindowActivated, this, [] { desk::Loop_RequestIdle(); });
-  statusBar()->addWidget(new QLabel(Text(61010)), 1);
+  statusBar()->addWidget(new QLabel(Text(msg::kReady)), 1);
   AddStandardCommands();
 
   const ZWND window = desk::Wnd_Attach(this, Procedure);
@@ -170,7 +171,7 @@ void MainWindow::FillLists(QMenu* menu) {
     };
     if (fixed[at]->data() == kRecentFiles) {
       const std::vector<std::string> paths = recent_.List();
-      if (paths.empty()) add(Text(61020))->setEnabled(false);
+      if (paths.empty()) add(Text(msg::kRecentFile))->setEnabled(false);
       for (size_t i = 0; i < paths.size(); ++i) {
         QAction* action = add(Numbered(i, uikit::AbbreviateName(paths[i], kRecentCharacters, true)));
         action->setStatusTip(Text(kRecentFiles));
@@ -293,18 +294,19 @@ Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
 }
 
 void MainWindow::OpenChosenFile() {
-  desk::FileDialog request{
-      .title = FastString(61011),
-      .filters = uikit::ParseFilters(std::string(FastString(program_.file_type)) + FastString(61013)),
-      .folder = GetStartFolder(),
-      .default_extension = program_.extension + 1};
+  desk::FileDialog request{.title = FastString(msg::kOpenDocument),
+                           .filters = uikit::ParseFilters(std::string(FastString(program_.file_type)) +
+                                                          FastString(msg::kAllFiles)),
+                           .folder = GetStartFolder(),
+                           .default_extension = program_.extension + 1};
   if (desk::Dlg_OpenFile(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
 }
 
 Document* MainWindow::OpenDocumentFile(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
-    Ask(this, common::FormatPrintf(FastString(61015), {platform::GetFileName(name)}), desk::kBoxOk);
+    Ask(this, common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}),
+        desk::kBoxOk);
     return nullptr;
   }
   if (Child* open = FindChild(path)) {
@@ -325,7 +327,8 @@ bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
   const std::string types = FastString(program_.file_type), type = types.substr(0, types.find('|'));
   for (const std::string& path : paths) {
     if (OpenDocumentFile(path)) continue;
-    const QString reason = IsReadableFile(path) ? Text(61022, {path, type}) : Text(61015, {path});
+    const QString reason = IsReadableFile(path) ? Text(msg::kCannotOpenFileAs, {path, type})
+                                                : Text(msg::kCannotOpenFile, {path});
     std::fprintf(stderr, "%s: %s\n", program_.name, qUtf8Printable(reason));
   }
   return paths.empty() || !children_.empty();
@@ -336,7 +339,7 @@ bool MainWindow::Save(Document& document) {
 }
 
 bool MainWindow::SaveAs(Document& document) {
-  desk::FileDialog request{.title = FastString(61012),
+  desk::FileDialog request{.title = FastString(msg::kSaveDocumentAs),
                            .filters = uikit::ParseFilters(FastString(program_.file_type)),
                            .folder = GetStartFolder(),
                            .path = document.GetPathName(),
@@ -350,12 +353,13 @@ bool MainWindow::SaveAs(Document& document) {
   if (!HasExtension(path, program_.extension)) {  // "law.2025", which could not be opened again
     path += program_.extension;
     if (IsReadableFile(path) &&
-        Ask(this, common::FormatPrintf(FastString(61017), {platform::GetFileName(path)}), desk::kBoxYesNo) !=
-            desk::kIdYes)
+        Ask(this, common::FormatPrintf(FastString(msg::kReplaceExistingFile), {platform::GetFileName(path)}),
+            desk::kBoxYesNo) != desk::kIdYes)
       return false;
   }
   if (const Child* other = FindChild(path); other && &other->GetDocument() != &document) {
-    Ask(this, common::FormatPrintf(FastString(61016), {platform::GetFileName(path)}), desk::kBoxOk);
+    Ask(this, common::FormatPrintf(FastString(msg::kFileIsOpenInWindow), {platform::GetFileName(path)}),
+        desk::kBoxOk);
     return false;
   }
   return SaveTo(document, path);
@@ -366,8 +370,8 @@ bool MainWindow::MayReplace(Document& document, const std::string& path) {
   // Once more after each answer, for what was saved while the question was open.
   while (std::optional<std::string> found = ReadWholeFile(path)) {
     if (found == document.GetStored()) break;
-    if (Ask(this, common::FormatPrintf(FastString(61021), {path}), desk::kBoxYesNo | desk::kDefaultSecond) !=
-        desk::kIdYes)
+    if (Ask(this, common::FormatPrintf(FastString(msg::kReplaceChangedFile), {path}),
+            desk::kBoxYesNo | desk::kDefaultSecond) != desk::kIdYes)
       return false;
     document.SetStored(std::move(found));
   }
@@ -389,7 +393,8 @@ bool MainWindow::SaveModified(Child& child) {
   if (!document.IsModified()) return true;
   Activate(&child);
   const common::Insert title[] = {document.GetTitle()};
-  const int answer = Ask(this, common::FormatText(FastString(61014), title), desk::kBoxYesNoCancel);
+  const int answer =
+      Ask(this, common::FormatText(FastString(msg::kSaveChangesTo), title), desk::kBoxYesNoCancel);
   return answer == desk::kIdNo || (answer == desk::kIdYes && Save(document));
 }
 

@@ -105,7 +105,4 @@ class MainWindow : public QMainWindow {
   int new_documents_ = 0;
 };
 
-// Texts for the titles of menus.
-enum : uint32_t { kFileMenu = 61000, kWindowMenu, kHelpMenu };
-
 }  // namespace workbench

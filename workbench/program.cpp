@@ -14,6 +14,7 @@
 #include "platform/path.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 namespace {
@@ -31,7 +32,7 @@ bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
   const char* title = FastString(program.title);
   std::string answer;
   if (std::ranges::count(arguments, "--help"))
-    answer = common::FormatPrintf(FastString(61023), {title, program.name, program.extension});
+    answer = common::FormatPrintf(FastString(msg::kUsage), {title, program.name, program.extension});
   else if (std::ranges::count(arguments, "--version"))
     answer = title + std::string(" " PRODUCT_VERSION);
   else
@@ -84,7 +85,7 @@ void ShowHelp(uint32_t topic) {
   const std::string infobase =
       platform::FindForeignPath(platform::GetDir(platform::ProgramPath()), uikit::BrixaHelpFindInfobase());
   if (infobase.empty() || !uikit::BrixaHelp(infobase, true, FastString(topic)))
-    desk::Dlg_MessageBox(nullptr, FastString(61018), {}, desk::kIconWarning);
+    desk::Dlg_MessageBox(nullptr, FastString(msg::kCannotShowHelp), {}, desk::kIconWarning);
 }
 
 }  // namespace workbench

@@ -6,11 +6,10 @@
 #include <QTabWidget>
 
 #include "workbench/mnemonics.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 namespace {
-
-enum : uint32_t { kApplyText = 61006, kBackText, kNextText, kFinishText };
 
 // Of radio buttons, the one that is checked.
 void FocusFirstControl(QWidget* page) {
@@ -38,7 +37,7 @@ PropertySheet::PropertySheet(QWidget* parent, int number, const QString& caption
       seen_(pages.size()),
       current_(first),
       tabs_(Numbered(kTabs, new QTabWidget)),
-      apply_(Button(kApply, kApplyText, [this] { Apply(); })) {
+      apply_(Button(kApply, msg::kApply, [this] { Apply(); })) {
   for (Page* page : pages) tabs_->addTab(page, page->windowTitle());
   tabs_->setUsesScrollButtons(false);
   std::vector<Cell> buttons = {OkButton(), CancelButton(), apply_};
@@ -96,12 +95,12 @@ void PropertySheet::OnOK() {
 
 Wizard::Wizard(QWidget* parent, int number, uint32_t banner, const std::vector<Page*>& pages)
     : Dialog(parent, number, {}), pages_(pages), stack_(new QStackedWidget) {
-  back_ = Button(kBack, kBackText, [this] {
+  back_ = Button(kBack, msg::kBack, [this] {
     pages_[current_]->OnWizardBack();
     Enter(Neighbour(-1));
   });
   back_->setAutoDefault(false);
-  next_ = OkButton(kNextText);
+  next_ = OkButton(msg::kNext);
   for (Page* page : pages) stack_->addWidget(page);
   std::vector<Cell> buttons = {back_, next_, CancelButton()};
   if (GetHelpTopic() != 0) buttons.push_back(HelpButton());
@@ -121,7 +120,7 @@ void Wizard::Enter(int index) {
   pages_[index]->OnSetActive();
   stack_->setCurrentIndex(index);
   setWindowTitle(pages_[index]->windowTitle());
-  next_->setText(Text(Neighbour(1) < 0 ? kFinishText : kNextText));
+  next_->setText(Text(Neighbour(1) < 0 ? msg::kFinish : msg::kNext));
   next_->setFocus();
   back_->setEnabled(Neighbour(-1) >= 0);
   FocusFirstControl(pages_[index]);

@@ -10,6 +10,7 @@
 #include "workbench/main_window.h"
 #include "workbench/program.h"
 #include "workbench/sheet.h"
+#include "workbench/strings.enu.h"
 
 namespace workbench {
 namespace {
@@ -31,8 +32,8 @@ struct Note : Document {
 struct NotesWindow : MainWindow {
   NotesWindow() : MainWindow(kNotes) {
     GetCommands().Add({kArrangeIcons, [this] { ++wizards; }, {}, "Ctrl+W"});
-    const MenuItem file(kFileMenu, {kFileNew, kFileSave, kRecentFiles, kSeparator, kExit});
-    SetMenus({file}, {file, {kWindowMenu, {kTile, kWindowList}}});
+    const MenuItem file(msg::kFileMenu, {kFileNew, kFileSave, kRecentFiles, kSeparator, kExit});
+    SetMenus({file}, {file, {msg::kWindowMenu, {kTile, kWindowList}}});
     show();
     activateWindow();
     Settle();

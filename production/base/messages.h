@@ -6,21 +6,28 @@
 #include <vector>
 
 #include "common/message.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 
 // Each is the number of a caption.
-enum MessageKind : uint32_t { kError = 2000, kWarning, kFailure, kNotice, kQuestion = 2006 };
+enum MessageKind : uint32_t {
+  kError = msg::kAtelierError,
+  kWarning = msg::kAtelierWarning,
+  kFailure = msg::kAtelierFailure,
+  kNotice = msg::kAtelierNotice,
+  kQuestion = msg::kAtelierQuestion
+};
 
 // The results that callers compare. Any other is just the number of its message.
 enum : int32_t {
   kSkipped = 2043,
-  kNoDirectory = 2061,
-  kUserCancelled = 2062,
-  kNotWritten = 2063,
-  kNotLoaded = 2064,
-  kSettingsNotWritten = 2071,
-  kFilesAreMissing = 2073,
+  kNoDirectory = msg::kCannotCreateDirectory,
+  kUserCancelled = msg::kCancelledByUser,
+  kNotWritten = msg::kCannotWriteProject,
+  kNotLoaded = msg::kCannotLoadProject,
+  kSettingsNotWritten = msg::kCannotSaveSettings,
+  kFilesAreMissing = msg::kFilesAreMissing,
   kStopAdding = 2200,
 };
 

@@ -6,6 +6,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "production/base/messages.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -83,7 +84,8 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension) 
 }
 
 bool AT_CreateDirectory(const std::string& path) {
-  return IsDirectory(path) || (ATMessage(kQuestion, 2431, {path}) && AT_CreateDirectoryNoUserConfirm(path));
+  return IsDirectory(path) ||
+         (ATMessage(kQuestion, msg::kCreateDirectory, {path}) && AT_CreateDirectoryNoUserConfirm(path));
 }
 
 bool AT_CreateDirectoryNoUserConfirm(const std::string& path) {

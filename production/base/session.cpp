@@ -1,6 +1,7 @@
 #include "production/base/session.h"
 
 #include "filters/tavflt.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -23,8 +24,9 @@ Session::~Session() {
 
 int32_t Session::Start(uint32_t locale) {
   initialized_ = Tav_Initialize(locale) == TAV_OK;
-  if (Tav_CreateSession(&manager_) != TAV_OK) return 2201;
-  if (TavFlt_BeginToolSession(manager_, nullptr, locale, &tool_session) != 0) return 2202;
+  if (Tav_CreateSession(&manager_) != TAV_OK) return msg::kCannotLogIn;
+  if (TavFlt_BeginToolSession(manager_, nullptr, locale, &tool_session) != 0)
+    return msg::kCannotStartToolSession;
   TavFlt_AutoRegisterToolsA(tool_session, nullptr, nullptr);
   return 0;
 }

@@ -6,6 +6,7 @@
 #include "platform/code_page.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -47,7 +48,7 @@ Tools ListTools(const char* type, const char* value_name, uint32_t value) {
 }
 
 bool CheckFilterList(const Tools& tools, const char* type) {
-  return !tools.empty() || Refuse(kError, 2040, {type});
+  return !tools.empty() || Refuse(kError, msg::kCannotLoadFilterList, {type});
 }
 
 size_t GetFltIndexByName(const std::string& key, const Tools& tools) {
@@ -127,7 +128,8 @@ bool IsUniqueName(const std::string& name, const char* type) {
 }
 
 std::string GetUniqueNewDescName(const std::string& key, const char* type) {
-  const std::string first = MessageText(62230, {GetFilterDescByName(BaseOf(key), type).value_or(key)});
+  const std::string first =
+      MessageText(msg::kNewNamed, {GetFilterDescByName(BaseOf(key), type).value_or(key)});
   std::string name = first;
   for (int n = 1; !IsUniqueName(name, type); ++n) name = first + std::to_string(n);
   return name;
@@ -136,13 +138,13 @@ std::string GetUniqueNewDescName(const std::string& key, const char* type) {
 std::optional<std::string> CopyTool(const std::string& key, const char* type, const std::string& name) {
   const std::optional<Key> source = OpenTool(key, type);
   if (!source) {
-    ATMessage(kError, IsStep(type) ? 2035 : 2042, {key});
+    ATMessage(kError, IsStep(type) ? msg::kCannotOpenBaseStep : msg::kCannotLoadBaseFilter, {key});
     return std::nullopt;
   }
   const std::string variant = GetUniqueKeyName(key, type);
   const Key copy = TypeKey(type).Sub(variant);
   if (TavFlt_CopyReg(&*source, &copy) != 0) {
-    ATMessage(kError, IsStep(type) ? 2036 : 2043, {name});
+    ATMessage(kError, IsStep(type) ? msg::kCannotAddStep : msg::kCannotAddFilter, {name});
     return std::nullopt;
   }
   ChangeTool(variant, type, {.name = name});
@@ -150,7 +152,7 @@ std::optional<std::string> CopyTool(const std::string& key, const char* type, co
 }
 
 bool ChangeTool(const std::string& key, const char* type, const ToolChange& change) {
-  if (!OpenTool(key, type)) return Refuse(kError, 2045, {key});
+  if (!OpenTool(key, type)) return Refuse(kError, msg::kCannotLoadFilter, {key});
   uikit::KeyBatch batch;
   const Key tool = TypeKey(type).Sub(key).In(batch);
   if (change.name) {
@@ -160,7 +162,7 @@ bool ChangeTool(const std::string& key, const char* type, const ToolChange& chan
   if (change.patterns) tool.Write("Patterns", *change.patterns);
   if (change.editor)
     change.editor->empty() ? tool.DeleteValue("Editor") : tool.Write("Editor", *change.editor);
-  return batch.Commit() || Refuse(kError, 2041,
+  return batch.Commit() || Refuse(kError, msg::kCannotSetFilterField,
                                   {change.name       ? "Name"
                                    : change.patterns ? "Patterns"
                                                      : "Editor",
@@ -195,7 +197,7 @@ bool SetAttached(const std::string& key, const char* type, const char* kind,
       list.Delete(entry);
   }
   for (int position = 0; const std::string& entry : keys) list.Sub(entry).WriteNumber("", position++);
-  return batch.Commit() || Refuse(kError, 2041, {kind, key});
+  return batch.Commit() || Refuse(kError, msg::kCannotSetFilterField, {kind, key});
 }
 
 }  // namespace production

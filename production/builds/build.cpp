@@ -3,6 +3,8 @@
 #include <charconv>
 
 #include "production/base/settings.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -10,8 +12,9 @@ namespace {
 using uikit::Key;
 using uikit::KeyBatch;
 
-constexpr std::pair<const char*, uint32_t> kDefaultNames[] = {
-    {kInitialBuild, 62510}, {"Conversion Build", 62511}, {"Final Build", 62512}};
+constexpr std::pair<const char*, uint32_t> kDefaultNames[] = {{kInitialBuild, msg::kInitialBuild},
+                                                              {"Conversion Build", msg::kConversionBuild},
+                                                              {"Final Build", msg::kFinalBuild}};
 
 constexpr const char* kOptionNames[] = {"Convert From Filter", "Convert To Filter", "FltOpt_LogMesType"};
 
@@ -89,14 +92,14 @@ std::string StoredBuildName(const std::string& shown) {
 int32_t CBuild::Init(const std::string& key_name) {
   key_ = key_name;
   const std::optional<Key> build = BuildsKey().Open(key_);
-  if (!build) return 2010;
+  if (!build) return msg::kKeyNotFound;
   const std::optional<std::string> stored_name = build->Read("Name");
-  if (!stored_name) return 2011;
+  if (!stored_name) return msg::kKeyWithoutName;
   name = *stored_name;
   for (size_t i = 0; i < options_.size(); ++i) options_[i] = build->Read(kOptionNames[i]);
   flags_ = static_cast<uint32_t>(build->ReadNumber("Flags").value_or(0));
   LoadStep(*build, kCreate);
-  if (!GetStepByType(kCreate)) return 2012;
+  if (!GetStepByType(kCreate)) return msg::kNoCreateStep;
   for (const STEPTYPE type : kBuildSteps) {
     if (type != kCreate) LoadStep(*build, type);
   }
@@ -108,7 +111,7 @@ void CBuild::LoadStep(const Key& build, STEPTYPE type) {
   const std::optional<std::string> tool = stored.Read("Name");
   if (!tool) return;
   CStep step{.options = stored.Read("Options").value_or("")};
-  if (step.Init(*tool, type) != 0) ATMessage(kError, 2030, {*tool});
+  if (step.Init(*tool, type) != 0) ATMessage(kError, msg::kCannotInitializeStep, {*tool});
   steps_.push_back(std::move(step));
 }
 
@@ -122,7 +125,8 @@ int CBuild::TakeFreeKey() {
 CBuild CBuild::CopyAsNew() const {
   CBuild copy = *this;
   copy.is_stored_ = false;
-  copy.name = MessageText(62230, {ShownBuildName(BaseOf(key_))}) + std::to_string(copy.TakeFreeKey());
+  copy.name =
+      MessageText(msg::kNewNamed, {ShownBuildName(BaseOf(key_))}) + std::to_string(copy.TakeFreeKey());
   return copy;
 }
 
@@ -177,7 +181,7 @@ uint32_t CBuild::GetLogSeverity() const {
 }
 
 int32_t BuildList::InitBuilds() {
-  if (!CreateAtelierKey()) return 2207;
+  if (!CreateAtelierKey()) return msg::kCannotRegisterKeys;
   builds_.clear();
   Load(BuildsKey().Subkeys());
   if (builds_.empty()) {
@@ -185,7 +189,7 @@ int32_t BuildList::InitBuilds() {
     const std::vector<std::string> written = RegisterDefaultBuilds(batch);
     if (batch.Commit()) Load(written);
   }
-  return builds_.empty() ? 2203 : 0;
+  return builds_.empty() ? msg::kCannotInitializeBuilds : 0;
 }
 
 void BuildList::Load(const std::vector<std::string>& keys) {

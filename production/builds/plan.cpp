@@ -5,13 +5,14 @@
 #include "platform/path.h"
 #include "platform/replacement.h"
 #include "production/base/paths.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
 
 using platform::ArePathsEquivalent;
 
-constexpr int32_t kUnknownKind = 2034, kInfobaseIsSource = 2066, kFileIsNeeded = 2067, kOutputIsOpen = 2076;
+constexpr int32_t kUnknownKind = 2034;
 
 void AddOutput(Plan& plan, const PlannedFile& file) {
   if (file.path.empty()) return;
@@ -57,7 +58,7 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
     planned.output = file;
     AddOutput(plan, file);
   }
-  if (!is_known) plan.failure = {kUnknownKind, MessageText(2052)};
+  if (!is_known) plan.failure = {kUnknownKind, MessageText(msg::kInvalidStep)};
   plan.steps.push_back(std::move(planned));
 }
 
@@ -72,11 +73,11 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
                                [&](const std::string& other) { return ArePathsEquivalent(path, other); });
   };
   const auto clash = [](const std::string& path) {
-    return Failure{kFileIsNeeded, MessageText(kFileIsNeeded, {path})};
+    return Failure{msg::kFileIsNeeded, MessageText(msg::kFileIsNeeded, {path})};
   };
 
   if (plan.writes_infobase && is_needed(infobase))
-    return Failure{kInfobaseIsSource, MessageText(kInfobaseIsSource)};
+    return Failure{msg::kInfobaseIsSource, MessageText(msg::kInfobaseIsSource)};
   for (const std::string& path : {project.GetMaster(), project.file}) {
     if (path.empty()) continue;
     if (plan.writes_infobase && ArePathsEquivalent(path, infobase)) return clash(infobase);
@@ -109,7 +110,7 @@ std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& proj
   if (plan.writes_infobase) outputs.push_back(project.GetInfobase());
   for (const std::string& output : outputs) {
     if (platform::TestAlone(output) == platform::kSharingViolation)
-      return Failure{kOutputIsOpen, MessageText(kOutputIsOpen, {output})};
+      return Failure{msg::kOutputIsOpen, MessageText(msg::kOutputIsOpen, {output})};
   }
   return std::nullopt;
 }
@@ -128,8 +129,9 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
   for (const STEPTYPE type : kBuildSteps) {
     if (const CStep* step = build.GetStepByType(type)) AddStep(plan, project, *step, &build, {});
   }
-  if (!build.GetStepByType(kCreate)) plan.failure = {2012, MessageText(2012, {ShownBuildName(build.name)})};
-  if (project.sources.empty()) plan.failure = {2050, MessageText(2050)};
+  if (!build.GetStepByType(kCreate))
+    plan.failure = {msg::kNoCreateStep, MessageText(msg::kNoCreateStep, {ShownBuildName(build.name)})};
+  if (project.sources.empty()) plan.failure = {msg::kInvalidProject, MessageText(msg::kInvalidProject)};
   return Finish(std::move(plan), project);
 }
 

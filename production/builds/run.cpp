@@ -10,6 +10,7 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
+#include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace production {
@@ -115,7 +116,7 @@ void Run::Execute(RunWatcher& watcher) {
 
 void Run::Stop() {
   if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true))
-    LogLine(MessageText(2507));
+    LogLine(MessageText(msg::kStoppedByUser));
 }
 
 int64_t Run::GetElapsed() const {
@@ -132,7 +133,8 @@ void Run::Fail(Failure failure) {
 
 std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
-  if (!watcher_->Ask(MessageText(2431, {path}))) return Failure{kUserCancelled, MessageText(kUserCancelled)};
+  if (!watcher_->Ask(MessageText(msg::kCreateDirectory, {path})))
+    return Failure{kUserCancelled, MessageText(kUserCancelled)};
   if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, MessageText(kNoDirectory, {path})};
   return std::nullopt;
 }
@@ -159,7 +161,9 @@ bool Run::Prepare() {
     if (path != plan_.output && IsForeign(path, BeginsLikeFlatFile)) lost.push_back(path);
   }
   if (IsForeign(plan_.log, BeginsLikeLog)) lost.push_back(plan_.log);
-  const auto may_go = [&](const std::string& path) { return watcher_->Ask(MessageText(2430, {path})); };
+  const auto may_go = [&](const std::string& path) {
+    return watcher_->Ask(MessageText(msg::kOverwriteFile, {path}));
+  };
   if (std::ranges::all_of(lost, may_go)) return true;
   status_.result = kNotStarted;
   status_.outcome = RunStatus::kDeclined;
@@ -167,12 +171,12 @@ bool Run::Prepare() {
 }
 
 bool Run::StartLog() {
-  if (shows_messages_) watcher_->AddMessage(MessageText(2508, {plan_.log}));
+  if (shows_messages_) watcher_->AddMessage(MessageText(msg::kCreatingLog, {plan_.log}));
   log_ = std::fopen(plan_.log.c_str(), "we");
   status_.has_log = log_ != nullptr;
-  LogLine(FormatTime(3100, status_.start));
-  LogLine(FormatTime(3101, status_.start));
-  if (!log_) Fail({kNotStarted, MessageText(2500, {plan_.log})});
+  LogLine(FormatTime(msg::kStartDate, status_.start));
+  LogLine(FormatTime(msg::kStartTime, status_.start));
+  if (!log_) Fail({kNotStarted, MessageText(msg::kCannotCreateLog, {plan_.log})});
   return log_;
 }
 
@@ -206,7 +210,7 @@ void Run::RunSteps() {
   const InFolder working(project_.directory);
   RegisterCallbacks();
   if (step_ && !plan_.output.empty())
-    LogLine(MessageText(plan_.report.empty() ? 2505 : 2504, {plan_.output}));
+    LogLine(MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
   if (!plan_.report.empty())
     status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
   const bool has_report = !plan_.report.empty() && status_.result == 0;
@@ -214,7 +218,7 @@ void Run::RunSteps() {
   if (has_report) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
 
   if (plan_.ignores_master) {
-    const std::string warning = MessageText(3107, {project_.GetMaster()});
+    const std::string warning = MessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()});
     TavFlt_LogMessageA(ToolSession(), nullptr, warning.c_str(), 0, 0);
   }
   for (const PlannedStep& step : plan_.steps) {
@@ -295,18 +299,19 @@ void Run::EndReport() {
 
 void Run::Conclude() {
   if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED))
-    Fail({TFERR_CANCELLED, MessageText(step_ ? 2503 : 2501, {GetName()})});
+    Fail({TFERR_CANCELLED, MessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()})});
   if (log_ && (std::fflush(log_) != 0 || std::ferror(log_)))
-    LogMessage(MessageText(2510, {plan_.log}).c_str(), FLTLOG_FAILURE);
+    LogMessage(MessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
 
   if (status_.result != 0) {
     status_.outcome = RunStatus::kUnsuccessful;
   } else if (status_.failures > 0) {
     status_.outcome = RunStatus::kFinishedWithFailures;
-    status_.closing_line = MessageText(2509, {GetName(), status_.failures});
+    status_.closing_line = MessageText(msg::kRunHadFailures, {GetName(), status_.failures});
   } else {
     status_.outcome = RunStatus::kSuccessful;
-    status_.closing_line = MessageText(step_ ? 2506 : 2502, {GetName(), plan_.output});
+    status_.closing_line =
+        MessageText(step_ ? msg::kStepWasSuccessful : msg::kBuildWasSuccessful, {GetName(), plan_.output});
   }
   status_.step_percent = status_.file_percent = status_.result == 0 ? kWhole : 0;
   status_.end = std::time(nullptr);
@@ -316,12 +321,12 @@ void Run::EndLog() {
   const bool shows_messages = std::exchange(shows_messages_, true);
   LogLine(status_.closing_line);
   shows_messages_ = shows_messages;
-  LogLine(FormatTime(3102, status_.end));
+  LogLine(FormatTime(msg::kEndTime, status_.end));
   LogLine(GetElapsedTimeFormat(GetElapsed()));
   if (plan_.report.empty()) {
-    LogLine(MessageText(3103, {status_.failures}));
-    LogLine(MessageText(3104, {status_.errors}));
-    LogLine(MessageText(3105, {status_.warnings}));
+    LogLine(MessageText(msg::kFailureCount, {status_.failures}));
+    LogLine(MessageText(msg::kErrorCount, {status_.errors}));
+    LogLine(MessageText(msg::kWarningCount, {status_.warnings}));
   }
   if (log_) std::fclose(std::exchange(log_, nullptr));
 }
@@ -337,7 +342,7 @@ void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;
   if (shows_messages_ && listed_ <= kMostListed)
-    watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(3106));
+    watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(msg::kTooManyMessages));
   if (shows_messages_ && listed_ > kMostListed && is_first_failure) watcher_->AddMessage(text);
   if (log_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), log_);
 }
@@ -346,8 +351,11 @@ std::string GetElapsedTimeFormat(int64_t seconds) {
   constexpr struct {
     int64_t seconds;
     uint32_t one, several;
-  } kUnits[] = {{86400, 62210, 62220}, {3600, 62211, 62221}, {60, 62212, 62222}, {1, 62213, 62223}};
-  std::string text = MessageText(62209) + ":  ";
+  } kUnits[] = {{86400, msg::kDay, msg::kDays},
+                {3600, msg::kHour, msg::kHours},
+                {60, msg::kMinute, msg::kMinutes},
+                {1, msg::kSecond, msg::kSeconds}};
+  std::string text = MessageText(msg::kElapsedTime) + ":  ";
   for (const auto& unit : kUnits) {
     const int64_t count = seconds / unit.seconds;
     const bool is_last = unit.seconds == 1;

@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+#include "production/resources/messages.enu.h"
+
 namespace production {
 namespace {
 
@@ -17,7 +19,9 @@ bool ReadKind(const std::string& key, const char* value, STEPIOTYPE* kind) {
 }  // namespace
 
 std::string GetStepNameByType(uint32_t type) {
-  constexpr uint32_t kNames[] = {62182, 62193, 62194, 62195, 62196, 62197, 62198, 62199};
+  constexpr uint32_t kNames[] = {msg::kValidateStep,         msg::kConvertStep,  msg::kCreateStep,
+                                 msg::kValidateInfobaseStep, msg::kOptimizeStep, msg::kConfirmStep,
+                                 msg::kExtractStep,          msg::kUnknownStep};
   return MessageText(kNames[std::ranges::find(kStepTypes, type) - kStepTypes]);
 }
 
@@ -26,22 +30,22 @@ Tools ListSteps(STEPTYPE type) {
 }
 
 bool CheckStepList(const Tools& tools, STEPTYPE type) {
-  return !tools.empty() || Refuse(kError, 2031, {GetStepNameByType(type)});
+  return !tools.empty() || Refuse(kError, msg::kCannotLoadStepList, {GetStepNameByType(type)});
 }
 
 int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
   key = tool_key;
   type = step_type;
   const Tools tools = ListSteps(type);
-  if (!CheckStepList(tools, type)) return 2031;
+  if (!CheckStepList(tools, type)) return msg::kCannotLoadStepList;
   const auto found = std::ranges::find(tools, key, &Tool::key);
   if (found == tools.end()) {
-    ATMessage(kError, 2032, {key});
-    return 2032;
+    ATMessage(kError, msg::kCannotLoadStep, {key});
+    return msg::kCannotLoadStep;
   }
   name = found->name;
   is_bound = ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output);
-  return is_bound ? 0 : 2030;
+  return is_bound ? 0 : msg::kCannotInitializeStep;
 }
 
 }  // namespace production

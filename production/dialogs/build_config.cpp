@@ -1,6 +1,9 @@
 #include "production/dialogs/common.h"
 #include "production/dialogs/configuration.h"
 #include "production/dialogs/option_sheets.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
+#include "workbench/strings.enu.h"
 
 namespace production {
 namespace {
@@ -9,19 +12,19 @@ namespace {
 class CBuildDlg : public Dialog {
  public:
   CBuildDlg(QWidget* parent, BuildList& builds, CBuild build)
-      : Dialog(parent, 151, Text(62400), 3001), builds_(builds), build_(std::move(build)) {
+      : Dialog(parent, 151, Text(msg::kConfigureBuild), 3001), builds_(builds), build_(std::move(build)) {
     SetText(name_, ShownBuildName(build_.name));
     SetContent(
-        Column({Form({{Label(0, 62401), name_},
-                      {Heading(62402)},
-                      Line(kValidate, Check(1803, 62403), 1205),
-                      Line(kConvert, Check(1802, 62404), 1209),
-                      {Heading(62367)},
+        Column({Form({{Label(0, msg::kNameLabel), name_},
+                      {Heading(msg::kSources)},
+                      Line(kValidate, Check(1803, msg::kValidateSources), 1205),
+                      Line(kConvert, Check(1802, msg::kConvertSources), 1209),
+                      {Heading(msg::kInfobase)},
                       Line(kCreate, nullptr, 1206),
-                      Line(kValidateInfobase, Check(1806, 62406), 1208),
-                      Line(kConfirm, Check(1805, 62407), 1207)}),
+                      Line(kValidateInfobase, Check(1806, msg::kValidateInfobase), 1208),
+                      Line(kConfirm, Check(1805, msg::kConfirmInfobase), 1207)}),
                 kStretch}),
-        {Button(1319, kOptionsText, [this] { OnOptions(); }), OkButton(), CancelButton(), HelpButton()});
+        {Button(1319, msg::kOptions, [this] { OnOptions(); }), OkButton(), CancelButton(), HelpButton()});
     FocusAndSelect(name_);
   }
 
@@ -42,11 +45,12 @@ class CBuildDlg : public Dialog {
     if (step) choice.options = step->options;
     if (step && !step->is_bound) {
       choice.missing = *step;
-      choice.tools.insert(choice.tools.begin(), {step->key, MessageText(62408, {step->key})});
+      choice.tools.insert(choice.tools.begin(),
+                          {step->key, MessageText(msg::kToolNotInstalled, {step->key})});
     }
     FillTools(choice.list, choice.tools, step ? step->key : "");
     connect(choice.list, &QComboBox::currentIndexChanged, this, [&choice] { choice.options.clear(); });
-    if (!box) return {Label(0, 62405), choice.list};
+    if (!box) return {Label(0, msg::kCreateInfobase), choice.list};
     box->setEnabled(!choice.tools.empty());
     box->setChecked(step && !choice.tools.empty());
     choice.list->setEnabled(box->isChecked());
@@ -68,7 +72,7 @@ class CBuildDlg : public Dialog {
       }
       CStep step{.options = choice.options};
       const Tool& tool = choice.tools[choice.list->currentIndex()];
-      if (step.Init(tool.key, type) != 0) return Refuse(kError, 2030, {tool.name});
+      if (step.Init(tool.key, type) != 0) return Refuse(kError, msg::kCannotInitializeStep, {tool.name});
       build_.AddStep(std::move(step));
     }
     return true;
@@ -86,7 +90,8 @@ class CBuildDlg : public Dialog {
     const std::string name = TextOf(name_);
     const CBuild* other = builds_.GetBuild(StoredBuildName(name));
     const bool is_taken = other && other->GetKeyName() != build_.GetKeyName();
-    if (name.empty() ? !Refuse(kWarning, 2104) : is_taken && !ATMessage(kQuestion, 2401, {name}))
+    if (name.empty() ? !Refuse(kWarning, msg::kInvalidName)
+                     : is_taken && !ATMessage(kQuestion, msg::kOverwriteBuild, {name}))
       return FocusAndSelect(name_);
     if (TakeChoices() && builds_.Store(build_)) done(kOk);
   }
@@ -99,12 +104,14 @@ class CBuildDlg : public Dialog {
 
 class CBuildConfig : public Dialog {
  public:
-  CBuildConfig(QWidget* parent, BuildList& builds) : Dialog(parent, 152, Text(62410), 3002), builds_(builds) {
+  CBuildConfig(QWidget* parent, BuildList& builds)
+      : Dialog(parent, 152, Text(msg::kConfigureBuilds), 3002), builds_(builds) {
     const auto configure = [this] { Configure(Selected()); };
-    QLayout* buttons = Column({Button(1310, kAddText, [this] { Configure(Selected().CopyAsNew()); }), remove_,
-                               Button(1400, 62412, configure),
-                               Button(1312, kOptionsText, [this] { OnProperties(); }), kStretch});
-    SetContent(Column({Label(0, 62411), Row({list_, buttons})}), {OkButton(kCloseText), HelpButton()});
+    QLayout* buttons = Column({Button(1310, msg::kAdd, [this] { Configure(Selected().CopyAsNew()); }),
+                               remove_, Button(1400, msg::kConfigureSelected, configure),
+                               Button(1312, msg::kOptions, [this] { OnProperties(); }), kStretch});
+    SetContent(Column({Label(0, msg::kBuildsLabel), Row({list_, buttons})}),
+               {OkButton(msg::kClose), HelpButton()});
     connect(list_, &QListWidget::itemDoubleClicked, this, configure);
     InitList(0);
   }
@@ -127,7 +134,7 @@ class CBuildConfig : public Dialog {
 
   void OnRemove() {
     const std::string name = Selected().name;
-    if (ATMessage(kQuestion, 2400, {ShownBuildName(name)}) && builds_.RemoveBuild(name))
+    if (ATMessage(kQuestion, msg::kRemoveBuild, {ShownBuildName(name)}) && builds_.RemoveBuild(name))
       InitList(std::max(list_->currentRow() - 1, 0));
   }
 
@@ -138,7 +145,7 @@ class CBuildConfig : public Dialog {
 
   BuildList& builds_;
   QListWidget* list_ = List(1101);
-  QPushButton* remove_ = Button(1311, kRemoveText, [this] { OnRemove(); });
+  QPushButton* remove_ = Button(1311, msg::kRemove, [this] { OnRemove(); });
 };
 
 }  // namespace

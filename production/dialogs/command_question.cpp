@@ -4,6 +4,7 @@
 
 #include "production/dialogs/common.h"
 #include "production/projects/commands.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -22,7 +23,9 @@ struct Question {
   int dialog;
   uint32_t title, text, label, ok;
 };
-constexpr Question kPrograms{178, 62500, 62501, 62502, 62503}, kPlaces{179, 62504, 62505, 62506, 62507};
+constexpr Question kPrograms{178, msg::kProgramsInProject, msg::kProjectStartsPrograms, msg::kProgramsLabel,
+                             msg::kStartPrograms},
+    kPlaces{179, msg::kFilesOutsideProject, msg::kProjectWritesOutside, msg::kPlacesLabel, msg::kAllow};
 
 class CForeignQuestion : public Dialog {
  public:

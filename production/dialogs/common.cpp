@@ -10,6 +10,7 @@
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
+#include "production/resources/windows.enu.h"
 #include "uikit/base/file_names.h"
 #include "workbench/commands.h"
 
@@ -89,14 +90,14 @@ std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type) 
 }
 
 COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project) {
-  COpenFileDialog dialog(title, kSelectText, FileTypes(62100), project);
+  COpenFileDialog dialog(title, msg::kSelect, FileTypes(msg::kInfobaseFiles), project);
   dialog.default_extension = "tav";
   dialog.must_exist = false;
   return dialog;
 }
 
 QPushButton* BrowseForDirectory(int number, uint32_t prompt, PathEdit* field) {
-  return Button(number, kBrowseText, [=] {
+  return Button(number, msg::kBrowse, [=] {
     std::string path = field->GetPath();
     if (desk::Dlg_ChooseFolder(desk::Wnd_FromWidget(field->window()), MessageText(prompt), &path))
       field->SetPath(path);
@@ -130,7 +131,7 @@ PathLabel* ShowingPath(int number, const std::string& path) {
 }
 
 std::string FormatBytes(uint64_t size) {
-  return desk::Desk_GroupedNumber(static_cast<int64_t>(size)) + ' ' + MessageText(62147);
+  return desk::Desk_GroupedNumber(static_cast<int64_t>(size)) + ' ' + MessageText(msg::kBytes);
 }
 
 QIcon IconOf(const tagSOURCEFILENODE& source) {

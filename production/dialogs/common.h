@@ -15,8 +15,6 @@ namespace production {
 
 using namespace workbench;
 
-// Texts that several dialogs have.
-enum : uint32_t { kSelectText = 62110, kBrowseText = 62300, kOptionsText, kAddText, kRemoveText };
 // The picture beside the wizard and the welcome screen.
 constexpr uint32_t kBanner = 144;
 

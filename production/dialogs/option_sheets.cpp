@@ -5,6 +5,8 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/dialogs/common.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/locale_resources.h"
 
@@ -28,7 +30,8 @@ class CConvertPage : public flt::PageProcedure {
 
   void OnCommand(PageControls& page, int control) override {
     if (control != kBrowse) return;
-    COpenFileDialog dialog(62120, kSelectText, FileTypes(writers_, FLTTYPE_TO), &document_->GetProject());
+    COpenFileDialog dialog(msg::kSelectIntermediateFile, msg::kSelect, FileTypes(writers_, FLTTYPE_TO),
+                           &document_->GetProject());
     dialog.default_extension = "tmf";
     dialog.must_exist = false;
     dialog.path = page.GetText(kPath);
@@ -104,7 +107,8 @@ class CFilePage : public flt::PageProcedure {
     if (auto* icon = sheet ? sheet->findChild<QLabel*>(QString::number(kIcon)) : nullptr)
       icon->setPixmap(IconOf(source_).pixmap(icon->minimumSize()));
     page.SetText(kName, source_.GetDisplayName());
-    page.SetText(kPathLabel, MessageText(source_.type == kUrl ? 62152 : 62151));
+    page.SetText(kPathLabel,
+                 MessageText(source_.type == kUrl ? msg::kSourceUrlLabel : msg::kSourceNameLabel));
     page.SetText(kPath, source_.path);
     page.SetText(kType, source_.description);
     page.Show(kSizeLabel, info.status == FileInfo::kPresent);
@@ -155,7 +159,8 @@ bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vect
     if (changed[i]) *entries[i].options = changed[i];
     TavFlt_DestroyOptionStringA(changed[i]);
   }
-  return is_accepted || (result != TFERR_CANCELLED && Refuse(kError, 2072, {caption, TavFlt_GetErrorA()}));
+  return is_accepted ||
+         (result != TFERR_CANCELLED && Refuse(kError, msg::kCannotSetOptions, {caption, TavFlt_GetErrorA()}));
 }
 
 bool ToolOptionDialog(QWidget* parent, const char* type, const Tool& tool) {

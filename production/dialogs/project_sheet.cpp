@@ -2,6 +2,8 @@
 
 #include "production/base/paths.h"
 #include "production/dialogs/common.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "workbench/sheet.h"
 
 namespace production {
@@ -27,18 +29,20 @@ class ProjectPage : public Page {
 
 class CPPageTitle : public ProjectPage {
  public:
-  explicit CPPageTitle(CAtelierDoc& document) : ProjectPage(115, 62360, 3019, document) {
+  explicit CPPageTitle(CAtelierDoc& document) : ProjectPage(115, msg::kTitle, 3019, document) {
     SetText(title_, project_.title);
     for_infobase_->setChecked(!project_.build_info.title.empty());
-    Lay(62361, {{Label(0, 62362), title_}, {for_infobase_}});
+    Lay(msg::kWhatTitleNames, {{Label(0, msg::kProjectTitleLabel), title_}, {for_infobase_}});
   }
 
-  bool OnKillActive() override { return !title_->text().trimmed().isEmpty() || Reject(title_, 2103); }
+  bool OnKillActive() override {
+    return !title_->text().trimmed().isEmpty() || Reject(title_, msg::kTitleIsMissing);
+  }
   void OnApply() override { document_.SetProjectTitle(TextOf(title_), for_infobase_->isChecked()); }
 
  private:
   QLineEdit* title_ = Edit(1201, kMostTitleLength);
-  QCheckBox* for_infobase_ = Check(1200, 62363);
+  QCheckBox* for_infobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
 // The two pages with an infobase, each of which must know what the other holds.
@@ -55,9 +59,10 @@ class InfobasePage : public ProjectPage {
         password_(Password(password_field, kMostPassPhraseLength)) {}
 
   void Lay(uint32_t explanation, COpenFileDialog dialog) {
-    QPushButton* browse = Button(1317, kBrowseText, [this, dialog]() mutable { dialog.Fill(path); });
-    ProjectPage::Lay(explanation,
-                     {{Label(0, 62364), path, browse}, {Label(0, 62365), password_}, {Paragraph(0, 62366)}});
+    QPushButton* browse = Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.Fill(path); });
+    ProjectPage::Lay(explanation, {{Label(0, msg::kFileNameLabel), path, browse},
+                                   {Label(0, msg::kPasswordLabel), password_},
+                                   {Paragraph(0, msg::kPasswordIsNotSaved)}});
   }
 
   QLineEdit* const password_;
@@ -65,16 +70,18 @@ class InfobasePage : public ProjectPage {
 
 class CProjProject : public InfobasePage {
  public:
-  explicit CProjProject(CAtelierDoc& document) : InfobasePage(169, 62367, 3019, document, 1406, 1402) {
+  explicit CProjProject(CAtelierDoc& document)
+      : InfobasePage(169, msg::kInfobase, 3019, document, 1406, 1402) {
     path->SetPath(project_.infobase);
     SetText(password_, project_.build_info.passPhrase);
-    Lay(62368, InfobaseDialog(62124, &project_));
+    Lay(msg::kAboutProjectInfobase, InfobaseDialog(msg::kSelectProjectInfobase, &project_));
   }
 
   bool OnKillActive() override {
-    if (path->GetPath().empty()) return Reject(path, 2108);
+    if (path->GetPath().empty()) return Reject(path, msg::kInfobaseIsMissing);
     const std::string full = project_.GetInfobase(path->GetPath());
-    if (project_.IsSameInfobase(full, other->path->GetPath())) return Reject(path, 2107, full);
+    if (project_.IsSameInfobase(full, other->path->GetPath()))
+      return Reject(path, msg::kInfobaseIsMaster, full);
     path->SetPath(SettleDirectoryOf(full, project_.directory));
     return true;
   }
@@ -86,19 +93,20 @@ class CProjProject : public InfobasePage {
 
 class CProjMaster : public InfobasePage {
  public:
-  explicit CProjMaster(CAtelierDoc& document) : InfobasePage(167, 62167, 3012, document, 1405, 1404) {
+  explicit CProjMaster(CAtelierDoc& document) : InfobasePage(167, msg::kMaster, 3012, document, 1405, 1404) {
     path->SetPath(project_.build_info.master);
     SetText(password_, project_.build_info.masterPassPhrase);
-    COpenFileDialog dialog = InfobaseDialog(62123, &project_);
+    COpenFileDialog dialog = InfobaseDialog(msg::kSelectMaster, &project_);
     dialog.must_exist = true;
-    Lay(62369, dialog);
+    Lay(msg::kAboutMaster, dialog);
   }
 
   bool OnKillActive() override {
     const std::string full = project_.GetMaster(path->GetPath());
     if (full.empty()) return true;
-    if (!PathExists(full)) return Reject(path, 2102, full);
-    return !project_.IsSameInfobase(other->path->GetPath(), full) || Reject(path, 2106, full);
+    if (!PathExists(full)) return Reject(path, msg::kMasterDoesNotExist, full);
+    return !project_.IsSameInfobase(other->path->GetPath(), full) ||
+           Reject(path, msg::kMasterIsProjectInfobase, full);
   }
   void OnApply() override {
     document_.SetInfobases(other->path->GetPath(), path->GetPath());
@@ -108,11 +116,14 @@ class CProjMaster : public InfobasePage {
 
 class CProjDirectories : public ProjectPage {
  public:
-  explicit CProjDirectories(CAtelierDoc& document) : ProjectPage(157, 62370, 3007, document) {
+  explicit CProjDirectories(CAtelierDoc& document) : ProjectPage(157, msg::kDirectories, 3007, document) {
     Show();
-    Lay(62371, {{Label(0, 62372), log_, BrowseForDirectory(1314, 62165, log_)},
-                {Label(0, 62373), validator_, BrowseForDirectory(1316, 62164, validator_)},
-                {Label(0, 62374), directory_, BrowseForDirectory(1315, 62163, directory_)}});
+    Lay(msg::kAboutDirectories,
+        {{Label(0, msg::kMessageLogLabel), log_, BrowseForDirectory(1314, msg::kSelectLogFolder, log_)},
+         {Label(0, msg::kValidatorFilesLabel), validator_,
+          BrowseForDirectory(1316, msg::kSelectValidatorFolder, validator_)},
+         {Label(0, msg::kProjectFolderLabel), directory_,
+          BrowseForDirectory(1315, msg::kSelectProjectFolder, directory_)}});
   }
 
   void OnApply() override {
@@ -136,10 +147,11 @@ class CProjDirectories : public ProjectPage {
 
 class CProjDefProcess : public ProjectPage {
  public:
-  CProjDefProcess(CAtelierDoc& document, const BuildList& builds) : ProjectPage(156, 62375, 3006, document) {
+  CProjDefProcess(CAtelierDoc& document, const BuildList& builds)
+      : ProjectPage(156, msg::kDefaultBuild, 3006, document) {
     for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(ShownBuildName(build.name)));
     builds_->setCurrentText(desk::ToQt(ShownBuildName(project_.default_build)));
-    Lay(62376, {{Label(0, 62377), builds_}});
+    Lay(msg::kAboutDefaultBuild, {{Label(0, msg::kDefaultBuildLabel), builds_}});
   }
 
   void OnApply() override {
@@ -158,7 +170,8 @@ bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList&
   auto* master = new CProjMaster(document);
   infobase->other = master;
   master->other = infobase;
-  PropertySheet sheet(parent, kProjectSheet, desk::ToQt(document.GetTitle() + ' ' + MessageText(62168)),
+  PropertySheet sheet(parent, kProjectSheet,
+                      desk::ToQt(document.GetTitle() + ' ' + MessageText(msg::kProjectSettings)),
                       {new CPPageTitle(document), infobase, new CProjDirectories(document),
                        new CProjDefProcess(document, builds), master},
                       static_cast<int>(first));

@@ -2,6 +2,8 @@
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
 #include "production/dialogs/project_sheet.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "workbench/sheet.h"
 
 namespace production {
@@ -28,27 +30,28 @@ class WizardPage : public Page {
 
 class CWizProjTitle : public WizardPage {
  public:
-  explicit CWizProjTitle(WizardAnswers& answers) : WizardPage(164, 62169, 3015, answers) {
-    Lay({Paragraph(0, 62380), Paragraph(0, 62361), Form({{Label(0, 62362), title_}}), for_infobase_});
+  explicit CWizProjTitle(WizardAnswers& answers) : WizardPage(164, msg::kProjectTitle, 3015, answers) {
+    Lay({Paragraph(0, msg::kAboutProjects), Paragraph(0, msg::kWhatTitleNames),
+         Form({{Label(0, msg::kProjectTitleLabel), title_}}), for_infobase_});
   }
 
   bool OnKillActive() override {
     title_->setText(title_->text().trimmed());
     answers_.title = TextOf(title_);
     answers_.is_infobase_title = for_infobase_->isChecked();
-    return !answers_.title.empty() || Refuse(kWarning, 2103);
+    return !answers_.title.empty() || Refuse(kWarning, msg::kTitleIsMissing);
   }
 
  private:
   QLineEdit* title_ = Edit(1401, kMostTitleLength);
-  QCheckBox* for_infobase_ = Check(1200, 62363);
+  QCheckBox* for_infobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
 class CWizProjType : public WizardPage {
  public:
-  explicit CWizProjType(WizardAnswers& answers) : WizardPage(165, 62381, 3032, answers) {
+  explicit CWizProjType(WizardAnswers& answers) : WizardPage(165, msg::kProjectType, 3032, answers) {
     from_sources_->setChecked(true);
-    Lay({Paragraph(0, 62382), from_sources_, Radio(1601, 62384)});
+    Lay({Paragraph(0, msg::kNewOrExistingInfobase), from_sources_, Radio(1601, msg::kInfobaseExists)});
   }
 
   bool OnKillActive() override {
@@ -57,14 +60,14 @@ class CWizProjType : public WizardPage {
   }
 
  private:
-  QRadioButton* from_sources_ = Radio(1600, 62383);
+  QRadioButton* from_sources_ = Radio(1600, msg::kInfobaseFromSources);
 };
 
 class CWizProjSource : public WizardPage {
  public:
-  explicit CWizProjSource(WizardAnswers& answers) : WizardPage(166, 62385, 3016, answers) {
+  explicit CWizProjSource(WizardAnswers& answers) : WizardPage(166, msg::kTypeOfSources, 3016, answers) {
     files_->setChecked(true);
-    Lay({Paragraph(0, 62386), files_, urls_, Radio(1602, 62389)});
+    Lay({Paragraph(0, msg::kWhereAreSources), files_, urls_, Radio(1602, msg::kLocalAndRemoteFiles)});
   }
 
   bool IsSkipped() const override { return !answers_.from_sources; }
@@ -75,26 +78,28 @@ class CWizProjSource : public WizardPage {
   }
 
  private:
-  QRadioButton *files_ = Radio(1600, 62387), *urls_ = Radio(1601, 62388);
+  QRadioButton *files_ = Radio(1600, msg::kLocalFiles), *urls_ = Radio(1601, msg::kRemoteFiles);
 };
 
 class CWizProjTav : public WizardPage {
  public:
-  explicit CWizProjTav(WizardAnswers& answers) : WizardPage(163, 62170, 3014, answers) {
-    Lay({purpose_, explanation_, prompt_, Row({path_, Button(1317, kBrowseText, [this] { OnBrowse(); })})});
+  explicit CWizProjTav(WizardAnswers& answers) : WizardPage(163, msg::kProjectInfobase, 3014, answers) {
+    Lay({purpose_, explanation_, prompt_, Row({path_, Button(1317, msg::kBrowse, [this] { OnBrowse(); })})});
   }
 
   void OnSetActive() override {
-    purpose_->setText(Text(answers_.from_sources ? 62000 : 62001));
-    explanation_->setText(Text(answers_.from_sources ? 62003 : 62002));
-    prompt_->setText(Text(answers_.from_sources ? 62005 : 62004));
+    purpose_->setText(Text(answers_.from_sources ? msg::kAtelierBuildsInfobase : msg::kAtelierRunsProcesses));
+    explanation_->setText(Text(answers_.from_sources ? msg::kWhatBuildsDo : msg::kWhatProcessesDo));
+    prompt_->setText(
+        Text(answers_.from_sources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
     // A name that was only proposed follows the title.
     if (path_->GetPath() == proposed_) path_->SetPath(proposed_ = Qualify({}));
   }
 
   bool OnKillActive() override {
     const std::string full = Qualify(path_->GetPath());
-    if (!answers_.from_sources && !IsReadableFile(full)) return Refuse(kError, 2060, {full});
+    if (!answers_.from_sources && !IsReadableFile(full))
+      return Refuse(kError, msg::kCannotAccessInfobase, {full});
     path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
     return true;
   }
@@ -105,31 +110,35 @@ class CWizProjTav : public WizardPage {
   }
 
   void OnBrowse() {
-    COpenFileDialog dialog = InfobaseDialog(answers_.from_sources ? 62124 : 62128, nullptr);
+    COpenFileDialog dialog = InfobaseDialog(
+        answers_.from_sources ? msg::kSelectProjectInfobase : msg::kOpenExistingInfobase, nullptr);
     dialog.path = Qualify(path_->GetPath());
     dialog.must_exist = true;
-    if (!answers_.from_sources) dialog.ok_text = MessageText(62112);
+    if (!answers_.from_sources) dialog.ok_text = MessageText(msg::kOpenChosen);
     if (answers_.from_sources ? dialog.Save(window()) : dialog.Open(window())) path_->SetPath(dialog.path);
   }
 
   std::string proposed_;
-  QLabel *purpose_ = Paragraph(1000), *explanation_ = Paragraph(1001), *prompt_ = Label(1002, 62005);
+  QLabel *purpose_ = Paragraph(1000), *explanation_ = Paragraph(1001),
+         *prompt_ = Label(1002, msg::kSelectInfobaseToBuild);
   PathEdit* path_ = new PathEdit(1401);
 };
 
 class CWizProjFinish : public WizardPage {
  public:
-  explicit CWizProjFinish(WizardAnswers& answers) : WizardPage(162, 62390, 3013, answers) {
-    Lay({Paragraph(0, 62391),
-         Form({{Static(0, 62392), title_}, {Static(0, 62148), type_}, {Static(0, 62141), infobase_}}),
+  explicit CWizProjFinish(WizardAnswers& answers) : WizardPage(162, msg::kWizardReport, 3013, answers) {
+    Lay({Paragraph(0, msg::kProjectHasSettings),
+         Form({{Static(0, msg::kTitleLabel), title_},
+               {Static(0, msg::kTypeLabel), type_},
+               {Static(0, msg::kInfobaseLabel), infobase_}}),
          next_});
   }
 
   void OnSetActive() override {
     title_->SetPath(answers_.title);
-    type_->setText(Text(answers_.from_sources ? 62006 : 62007));
+    type_->setText(Text(answers_.from_sources ? msg::kFromSourceFiles : msg::kExistingInfobase));
     infobase_->SetPath(answers_.infobase);
-    next_->setText(Text(answers_.from_sources ? 62393 : 62394));
+    next_->setText(Text(answers_.from_sources ? msg::kFinishThenBuild : msg::kFinishThenUseTools));
   }
 
  private:

@@ -7,6 +7,8 @@
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
 #include "production/dialogs/viewers.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "uikit/base/file_names.h"
 #include "workbench/documents/document.h"
 
@@ -46,7 +48,7 @@ struct ServerFolder {
 
 class CPreferences : public Dialog {
  public:
-  explicit CPreferences(QWidget* parent) : Dialog(parent, 168, Text(62450), 3017) {
+  explicit CPreferences(QWidget* parent) : Dialog(parent, 168, Text(msg::kPreferences), 3017) {
     std::vector<Cell> boxes;
     for (const Switch& one : switches_) {
       one.box->setChecked(preferences_.*one.member);
@@ -54,19 +56,23 @@ class CPreferences : public Dialog {
     }
     projects_->SetPath(GetProjectFolder());
     reader_->SetPath(preferences_.reader_folder);
-    QLabel* label = Label(1031, 62459);
-    QPushButton* browse = BrowseForDirectory(1317, 62161, reader_);
+    QLabel* label = Label(1031, msg::kReaderLabel);
+    QPushButton* browse = BrowseForDirectory(1317, msg::kSelectReaderFolder, reader_);
     for (QWidget* part : std::initializer_list<QWidget*>{label, reader_, browse})
       connect(beside_, &QCheckBox::toggled, part, &QWidget::setDisabled);
     beside_->setChecked(preferences_.reader_folder.empty());
     SetContent(Column(
-        {Group(62451, Column(boxes)),
-         Group(62370, Form({{Label(0, 62458), projects_, BrowseForDirectory(1315, 62162, projects_)},
-                            {beside_},
-                            {label, reader_, browse}})),
-         Group(62461,
-               Column({Label(0, 62462), Row({swap_.field, BrowseForDirectory(1318, 128, swap_.field)}),
-                       Label(0, 62463), Row({index_.field, BrowseForDirectory(1319, 128, index_.field)})})),
+        {Group(msg::kGeneral, Column(boxes)),
+         Group(msg::kDirectories, Form({{Label(0, msg::kProjectsFolderLabel), projects_,
+                                         BrowseForDirectory(1315, msg::kSelectProjectsFolder, projects_)},
+                                        {beside_},
+                                        {label, reader_, browse}})),
+         Group(msg::kTemporaryFiles,
+               Column({Label(0, msg::kSwapPathLabel),
+                       Row({swap_.field, BrowseForDirectory(1318, msg::kSelectTemporaryFolder, swap_.field)}),
+                       Label(0, msg::kIndexPathLabel),
+                       Row({index_.field,
+                            BrowseForDirectory(1319, msg::kSelectTemporaryFolder, index_.field)})})),
          kStretch}));
   }
 
@@ -82,7 +88,7 @@ class CPreferences : public Dialog {
     std::string reader = beside_->isChecked() ? "" : reader_->GetPath();
     if (!reader.empty()) reader = GetQualifiedDirectory(reader, WorkingFolder());
     if (!reader.empty() && !IsReadableFile(JoinPath(reader, kReaderProgram))) {
-      ATMessage(kWarning, 2101);
+      ATMessage(kWarning, msg::kInvalidReaderPath);
       return FocusAndSelect(reader_);
     }
     const std::string projects = GetQualifiedDirectory(projects_->GetPath(), WorkingFolder());
@@ -93,14 +99,15 @@ class CPreferences : public Dialog {
   }
 
   Preferences preferences_ = Preferences::Read();
-  const std::vector<Switch> switches_ = {{Check(1810, 62452), &Preferences::show_welcome},
-                                         {Check(1811, 62453), &Preferences::show_messages},
-                                         {Check(1815, 62454), &Preferences::show_completion},
-                                         {Check(1812, 62455), &Preferences::ask_to_overwrite},
-                                         {Check(1813, 62456), &Preferences::show_source_path},
-                                         {Check(1814, 62457), &Preferences::browse_in_project}};
+  const std::vector<Switch> switches_ = {
+      {Check(1810, msg::kShowWelcomeScreen), &Preferences::show_welcome},
+      {Check(1811, msg::kShowMessages), &Preferences::show_messages},
+      {Check(1815, msg::kShowCompletion), &Preferences::show_completion},
+      {Check(1812, msg::kAskToOverwrite), &Preferences::ask_to_overwrite},
+      {Check(1813, msg::kShowSourcePath), &Preferences::show_source_path},
+      {Check(1814, msg::kBrowseInProject), &Preferences::browse_in_project}};
   PathEdit *projects_ = new PathEdit(1416), *reader_ = new PathEdit(1415);
-  QCheckBox* beside_ = Check(1809, 62460);
+  QCheckBox* beside_ = Check(1809, msg::kUseReaderBeside);
   const ServerFolder swap_{"Software\\Brixa\\4\\Server", "SwapPath", 1204};
   const ServerFolder index_{"Software\\Brixa\\4\\Server\\Index", "TempPath", 1205};
 };
@@ -108,7 +115,7 @@ class CPreferences : public Dialog {
 class CFrontDlg : public Dialog {
  public:
   CFrontDlg(QWidget* parent, const std::vector<std::string>& recent)
-      : Dialog(parent, 177, Text(62470), 3011), recent_(recent) {
+      : Dialog(parent, 177, Text(msg::kWelcome), 3011), recent_(recent) {
     constexpr size_t kNameCharacters = 52;
     constexpr int kIndent = 24;
     for (const std::string& path : recent)
@@ -118,16 +125,17 @@ class CFrontDlg : public Dialog {
     list_->setMinimumWidth(kNameCharacters * fontMetrics().averageCharWidth());
     list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
-    QRadioButton* open_recent = Option(WelcomeChoice::kRecent, 62472);
-    QRadioButton* wizard = Option(WelcomeChoice::kWizard, 62475);
+    QRadioButton* open_recent = Option(WelcomeChoice::kRecent, msg::kOpenRecentProject);
+    QRadioButton* wizard = Option(WelcomeChoice::kWizard, msg::kCreateProjectWithWizard);
     open_recent->setEnabled(!recent.empty());
     connect(open_recent, &QRadioButton::toggled, list_, &QWidget::setEnabled);
     connect(not_again_, &QCheckBox::clicked, this, &CFrontDlg::OnNotAgain);
 
     QBoxLayout* indented = Row({list_});
     indented->setContentsMargins(kIndent, 0, 0, 0);
-    QBoxLayout* choices = Column({Heading(62471), wizard, Option(WelcomeChoice::kNew, 62474),
-                                  Option(WelcomeChoice::kBrowse, 62473), open_recent, indented, not_again_});
+    QBoxLayout* choices =
+        Column({Heading(msg::kWhatToDo), wizard, Option(WelcomeChoice::kNew, msg::kCreateProject),
+                Option(WelcomeChoice::kBrowse, msg::kBrowseForProject), open_recent, indented, not_again_});
     choices->setStretchFactor(indented, 1);
     SetContent(Row({Banner(kBanner), choices}));
     (recent.empty() ? wizard : open_recent)->setChecked(true);
@@ -163,7 +171,7 @@ class CFrontDlg : public Dialog {
   const std::vector<std::string>& recent_;
   QButtonGroup options_;
   QListWidget* list_ = List(1200);
-  QCheckBox* not_again_ = Check(1801, 62476);
+  QCheckBox* not_again_ = Check(1801, msg::kDoNotShowAgain);
 };
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "production/dialogs/command_question.h"
 #include "production/dialogs/common.h"
 #include "production/dialogs/viewers.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -24,8 +25,8 @@ class Counters {
   explicit Counters(const Run& run) : run_(run) {
     constexpr int kLeastCount = 48;
     for (QLabel* count : {failures_, errors_, warnings_}) count->setMinimumWidth(kLeastCount);
-    row_->setLayout(Row({Static(1197, 62320), failures_, Static(1198, 62321), errors_, Static(1199, 62322),
-                         warnings_, kStretch}));
+    row_->setLayout(Row({Static(1197, msg::kFailuresLabel), failures_, Static(1198, msg::kErrorsLabel),
+                         errors_, Static(1199, msg::kWarningsLabel), warnings_, kStretch}));
     row_->layout()->setContentsMargins({});
     if (!run.GetPlan().report.empty()) row_->hide();
     Show();
@@ -45,8 +46,8 @@ class Counters {
 };
 
 uint32_t OutputLabel(const CStep* step) {
-  if (step && (step->type == kValidate || step->type == kValidateInfobase)) return 62144;
-  return step && (step->type == kConvert || step->type == kExtract) ? 62145 : 62141;
+  if (step && (step->type == kValidate || step->type == kValidateInfobase)) return msg::kReportLabel;
+  return step && (step->type == kConvert || step->type == kExtract) ? msg::kFileLabel : msg::kInfobaseLabel;
 }
 
 // By itself a bar paints at once, apart from the rest of its window.
@@ -59,45 +60,48 @@ void SetPercent(QProgressBar* bar, uint32_t percent) {
 class CCompleteDlg : public Dialog {
  public:
   CCompleteDlg(QWidget* parent, const production::Run& run)
-      : Dialog(parent, 154, Text(62139), 3004), counters_(run) {
+      : Dialog(parent, 154, Text(msg::kBuildCompletion), 3004), counters_(run) {
     const CStep* step = run.GetStep();
-    if (step) setWindowTitle(Text(62146, {GetStepNameByType(step->type)}));
+    if (step) setWindowTitle(Text(msg::kStepCompletion, {GetStepNameByType(step->type)}));
     const uint32_t output_label = OutputLabel(step);
     std::string output = run.GetPlan().output;
-    if (output.empty() && output_label == 62141) output = run.GetProject().GetInfobase();
+    if (output.empty() && output_label == msg::kInfobaseLabel) output = run.GetProject().GetInfobase();
     std::error_code missing;
     const uint64_t size = std::filesystem::file_size(output, missing);
 
-    QPushButton* view = Button(1338, 62207, [&run] { ViewOutput(run); });
+    QPushButton* view = Button(1338, msg::kView, [&run] { ViewOutput(run); });
     view->setEnabled(!missing);
-    QPushButton* view_log = Button(1336, 62323, [&run] { ViewMessageLog(run.GetPlan().log); });
+    QPushButton* view_log = Button(1336, msg::kViewLog, [&run] { ViewMessageLog(run.GetPlan().log); });
     view_log->setEnabled(run.GetStatus().has_log);
     const RunStatus& status = run.GetStatus();
-    std::vector<std::vector<Cell>> lines{{Static(0, 62324), ShowingPath(1020, run.GetProject().title)},
-                                         {Static(1032, step ? 62143 : 62325), Showing(1009, run.GetName())},
-                                         {Static(0, 62326), MakeOutcome(status)},
-                                         {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
-                                         {counters_.GetWidget()}};
+    std::vector<std::vector<Cell>> lines{
+        {Static(0, msg::kProjectLabel), ShowingPath(1020, run.GetProject().title)},
+        {Static(1032, step ? msg::kStepLabel : msg::kBuildLabel), Showing(1009, run.GetName())},
+        {Static(0, msg::kStatusLabel), MakeOutcome(status)},
+        {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
+        {counters_.GetWidget()}};
     if (!status.failed_file.empty())
-      lines.push_back({Static(0, 62332), ShowingPath(1037, status.failed_file)});
+      lines.push_back({Static(0, msg::kFirstFailureLabel), ShowingPath(1037, status.failed_file)});
     QLabel* reason = Paragraph(1031);
     reason->setText(desk::MixedToQt(GetReason(status)));
     reason->setVisible(status.outcome != RunStatus::kSuccessful);
-    QLayout* files = Form(
-        {{Static(1035, output_label), ShowingPath(1007, output.empty() ? MessageText(62201) : output), view},
-         {Static(0, 62149), Showing(1017, missing ? "-" : FormatBytes(size))},
-         {Static(0, 62327), ShowingPath(1010, run.GetPlan().log), view_log}});
+    QLayout* files = Form({{Static(1035, output_label),
+                            ShowingPath(1007, output.empty() ? MessageText(msg::kNone) : output), view},
+                           {Static(0, msg::kSizeLabel), Showing(1017, missing ? "-" : FormatBytes(size))},
+                           {Static(0, msg::kLogFileLabel), ShowingPath(1010, run.GetPlan().log), view_log}});
     QPushButton* ok = OkButton();
-    SetContent(
-        Column({Group(step ? 62142 : 62140, Column({Form(lines), reason}), 1034), Group(62328, files)}),
-        {ok, HelpButton()});
+    SetContent(Column({Group(step ? msg::kStep : msg::kBuild, Column({Form(lines), reason}), 1034),
+                       Group(msg::kFiles, files)}),
+               {ok, HelpButton()});
     ok->setFocus();
   }
 
  private:
   static QLabel* MakeOutcome(const RunStatus& status) {
-    if (status.outcome == RunStatus::kFinishedWithFailures) return Numbered(1033, Heading(62217));
-    return Numbered(1033, Heading(status.outcome == RunStatus::kSuccessful ? 62204 : 62203));
+    if (status.outcome == RunStatus::kFinishedWithFailures)
+      return Numbered(1033, Heading(msg::kFinishedWithFailures));
+    return Numbered(
+        1033, Heading(status.outcome == RunStatus::kSuccessful ? msg::kSuccessful : msg::kUnsuccessful));
   }
 
   // The first failure, and what ended the run.
@@ -125,16 +129,18 @@ class CStatusDlg : public Dialog, private RunWatcher {
                               kLines * fontMetrics().lineSpacing());
     const std::string& output = run.GetPlan().output;
     QLayout* what =
-        Form({{Static(0, 62324), ShowingPath(1007, run.GetProject().title)},
-              {Static(0, run.GetStep() ? 62143 : 62325), Showing(1009, run.GetName())},
-              {Static(0, 62329), ShowingPath(1036, output.empty() ? MessageText(62201) : output)}});
-    QLayout* progress = Form({{Static(0, 62143), step_},
+        Form({{Static(0, msg::kProjectLabel), ShowingPath(1007, run.GetProject().title)},
+              {Static(0, run.GetStep() ? msg::kStepLabel : msg::kBuildLabel), Showing(1009, run.GetName())},
+              {Static(0, msg::kOutputLabel),
+               ShowingPath(1036, output.empty() ? MessageText(msg::kNone) : output)}});
+    QLayout* progress = Form({{Static(0, msg::kStepLabel), step_},
                               {step_bar_},
-                              {Static(0, 62145), file_},
-                              {Static(0, 62326), text_},
+                              {Static(0, msg::kFileLabel), file_},
+                              {Static(0, msg::kStatusLabel), text_},
                               {file_bar_}});
-    QGroupBox* log = Group(62331, Column({messages_, Row({counters_.GetWidget(), kStretch, elapsed_})}));
-    QBoxLayout* content = Column({what, Group(62330, progress), log});
+    QGroupBox* log =
+        Group(msg::kMessages, Column({messages_, Row({counters_.GetWidget(), kStretch, elapsed_})}));
+    QBoxLayout* content = Column({what, Group(msg::kProgress, progress), log});
     content->setStretchFactor(log, 1);
     SetContent(content, {view_log_, restart_, close_, HelpButton()});
     QTimer::singleShot(0, this, [this] { BuildProject(); });
@@ -170,16 +176,16 @@ class CStatusDlg : public Dialog, private RunWatcher {
     ShowButtons();
     if (status.outcome == RunStatus::kDeclined || status.stopped) return;
     desk::Desk_Beep();
-    if (frame_->isMinimized()) return ShowInFrame(Text(62214));
+    if (frame_->isMinimized()) return ShowInFrame(Text(msg::kComplete));
     if (Preferences::Read().show_completion) CCompleteDlg(this, run_).Run();
   }
 
   void ShowButtons() {
     const bool is_busy = state_ == kRunning || state_ == kStopping;
-    close_->setText(Text(is_busy ? 62202 : state_ == kFinished ? 62208 : 62206));
+    close_->setText(Text(is_busy ? msg::kStop : state_ == kFinished ? msg::kDone : msg::kCancelRun));
     close_->setEnabled(state_ != kStopping);
     close_->setFocus();
-    restart_->setText(Text(OffersView() ? 62207 : 62205));
+    restart_->setText(Text(OffersView() ? msg::kView : msg::kRestart));
     restart_->setEnabled(!is_busy && (!OffersView() || PathExists(run_.GetPlan().output)));
     view_log_->setEnabled(!is_busy && run_.GetStatus().has_log);
   }
@@ -263,8 +269,8 @@ class CStatusDlg : public Dialog, private RunWatcher {
   QProgressBar *step_bar_ = Numbered(1500, new QProgressBar), *file_bar_ = Numbered(1501, new QProgressBar);
   QLabel* elapsed_ = Static(1030);
   QListWidget* messages_ = List(1104);
-  QPushButton *restart_ = OkButton(62205), *close_ = CancelButton(62202);
-  QPushButton* view_log_ = Button(1336, 62323, [this] { ViewMessageLog(run_.GetPlan().log); });
+  QPushButton *restart_ = OkButton(msg::kRestart), *close_ = CancelButton(msg::kStop);
+  QPushButton* view_log_ = Button(1336, msg::kViewLog, [this] { ViewMessageLog(run_.GetPlan().log); });
 };
 
 }  // namespace

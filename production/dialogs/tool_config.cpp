@@ -4,7 +4,10 @@
 #include "production/dialogs/configuration.h"
 #include "production/dialogs/option_sheets.h"
 #include "production/dialogs/variants.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "workbench/mnemonics.h"
+#include "workbench/strings.enu.h"
 
 namespace production {
 namespace {
@@ -14,9 +17,9 @@ class ToolConfig : public Dialog {
  protected:
   ToolConfig(QWidget* parent, int number, uint32_t caption, uint32_t help, uint32_t list_label)
       : Dialog(parent, number, Text(caption), help) {
-    SetContent(Column({Form({{Label(0, 62173), types_}}), Label(1029, list_label),
+    SetContent(Column({Form({{Label(0, msg::kToolTypeLabel), types_}}), Label(1029, list_label),
                        Row({list_, Column({add_, remove_, edit_, options_, kStretch})})}),
-               {OkButton(kCloseText), HelpButton()});
+               {OkButton(msg::kClose), HelpButton()});
     connect(list_, &QListWidget::currentRowChanged, this, &ToolConfig::OnSelchangeList);
     connect(list_, &QListWidget::itemDoubleClicked, edit_, &QPushButton::click);
   }
@@ -46,7 +49,7 @@ class ToolConfig : public Dialog {
     FillTools(list_, tools_, selected);
     const int room = 2 * list_->frameWidth() + list_->verticalScrollBar()->sizeHint().width();
     list_->setMinimumWidth(std::max(list_->minimumWidth(), list_->sizeHintForColumn(0) + room));
-    edit_->setText(Text(HasFilterDialog() ? 62155 : 62156));
+    edit_->setText(Text(HasFilterDialog() ? msg::kConfigure : msg::kRename));
     GiveMnemonics(this);
     OnSelchangeList();
   }
@@ -80,16 +83,17 @@ class ToolConfig : public Dialog {
   Tools tools_;
   QComboBox* types_ = Choice(1201);
   QListWidget* list_ = List(1107);
-  QPushButton* add_ = Button(1310, kAddText, [this] { OnAdd(); });
-  QPushButton* remove_ = Button(1311, kRemoveText, [this] { OnRemove(); });
-  QPushButton* edit_ = Button(1400, 62156, [this] { OnEdit(); });
+  QPushButton* add_ = Button(1310, msg::kAdd, [this] { OnAdd(); });
+  QPushButton* remove_ = Button(1311, msg::kRemove, [this] { OnRemove(); });
+  QPushButton* edit_ = Button(1400, msg::kRename, [this] { OnEdit(); });
   QPushButton* options_ =
-      Button(1312, kOptionsText, [this] { ToolOptionDialog(this, GetType(), Selected()); });
+      Button(1312, msg::kOptions, [this] { ToolOptionDialog(this, GetType(), Selected()); });
 };
 
 class CFilterConfig : public ToolConfig {
  public:
-  explicit CFilterConfig(QWidget* parent) : ToolConfig(parent, 161, 62154, 3030, 62153) {
+  explicit CFilterConfig(QWidget* parent)
+      : ToolConfig(parent, 161, msg::kConfigureFilters, 3030, msg::kFilterListLabel) {
     std::vector<std::string> names;
     for (const char* type : kTypes) names.push_back(GetTypeName(type));
     SetTypes(names, 1);
@@ -104,15 +108,16 @@ class CFilterConfig : public ToolConfig {
     CheckFilterList(tools, GetType());
     return tools;
   }
-  uint32_t GetAddCaption() const override { return 62157; }
+  uint32_t GetAddCaption() const override { return msg::kAddTool; }
   bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
-    return ATMessage(kQuestion, is_base ? 2420 : 2421, {tool.name});
+    return ATMessage(kQuestion, is_base ? msg::kRemoveBaseFilter : msg::kRemoveFilter, {tool.name});
   }
 };
 
 class CStepConfig : public ToolConfig {
  public:
-  explicit CStepConfig(QWidget* parent) : ToolConfig(parent, 174, 62415, 3022, 62191) {
+  explicit CStepConfig(QWidget* parent)
+      : ToolConfig(parent, 174, msg::kConfigureSteps, 3022, msg::kStepListLabel) {
     std::vector<std::string> names;
     for (const STEPTYPE type : kStepTypes) names.push_back(GetStepNameByType(type));
     SetTypes(names, static_cast<int>(std::ranges::find(kStepTypes, kCreate) - kStepTypes));
@@ -125,9 +130,10 @@ class CStepConfig : public ToolConfig {
     CheckStepList(tools, kStepTypes[GetTypeIndex()]);
     return tools;
   }
-  uint32_t GetAddCaption() const override { return 62136; }
+  uint32_t GetAddCaption() const override { return msg::kAddNewTool; }
   bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
-    return is_base ? Refuse(kError, 2037, {tool.name}) : ATMessage(kQuestion, 2410, {tool.name});
+    return is_base ? Refuse(kError, msg::kCannotRemoveBaseStep, {tool.name})
+                   : ATMessage(kQuestion, msg::kRemoveStep, {tool.name});
   }
 };
 

@@ -4,6 +4,8 @@
 #include "production/dialogs/common.h"
 #include "production/dialogs/option_sheets.h"
 #include "production/dialogs/status_dialog.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -16,13 +18,18 @@ struct ToolKind {
   uint32_t optional_label = 0;
   bool has_filter = false;
 };
-constexpr ToolKind kKinds[] = {{kValidate, 3026, 62340, 62176, 62127, 62179, 62177},
-                               {kConvert, 3023, 62341, 62172, 62125, 0, 0, true},
-                               {kCreate, 3025, 62342},
-                               {kValidateInfobase, 3027, 62340, 62176, 62127, 62179, 62177},
-                               {kOptimize, 3028, 62343, 62174, 62126, 62180, 62175},
-                               {kConfirm, 3024, 62344},
-                               {kExtract, 3029, 62345, 62172, 62125, 62181, 0, true}};
+constexpr ToolKind kKinds[] = {
+    {kValidate, 3026, msg::kValidate, msg::kOutputReportLabel, msg::kSelectOutputReport,
+     msg::kValidationReportOf, msg::kCreateReportAsInfobase},
+    {kConvert, 3023, msg::kConvert, msg::kOutputFileLabel, msg::kSelectOutputFile, 0, 0, true},
+    {kCreate, 3025, msg::kCreate},
+    {kValidateInfobase, 3027, msg::kValidate, msg::kOutputReportLabel, msg::kSelectOutputReport,
+     msg::kValidationReportOf, msg::kCreateReportAsInfobase},
+    {kOptimize, 3028, msg::kOptimize, msg::kOutputInfobaseLabel, msg::kSelectOutputInfobase,
+     msg::kOptimizedFileOf, msg::kSpecifyOutputInfobase},
+    {kConfirm, 3024, msg::kConfirm},
+    {kExtract, 3029, msg::kExtract, msg::kOutputFileLabel, msg::kSelectOutputFile, msg::kOutputFileOf, 0,
+     true}};
 
 class CToolDlg : public Dialog {
  public:
@@ -33,9 +40,10 @@ class CToolDlg : public Dialog {
         project_(document.GetProject()),
         steps_(ListSteps(kind.type)) {
     QPushButton* ok = OkButton(kind.verb);
-    QBoxLayout* content = Column({Form({{Static(0, 62324), ShowingPath(1020, project_.title)},
-                                        {Static(0, 62141), ShowingPath(1007, project_.GetInfobase())},
-                                        {Label(0, 62346), step_, options_}})});
+    QBoxLayout* content =
+        Column({Form({{Static(0, msg::kProjectLabel), ShowingPath(1020, project_.title)},
+                      {Static(0, msg::kInfobaseLabel), ShowingPath(1007, project_.GetInfobase())},
+                      {Label(0, msg::kToolStepLabel), step_, options_}})});
     if (kind.output_label) content->addWidget(MakeOutputGroup());
     content->addStretch();
     SetContent(content, {ok, CancelButton(), HelpButton()});
@@ -64,10 +72,10 @@ class CToolDlg : public Dialog {
     if (kind_.optional_label) lines.push_back({wants_output_ = Check(1809, kind_.optional_label)});
     QLabel* label = Label(1026, kind_.output_label);
     output_ = new PathEdit(1414);
-    QPushButton* browse = Button(1317, kBrowseText, [this] { OnBrowse(); });
+    QPushButton* browse = Button(1317, msg::kBrowse, [this] { OnBrowse(); });
     lines.push_back({label, output_, browse});
     if (kind_.has_filter) {
-      lines.push_back({Label(1027, 62173), filter_ = Choice(1203)});
+      lines.push_back({Label(1027, msg::kToolTypeLabel), filter_ = Choice(1203)});
       LoadToFilters();
     }
     if (kind_.type != kOptimize)
@@ -82,7 +90,7 @@ class CToolDlg : public Dialog {
       follow(IsValidation());
       connect(wants_output_, &QCheckBox::toggled, this, follow);
     }
-    return Group(62347, Form(lines));
+    return Group(msg::kOutput, Form(lines));
   }
 
   void LoadToFilters() {
@@ -131,7 +139,8 @@ class CToolDlg : public Dialog {
     CStep step{.options = step_options_, .output_filter = GetFilter(), .output_options = filter_options_};
     if (!is_usable_) return;
     if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
-      if (result == 2030) ATMessage(kError, 2032, {GetStep().name});
+      if (result == int32_t{msg::kCannotInitializeStep})
+        ATMessage(kError, msg::kCannotLoadStep, {GetStep().name});
       return;
     }
     if (HasOutput()) {
@@ -139,7 +148,8 @@ class CToolDlg : public Dialog {
       output_->SetPath(step.output_path);
     }
     production::Run run(project_, step);
-    if (!RunUnderStatusWindow(this, MessageText(62178, {GetStepNameByType(kind_.type)}), run)) return;
+    if (!RunUnderStatusWindow(this, MessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
+      return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));
     if (kind_.type == kConvert) document_.SetFlatfile(step.output_path);
     done(kOk);
@@ -152,7 +162,7 @@ class CToolDlg : public Dialog {
   std::string step_options_, filter_options_;
   bool is_usable_ = false;
   QComboBox* step_ = Choice(1212);
-  QPushButton* options_ = Button(1334, 62348, [this] { OnOptions(); });
+  QPushButton* options_ = Button(1334, msg::kStepOptions, [this] { OnOptions(); });
   QCheckBox* wants_output_ = nullptr;
   PathEdit* output_ = nullptr;
   QComboBox* filter_ = nullptr;

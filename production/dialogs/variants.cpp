@@ -5,6 +5,8 @@
 #include "production/base/session.h"
 #include "production/dialogs/common.h"
 #include "production/dialogs/option_sheets.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace production {
@@ -20,7 +22,7 @@ bool CheckName(QLineEdit* field, const char* type, const std::string& own) {
   const std::string name = TextOf(field);
   if (!name.empty() && (name == own || IsUniqueName(name, type))) return true;
   FocusAndSelect(field);
-  return name.empty() ? Refuse(kWarning, 2104) : Refuse(kNotice, 2100);
+  return name.empty() ? Refuse(kWarning, msg::kInvalidName) : Refuse(kNotice, msg::kNameMustBeUnique);
 }
 
 class CRenameDlg : public Dialog {
@@ -29,7 +31,7 @@ class CRenameDlg : public Dialog {
              std::string own)
       : Dialog(parent, 171, Text(caption, {GetTypeName(type)}), 3021), type_(type), own_(std::move(own)) {
     QLabel* label = Label(1022, 0);
-    label->setText(Text(62137, {GetTypeName(type)}));
+    label->setText(Text(msg::kToolNameLabel, {GetTypeName(type)}));
     SetText(name_, proposed);
     SetContent(Column({label, name_, kStretch}));
     FocusAndSelect(name_);
@@ -58,9 +60,10 @@ class CFilterDlg : public Dialog {
     name_->setReadOnly(HasFixedName(filter_.key, type));
     SetText(patterns_, GetFilterPatternByName(filter_.key, type));
     editor_->SetPath(GetFilterEditorByName(filter_.key, type));
-    QLabel* label = Label(1021, imports ? 62160 : 62159);
-    QPushButton* browse = Button(1317, kBrowseText, [=, this] {
-      COpenFileDialog dialog(imports ? 62122 : 62121, kSelectText, FileTypes(62101));
+    QLabel* label = Label(1021, imports ? msg::kEditorLabel : msg::kViewerLabel);
+    QPushButton* browse = Button(1317, msg::kBrowse, [=, this] {
+      COpenFileDialog dialog(imports ? msg::kSelectFileEditor : msg::kSelectFileViewer, msg::kSelect,
+                             FileTypes(msg::kProgramFiles));
       dialog.folder = "/usr/bin";  // a path in the field has its own
       dialog.Fill(editor_);
     });
@@ -70,10 +73,10 @@ class CFilterDlg : public Dialog {
 
     std::vector<Cell> more = {options_, kStretch};
     if (BaseOf(filter_.key) != filter_.key)
-      more.insert(more.begin(), {AttachedButton(1330, 62421, FLTTYPE_TRANSFORM),
-                                 AttachedButton(1331, 62422, FLTTYPE_CHAIN)});
-    SetContent(Column({Form({{Label(0, 62401), name_},
-                             {Label(0, 62420), patterns_},
+      more.insert(more.begin(), {AttachedButton(1330, msg::kTransforms, FLTTYPE_TRANSFORM),
+                                 AttachedButton(1331, msg::kChains, FLTTYPE_CHAIN)});
+    SetContent(Column({Form({{Label(0, msg::kNameLabel), name_},
+                             {Label(0, msg::kPatternsLabel), patterns_},
                              {by_desktop_},
                              {label, editor_, browse}}),
                        Row(more), kStretch}));
@@ -96,7 +99,7 @@ class CFilterDlg : public Dialog {
     std::string editor = by_desktop_->isChecked() ? "" : editor_->GetPath();
     if (editor.find('/') != std::string::npos) editor = JoinPath(WorkingFolder(), editor);
     if (!editor.empty() && platform::FindProgram(editor).empty()) {
-      ATMessage(kError, 2044, {editor});
+      ATMessage(kError, msg::kFilterEditorNotFound, {editor});
       return FocusAndSelect(editor_);
     }
     ToolChange change{.editor = editor};
@@ -109,25 +112,27 @@ class CFilterDlg : public Dialog {
   Tool filter_;
   QLineEdit *name_ = Edit(1409, kMostNameLength), *patterns_ = Edit(1410, kMostNameLength);
   PathEdit* editor_ = new PathEdit(1411);
-  QCheckBox* by_desktop_ = Check(1809, 62423);
-  QPushButton* options_ = Button(1319, kOptionsText, [this] { ToolOptionDialog(this, type_, AsTyped()); });
+  QCheckBox* by_desktop_ = Check(1809, msg::kUseDesktopAssociation);
+  QPushButton* options_ = Button(1319, msg::kOptions, [this] { ToolOptionDialog(this, type_, AsTyped()); });
 };
 
 class CChainDlg : public Dialog {
  public:
   CChainDlg(QWidget* parent, const char* type, const Tool& filter, const char* kind)
-      : Dialog(parent, 153, Text(IsType(kind, FLTTYPE_CHAIN) ? 62135 : 62134),
+      : Dialog(parent, 153,
+               Text(IsType(kind, FLTTYPE_CHAIN) ? msg::kAssociateChains : msg::kAssociateTransforms),
                IsType(kind, FLTTYPE_CHAIN) ? 3003 : 3031),
         type_(type),
         kind_(kind),
         key_(filter.key) {
     for (const std::string& key : GetAttached(key_, type, kind))
       current_.push_back({key, GetFilterDescByName(key, kind).value_or(key)});
-    SetContent(Column(
-        {Form({{Static(0, 62430), ShowingPath(1027, filter.name)}}),
-         Row({Column({Label(0, 62431), current_list_, Row({up_, down_, options_})}),
-              Column({kStretch, add_, remove_, kStretch}),
-              Column({Label(0, 62432), available_list_, Row({new_, rename_, available_options_})})})}));
+    SetContent(
+        Column({Form({{Static(0, msg::kFilterLabel), ShowingPath(1027, filter.name)}}),
+                Row({Column({Label(0, msg::kCurrentLabel), current_list_, Row({up_, down_, options_})}),
+                     Column({kStretch, add_, remove_, kStretch}),
+                     Column({Label(0, msg::kAvailableLabel), available_list_,
+                             Row({new_, rename_, available_options_})})})}));
     for (QListWidget* list : {current_list_, available_list_})
       connect(list, &QListWidget::currentRowChanged, this, &CChainDlg::EnableButtons);
     connect(available_list_, &QListWidget::itemDoubleClicked, add_, &QPushButton::click);
@@ -179,7 +184,7 @@ class CChainDlg : public Dialog {
     ShowCurrent(row + step);
   }
   void OnNew() {
-    if (const auto key = AddVariant(this, kind_, Available(), 62136)) InitAvailList(*key);
+    if (const auto key = AddVariant(this, kind_, Available(), msg::kAddNewTool)) InitAvailList(*key);
   }
   void OnEdit() {
     const Tool tool = Available();
@@ -197,16 +202,16 @@ class CChainDlg : public Dialog {
   std::string key_;
   Tools current_, available_;
   QListWidget *current_list_ = List(1101), *available_list_ = List(1102);
-  QPushButton* add_ = Button(1301, 62433, [this] { OnAdd(); });
-  QPushButton* remove_ = Button(1302, 62434, [this] { OnRemove(); });
-  QPushButton* up_ = Button(1306, 62435, [this] { Move(-1); });
-  QPushButton* down_ = Button(1307, 62436, [this] { Move(1); });
-  QPushButton* new_ = Button(1335, 62437, [this] { OnNew(); });
-  QPushButton* rename_ = Button(1303, 62156, [this] { OnEdit(); });
+  QPushButton* add_ = Button(1301, msg::kAddToCurrent, [this] { OnAdd(); });
+  QPushButton* remove_ = Button(1302, msg::kRemoveFromCurrent, [this] { OnRemove(); });
+  QPushButton* up_ = Button(1306, msg::kUp, [this] { Move(-1); });
+  QPushButton* down_ = Button(1307, msg::kDown, [this] { Move(1); });
+  QPushButton* new_ = Button(1335, msg::kNew, [this] { OnNew(); });
+  QPushButton* rename_ = Button(1303, msg::kRename, [this] { OnEdit(); });
   QPushButton* options_ = Button(
-      1319, kOptionsText, [this] { ToolOptionDialog(this, kind_, current_[current_list_->currentRow()]); });
+      1319, msg::kOptions, [this] { ToolOptionDialog(this, kind_, current_[current_list_->currentRow()]); });
   QPushButton* available_options_ =
-      Button(1328, kOptionsText, [this] { ToolOptionDialog(this, kind_, Available()); });
+      Button(1328, msg::kOptions, [this] { ToolOptionDialog(this, kind_, Available()); });
 };
 
 }  // namespace
@@ -227,20 +232,20 @@ std::optional<std::string> AddVariant(QWidget* parent, const char* type, const T
 }
 
 void RenameVariant(QWidget* parent, const char* type, const Tool& tool) {
-  CRenameDlg dialog(parent, 62138, type, tool.name, tool.name);
+  CRenameDlg dialog(parent, msg::kRenameTool, type, tool.name, tool.name);
   if (dialog.Run() == kOk) ChangeTool(tool.key, type, {.name = dialog.GetName()});
 }
 
 std::optional<std::string> AddFilter(QWidget* parent, const char* type, const Tool& filter) {
   const std::string name = GetUniqueNewDescName(filter.key, type);
   const std::optional<std::string> key = CopyTool(filter.key, type, name);
-  if (!key || CFilterDlg(parent, 62157, type, {*key, name}).Run() == kOk) return key;
+  if (!key || CFilterDlg(parent, msg::kAddTool, type, {*key, name}).Run() == kOk) return key;
   RemoveFilter(*key, type);
   return std::nullopt;
 }
 
 void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter) {
-  CFilterDlg(parent, 62158, type, filter).Run();
+  CFilterDlg(parent, msg::kConfigureTool, type, filter).Run();
 }
 
 void ConfigureAttached(QWidget* parent, const char* type, const Tool& filter, const char* kind) {

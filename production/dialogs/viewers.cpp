@@ -10,12 +10,14 @@
 #include "production/base/messages.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
-  return result.kind == platform::ProgramResult::kRunning || Refuse(kError, 2070, {file, result.error});
+  return result.kind == platform::ProgramResult::kRunning ||
+         Refuse(kError, msg::kCannotStartProgram, {file, result.error});
 }
 
 // Of many files that nothing opens, those that turn up while a message is shown share the next one.
@@ -24,7 +26,7 @@ void TellUnopened(const std::string& file) {
   static bool is_telling = false;
   files += (files.empty() ? "" : "', '") + file;
   if (std::exchange(is_telling, true)) return;
-  while (!files.empty()) ATMessage(kError, 2074, {std::exchange(files, {})});
+  while (!files.empty()) ATMessage(kError, msg::kNoProgramOpensFile, {std::exchange(files, {})});
   is_telling = false;
 }
 
@@ -42,7 +44,7 @@ bool CouldRun(const std::string& file) {
 
 bool AT_WinExec(const std::string& program, const std::string& file) {
   if (!program.empty()) return Report(platform::StartProgram({{program, file}}), file);
-  if (CouldRun(file) && !ATMessage(kQuestion, 2075, {file})) return false;
+  if (CouldRun(file) && !ATMessage(kQuestion, msg::kFileCouldBeProgram, {file})) return false;
   return Report(desk::Desk_Open(file, [file] { TellUnopened(file); }), file);
 }
 

@@ -1,6 +1,7 @@
 #include "production/dialogs/window_user.h"
 
 #include "production/dialogs/common.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -10,15 +11,16 @@ class CFileType : public Dialog {
   enum : int { kSkip = 1202, kApplyToAll };
 
   CFileType(const std::string& path, const Tools& candidates, bool is_recognized)
-      : Dialog(nullptr, 159, Text(62310), 3009) {
+      : Dialog(nullptr, 159, Text(msg::kSelectFileType), 3009) {
     FillTools(list_, candidates);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
-    QLabel* hint = Paragraph(1041, 62314);
+    QLabel* hint = Paragraph(1041, msg::kNoFilterRecognizesFile);
     hint->setVisible(!is_recognized);
-    QPushButton* skip = Button(kSkip, 62313, [this] { done(kSkip); });
-    SetContent(Column({Form({{Static(0, 62145), ShowingPath(1040, path)}}), hint, Label(0, 62311), list_}),
-               {OkButton(), Button(kApplyToAll, 62312, [this] { done(kApplyToAll); }), skip, CancelButton(),
-                HelpButton()});
+    QPushButton* skip = Button(kSkip, msg::kSkip, [this] { done(kSkip); });
+    SetContent(Column({Form({{Static(0, msg::kFileLabel), ShowingPath(1040, path)}}), hint,
+                       Label(0, msg::kReadItAs), list_}),
+               {OkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
+                CancelButton(), HelpButton()});
     if (is_recognized) return;
     skip->setDefault(true);
     skip->setFocus();

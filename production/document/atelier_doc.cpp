@@ -9,6 +9,7 @@
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 #include "production/projects/scanner.h"
+#include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace production {
@@ -45,7 +46,7 @@ bool CAtelierDoc::OnNewDocument() {
 }
 
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
-  if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, 2065);
+  if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, msg::kFileIsNoProject);
   is_whole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
   const std::string& validator = project_.build_info.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
@@ -196,7 +197,8 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
   if (result != 0) ATMessage(kError, kNotLoaded, {path});
 
   const common::Insert output[] = {old.output};
-  if (!old.output.empty() && TheUser().Tell(kQuestion, common::FormatText(uikit::FastString(2432), output))) {
+  if (!old.output.empty() &&
+      TheUser().Tell(kQuestion, common::FormatText(uikit::FastString(msg::kKeepOldOutputPath), output))) {
     document.SetDestInfobase(old.output);
     document.SetLogPath(old.log_path);
   }

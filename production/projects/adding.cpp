@@ -4,6 +4,7 @@
 #include "platform/code_page.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -48,7 +49,7 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
   bool is_recognized = false;
   const std::optional<Tools> candidates = FindCandidates(path, adding.file_filters, &is_recognized);
   if (!candidates) {
-    ATMessage(kWarning, 2105, {path});
+    ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
   }
   std::set<std::string>& remembered = adding.remembered[is_recognized];
@@ -68,13 +69,13 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
 int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std::string& path,
                              const std::string& filter, const std::string& options) {
   if (path.empty() || HasLineBreak(path)) {
-    ATMessage(kWarning, 2068, {path});
+    ATMessage(kWarning, msg::kNameHasLineBreak, {path});
     return kSkipped;
   }
   const bool is_first = !adding.resolved.contains(filter);
   std::optional<SourceType> type = adding.Resolve(filter);
   if (!type && !filter.empty()) {
-    if (is_first) ATMessage(kError, 2047, {filter, path});
+    if (is_first) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
     if (LooksLikeUrl(path)) type = {filter, filter, kUrl};  // no filter for files could read it
   }
   if (!type) {

@@ -6,6 +6,7 @@
 #include "platform/path.h"
 #include "production/base/messages.h"
 #include "production/base/paths.h"
+#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -48,7 +49,7 @@ std::string tagATPROJECT::GetIntermediate() const {
 }
 
 std::string tagATPROJECT::GetMaster(const std::string& given) const {
-  return given.empty() ? "" : GetQualifiedPath(given, directory, MessageText(62167), "tav");
+  return given.empty() ? "" : GetQualifiedPath(given, directory, MessageText(msg::kMaster), "tav");
 }
 
 std::string tagATPROJECT::GetValidatorDirectory(const std::string& given) const {

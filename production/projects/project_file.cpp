@@ -6,6 +6,7 @@
 #include "production/base/paths.h"
 #include "production/projects/adding.h"
 #include "production/projects/scanner.h"
+#include "production/resources/messages.enu.h"
 #include "workbench/documents/document.h"
 
 namespace production {
@@ -140,14 +141,14 @@ class Writer {
   // None when a value holds a line break.
   std::optional<std::string> Write(const tagATPROJECT& project) {
     if (!project.title.empty()) {
-      NameOption('/', MessageText(62169));
+      NameOption('/', MessageText(msg::kProjectTitle));
       NameOption(project.build_info.title.empty() ? 't' : 'T', project.title);
     }
     if (!project.infobase.empty()) {
-      Section(62170);
+      Section(msg::kProjectInfobase);
       PathOption('N', project.infobase);
     }
-    Section(62168);
+    Section(msg::kProjectSettings);
     NameOption('B', project.default_build);
     PathOption('C', project.intermediate);
     PathOption('D', project.directory);
@@ -155,7 +156,7 @@ class Writer {
     PathOption('M', project.build_info.master);
     PathOption('R', project.report);
     PathOption('V', project.build_info.validatorDirectory);
-    if (!project.sources.empty()) Section(62171);
+    if (!project.sources.empty()) Section(msg::kProjectSource);
     std::string_view filter;
     for (const tagSOURCEFILENODE& source : project.sources) {
       if (!platform::EqualNoCase(std::exchange(filter, source.filter), source.filter))

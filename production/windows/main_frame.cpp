@@ -9,8 +9,11 @@
 #include "production/dialogs/common.h"
 #include "production/dialogs/configuration.h"
 #include "production/dialogs/start_dialogs.h"
+#include "production/resources/commands.enu.h"
+#include "production/resources/windows.enu.h"
 #include "production/windows/commands.h"
 #include "workbench/mnemonics.h"
+#include "workbench/strings.enu.h"
 
 namespace production {
 
@@ -18,15 +21,14 @@ const Program kAtelier{.name = "atelier",
                        .resources = kResourcePattern,
                        .key = kProgramKey,
                        .extension = kProjectExtension,
-                       .title = 62010,
-                       .document_name = 57344,
-                       .file_type = 62103,
+                       .title = msg::kBrixaAtelier,
+                       .document_name = msg::kAtelier,
+                       .file_type = msg::kProjectFiles,
                        .icon = 101,
                        .recent_files = 5};
 
 namespace {
 
-enum : uint32_t { kProjectMenu = 62011, kSourceMenu, kInfobaseMenu, kConfigureMenu, kToolBarTitle };
 constexpr uint32_t kContentsTopic = 3033, kOverviewTopic = 3034;
 constexpr int kNormalState = 1, kMaximizedState = 3;
 
@@ -93,7 +95,7 @@ void CMainFrame::AddCommands() {
            {kHelpContents, [] { ShowHelp(kContentsTopic); }},
            {kHelpOverview, [] { ShowHelp(kOverviewTopic); }},
            {kWelcomeScreen, [this] { ShowWelcomeScreen(); }},
-           {kAbout, [this] { ShowAboutBox(this, kAtelier, 150, 62016, 3000); }}})
+           {kAbout, [this] { ShowAboutBox(this, kAtelier, 150, msg::kAboutAtelier, 3000); }}})
     GetCommands().Add(std::move(command));
 }
 
@@ -101,23 +103,24 @@ void CMainFrame::AddMenus() {
   const auto file = [](std::vector<MenuItem> items) {
     items.insert(items.end(), {kSeparator, kOpen31Project, kProjectWizard, kSeparator, kPreferences,
                                kRecentFiles, kSeparator, kExit});
-    return MenuItem(kFileMenu, items);
+    return MenuItem(msg::kFileMenu, items);
   };
-  const MenuItem configure(kConfigureMenu, {kConfigureBuilds, kConfigureSteps, kConfigureFilters});
-  const MenuItem help(kHelpMenu, {kHelpContents, kHelpOverview, kWelcomeScreen, kSeparator, kAbout});
+  const MenuItem configure(msg::kConfigureMenu, {kConfigureBuilds, kConfigureSteps, kConfigureFilters});
+  const MenuItem help(msg::kHelpMenu, {kHelpContents, kHelpOverview, kWelcomeScreen, kSeparator, kAbout});
   const std::vector<MenuItem> all = {
       file({kFileNew, kFileOpen, kFileClose, kFileSave, kFileSaveAs}),
-      {kProjectMenu,
+      {msg::kProjectMenu,
        {kBuild, kViewLog, kSeparator, kProjectTitle, kProjectInfobase, kProjectDirectories,
         kProjectDefaultBuild, kProjectMaster}},
-      {kSourceMenu, CProjectForm::SourceCommands()},
-      {kInfobaseMenu, {kView, kSeparator, kValidateInfobaseTool, kOptimizeTool, kConfirmTool, kExtractTool}},
+      {msg::kSourceMenu, CProjectForm::SourceCommands()},
+      {msg::kInfobaseMenu,
+       {kView, kSeparator, kValidateInfobaseTool, kOptimizeTool, kConfirmTool, kExtractTool}},
       configure,
-      {kWindowMenu, {kCascade, kTile, kCloseAll, kWindowList}},
+      {msg::kWindowMenu, {kCascade, kTile, kCloseAll, kWindowList}},
       help};
   SetMenus({file({kFileNew, kFileOpen}), configure, help}, all);
   for (const MenuItem& menu : all) menu_letters_ += MnemonicOf(Text(menu.number));
-  AddToolBar(kToolBarTitle,
+  AddToolBar(msg::kToolBarTitle,
              {kFileNew,      kFileOpen,    kFileSave,       kProjectWizard, kSeparator,
               kBuild,        kViewLog,     kSeparator,      kAddFiles,      kAddUrls,
               kRemoveFiles,  kEditFiles,   kFileProperties, kSeparator,     kMoveToTop,
@@ -213,7 +216,7 @@ void CMainFrame::OnProjectwizard() {
 }
 
 void CMainFrame::OnFileOpen31prj() {
-  COpenFileDialog dialog(62119, 62113, FileTypes(62102));
+  COpenFileDialog dialog(msg::kConvertOldProject, msg::kConvertChosen, FileTypes(msg::kOldProjectFiles));
   dialog.default_extension = "prj";
   if (!dialog.Open(this)) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();

@@ -13,6 +13,8 @@
 #include "production/dialogs/status_dialog.h"
 #include "production/dialogs/tool_dialog.h"
 #include "production/dialogs/viewers.h"
+#include "production/resources/messages.enu.h"
+#include "production/resources/windows.enu.h"
 #include "production/windows/commands.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/mnemonics.h"
@@ -46,15 +48,17 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
       infobase_(new PathEdit(1401)),
       build_(Choice(1200)),
       list_(new CSourceList(document)) {
-  QLayout* target =
-      Form({{Label(1010, 62480), infobase_, Button(1317, kBrowseText, [this] { OnBrowse(); })},
-            {Label(1009, 62481), Row({build_, Button(1309, kOptionsText, [this] { OnConfigure(); })}),
-             CommandButton(1300, 62482, kBuild)}});
-  QLayout* buttons = Column({CommandButton(1301, 62484, kAddFiles), CommandButton(1332, 62485, kAddUrls),
-                             CommandButton(1302, 62486, kRemoveFiles), CommandButton(1303, 62487, kEditFiles),
-                             CommandButton(1304, 62488, kFileProperties), kStretch});
+  QLayout* target = Form(
+      {{Label(1010, msg::kInfobaseFileLabel), infobase_, Button(1317, msg::kBrowse, [this] { OnBrowse(); })},
+       {Label(1009, msg::kBuildNameLabel),
+        Row({build_, Button(1309, msg::kOptions, [this] { OnConfigure(); })}),
+        CommandButton(1300, msg::kStartBuild, kBuild)}});
+  QLayout* buttons = Column(
+      {CommandButton(1301, msg::kAddFiles, kAddFiles), CommandButton(1332, msg::kAddUrls, kAddUrls),
+       CommandButton(1302, msg::kRemoveFiles, kRemoveFiles), CommandButton(1303, msg::kEditFiles, kEditFiles),
+       CommandButton(1304, msg::kFileProperties, kFileProperties), kStretch});
   Numbered(170, this)->setLayout(
-      Column({Group(62367, target, 1003), Group(62483, Row({list_, buttons}), 1004)}));
+      Column({Group(msg::kInfobase, target, 1003), Group(msg::kSourceList, Row({list_, buttons}), 1004)}));
   int widest = 0;
   for (const auto& [button, command] : buttons_) widest = std::max(widest, button->sizeHint().width());
   buttons_.front().first->setMinimumWidth(widest);
@@ -110,7 +114,7 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kProjectDirectories, "", "", {}, settings(SettingsPage::kDirectories));
   add(kProjectDefaultBuild, "", "", {}, settings(SettingsPage::kDefaultBuild));
   add(kProjectMaster, "", "", {}, settings(SettingsPage::kMaster));
-  add(kAddFile, "Ctrl+A", "", {}, [](Form& form) { form.AddChosenFiles(62131, false); });
+  add(kAddFile, "Ctrl+A", "", {}, [](Form& form) { form.AddChosenFiles(msg::kAddFileToProject, false); });
   add(kAddFiles, "Ins", "list-add", {}, &Form::OnAddfiles);
   add(kAddUrls, "Alt+Ins", "globe", {}, &Form::OnAddurl);
   add(kRemoveFiles, "Del", "list-remove", some, &Form::OnRemove);
@@ -184,7 +188,7 @@ void CProjectForm::TakeInfobase() {
   const std::string typed = infobase_->GetPath();
   if (project_.IsSameInfobase(typed, project_.build_info.master)) {
     document_.SetTypedInfobase(*before);
-    ATMessage(kWarning, 2107, {project_.GetInfobase(typed)});
+    ATMessage(kWarning, msg::kInfobaseIsMaster, {project_.GetInfobase(typed)});
   } else {
     document_.SetDestInfobase(typed);
   }
@@ -219,14 +223,14 @@ bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
 
 void CProjectForm::OnBrowse() {
   FinishEditing();
-  if (!InfobaseDialog(62124, &project_).Fill(infobase_)) return;
+  if (!InfobaseDialog(msg::kSelectProjectInfobase, &project_).Fill(infobase_)) return;
   before_typing_ = project_.infobase;
   TakeInfobase();
 }
 
 void CProjectForm::OnBuild() {
   Run run(project_, GetBuild());
-  RunUnderStatusWindow(this, MessageText(62166), run);
+  RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
   document_.UpdateProjectData();
   document_.UpdateFileInfo();
 }
@@ -251,8 +255,8 @@ void CProjectForm::OnProjectSettings(SettingsPage page) {
 void CProjectForm::AddChosenFiles(uint32_t title, bool several) {
   const Tools filters = ListFileFilters();
   if (!CheckFilterList(filters, FLTTYPE_FROM)) return;
-  COpenFileDialog dialog(title, 62111, FileTypes(filters, FLTTYPE_FROM), &project_);
-  dialog.filters.insert(dialog.filters.begin(), {MessageText(62489), "*.*"});
+  COpenFileDialog dialog(title, msg::kAddChosen, FileTypes(filters, FLTTYPE_FROM), &project_);
+  dialog.filters.insert(dialog.filters.begin(), {MessageText(msg::kAutoDetection), "*.*"});
   dialog.several = several;
   dialog.help = [](ZWND) { ShowHelp(3035); };
   if (dialog.Open(window()))
@@ -270,7 +274,7 @@ void CProjectForm::OnAddurl() {
   }
   std::string text(kRoom, '\0');
   tagFLTURLREQUEST request{.owner = desk::Wnd_FromWidget(window()),
-                           .caption = uikit::FastString(62130),
+                           .caption = uikit::FastString(msg::kAddUrlToProject),
                            .url = text.data(),
                            .urlSize = kRoom,
                            .tool = ToolSession(),
@@ -287,7 +291,7 @@ void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
   FinishEditing();
   const auto folder = std::ranges::find_if(paths, IsDirectory);
   AddSources({paths.begin(), folder}, {});
-  if (folder != paths.end()) ATMessage(kWarning, 2069, {*folder});
+  if (folder != paths.end()) ATMessage(kWarning, msg::kCannotAddFolder, {*folder});
 }
 
 void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {
@@ -320,7 +324,7 @@ void CProjectForm::OnEdit() {
     const tagSOURCEFILENODE& source = project_.sources[row];
     const std::string path = project_.GetPath(source);
     if (source.type == kFile && !PathExists(path)) {
-      ATMessage(kWarning, 62490, {path});
+      ATMessage(kWarning, msg::kFileNotFound, {path});
       break;
     }
     if (!AT_WinExec(GetFilterEditorByName(source.filter, FLTTYPE_FROM), path)) break;

@@ -4,6 +4,7 @@
 #include <QWidget>
 
 #include "production/dialogs/project_sheet.h"
+#include "production/resources/windows.enu.h"
 #include "production/windows/source_list.h"
 #include "workbench/controls.h"
 #include "workbench/main_window.h"
@@ -30,7 +31,7 @@ class CProjectForm : public QWidget {
   // Takes over what is being typed or chosen.
   void FinishEditing();
 
-  void OnAddfiles() { AddChosenFiles(62129, true); }
+  void OnAddfiles() { AddChosenFiles(msg::kAddFilesToProject, true); }
   void OnAddurl();
   void OnDropFiles(const std::vector<std::string>& paths);
 

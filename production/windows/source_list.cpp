@@ -15,6 +15,7 @@
 #include "production/base/settings.h"
 #include "production/dialogs/common.h"
 #include "production/projects/commands.h"
+#include "production/resources/windows.enu.h"
 
 namespace production {
 namespace {
@@ -25,11 +26,12 @@ struct ColumnKind {
   int width;
   const char* sample;  // which must fit as well, in any font
 };
-constexpr ColumnKind kColumnKinds[] = {{"Name", 62183, 150, "The name of a source file of some length"},
-                                       {"Path", 62184, 200, ""},
-                                       {"Size", 62185, 50, " 10000KB    "},
-                                       {"Type", 62186, 125, "The name of an import filter (long)"},
-                                       {"Modified", 62187, 125, " 28.12.2028 12:28 PM "}};
+constexpr ColumnKind kColumnKinds[] = {
+    {"Name", msg::kNameColumn, 150, "The name of a source file of some length"},
+    {"Path", msg::kPathColumn, 200, ""},
+    {"Size", msg::kSizeColumn, 50, " 10000KB    "},
+    {"Type", msg::kTypeColumn, 125, "The name of an import filter (long)"},
+    {"Modified", msg::kModifiedColumn, 125, " 28.12.2028 12:28 PM "}};
 
 uikit::Key ColumnsKey() {
   return ProgramKey().Sub("Layout\\SourceListColumns");
@@ -94,7 +96,7 @@ class CSourceList::Model : public QAbstractTableModel {
     if (role == Qt::DecorationRole && index.column() == kName) return IconOf(source);
     if (role != Qt::ToolTipRole || index.column() != kName) return {};
     const std::string path = project_.GetPath(source);
-    return desk::PlainTip(source.info.status == FileInfo::kMissing ? Text(62490, {path})
+    return desk::PlainTip(source.info.status == FileInfo::kMissing ? Text(msg::kFileNotFound, {path})
                                                                    : desk::MixedToQt(path));
   }
 
@@ -117,7 +119,7 @@ class CSourceList::Model : public QAbstractTableModel {
         return info.status == FileInfo::kPresent ? FormatSize(info.size) : "";
       case kType:
         return ListCommands(source.options).empty() ? source.description
-                                                    : MessageText(62491, {source.description});
+                                                    : MessageText(msg::kWithTransform, {source.description});
       default:
         return info.modified ? desk::Desk_ShortDate(*info.modified) + ' ' + desk::Desk_Time(*info.modified)
                              : "";
@@ -284,7 +286,8 @@ void CSourceList::paintEvent(QPaintEvent* event) {
   constexpr int kMargin = 6;
   QPainter painter(viewport());
   painter.setPen(desk::ToQColor(desk::Style_Color(desk::SystemColor::kDimText)));
-  painter.drawText(viewport()->rect().marginsRemoved(QMargins() + kMargin), Qt::TextWordWrap, Text(62492));
+  painter.drawText(viewport()->rect().marginsRemoved(QMargins() + kMargin), Qt::TextWordWrap,
+                   Text(msg::kAddOrDropFiles));
 }
 
 // What is typed is a name, whichever column was clicked.

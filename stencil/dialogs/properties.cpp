@@ -7,6 +7,7 @@
 #include "stencil/dialogs/fields.h"
 #include "stencil/dialogs/topics.h"
 #include "stencil/editing/insertion.h"
+#include "stencil/resources/texts.enu.h"
 #include "workbench/sheet.h"
 
 namespace stencil {
@@ -30,10 +31,10 @@ struct CGenDlg : Page {
   enum : int { kPage = 155, kCaption = 1014, kInformation = 1078 };
 
   CGenDlg(const std::string& text, const QString& information)
-      : Page(kPage, 1301, kPropertiesTopic), caption(kCaption, text) {
+      : Page(kPage, msg::kGeneral, kPropertiesTopic), caption(kCaption, text) {
     QLabel* line = Static(kInformation);
     line->setText(information);
-    setLayout(Column({Form({{Label(0, 1302), caption.Widget()}}), line, kStretch}));
+    setLayout(Column({Form({{Label(0, msg::kCaptionLabel), caption.Widget()}}), line, kStretch}));
   }
 
   CaptionField caption;
@@ -42,16 +43,16 @@ struct CGenDlg : Page {
 class CPositionDlg : public Page {
  public:
   explicit CPositionDlg(const ZRECT& rect)
-      : Page(kPage, 1305, kPropertiesTopic),
+      : Page(kPage, msg::kPosition, kPropertiesTopic),
         x_(NumberField(kX, rect.left)),
         y_(NumberField(kY, rect.top)),
         width_(NumberField(kWidth, rect.Width())),
         height_(NumberField(kHeight, rect.Height())) {
-    const auto in_pixels = [](QLineEdit* field) { return Row({field, Static(0, 1310), kStretch}); };
+    const auto in_pixels = [](QLineEdit* field) { return Row({field, Static(0, msg::kPixels), kStretch}); };
     setLayout(Column({Form({{x_label_, in_pixels(x_)},
                             {y_label_, in_pixels(y_)},
-                            {Label(0, 1308), in_pixels(width_)},
-                            {Label(0, 1309), in_pixels(height_)}}),
+                            {Label(0, msg::kWidthLabel), in_pixels(width_)},
+                            {Label(0, msg::kHeightLabel), in_pixels(height_)}}),
                       kStretch}));
   }
 
@@ -66,16 +67,16 @@ class CPositionDlg : public Page {
  private:
   enum : int { kPage = 181, kX = 1065, kY, kWidth, kHeight };
 
-  QLabel *x_label_ = Label(0, 1306), *y_label_ = Label(0, 1307);
+  QLabel *x_label_ = Label(0, msg::kXLabel), *y_label_ = Label(0, msg::kYLabel);
   QLineEdit *x_, *y_, *width_, *height_;
 };
 
 class CTextDlg : public Page {
  public:
-  explicit CTextDlg(uint32_t style) : Page(kPage, 1311, kPropertiesTopic), style_(style) {
-    choice_->addItems({Text(1313), Text(1314), Text(1315)});
+  explicit CTextDlg(uint32_t style) : Page(kPage, msg::kAlign, kPropertiesTopic), style_(style) {
+    choice_->addItems({Text(msg::kLeft), Text(msg::kCentered), Text(msg::kRight)});
     choice_->setCurrentIndex(style & kCentered ? kCentered : style & kRight);
-    setLayout(Column({Form({{Label(0, 1312), choice_}}), kStretch}));
+    setLayout(Column({Form({{Label(0, msg::kAlignTextLabel), choice_}}), kStretch}));
   }
 
   uint32_t GetStyle() const { return (style_ & ~(kCentered | kRight)) | choice_->currentIndex(); }
@@ -92,8 +93,8 @@ struct CHelpDlg : Page {
   enum : int { kPage = 178, kHelpQuery = 1061 };
 
   explicit CHelpDlg(const std::string& text)
-      : Page(kPage, 1316, kPropertiesTopic), help(new QueryField(kHelpQuery, text)) {
-    setLayout(Column({Label(0, 1317), help}));
+      : Page(kPage, msg::kHelp, kPropertiesTopic), help(new QueryField(kHelpQuery, text)) {
+    setLayout(Column({Label(0, msg::kHelpQueryLabel), help}));
   }
 
   QueryField* help;
@@ -103,7 +104,7 @@ struct CQryDlg : Page {
   enum : int { kPage = 177, kQuery = 1059, kVariables, kRanges };
 
   explicit CQryDlg(const Editor& editor)
-      : Page(kPage, 1318, kQueryTopic), query(new QueryField(kQuery, editor.GetQuery())) {
+      : Page(kPage, msg::kQueryString, kQueryTopic), query(new QueryField(kQuery, editor.GetQuery())) {
     QListWidget *variables = InsertingList(kVariables), *ranges = InsertingList(kRanges);
     const std::vector<CControl>& controls = editor.GetControls();
     for (size_t position = 0; position < controls.size(); ++position) {
@@ -115,9 +116,10 @@ struct CQryDlg : Page {
       if (controls[position].kind == Kind::kEdit) add(variables, "#E%1");
       if (IsVariable(controls[position].kind)) add(ranges, "#R%1");
     }
-    setLayout(Column({Label(0, 1319), query,
-                      Row({Column({Label(0, 1320), variables}), Column({Label(0, 1321), ranges})}),
-                      Static(0, 1322)}));
+    setLayout(Column({Label(0, msg::kQueryLabel), query,
+                      Row({Column({Label(0, msg::kVariablesLabel), variables}),
+                           Column({Label(0, msg::kRangesLabel), ranges})}),
+                      Static(0, msg::kDoubleClickInserts)}));
   }
 
   QListWidget* InsertingList(int number) {
@@ -138,7 +140,7 @@ struct CQryDlg : Page {
 // The pages are read after it has closed.
 struct Sheet : PropertySheet {
   Sheet(QWidget* parent, const std::vector<Page*>& pages)
-      : PropertySheet(parent, kPropertiesSheet, Text(1300), pages) {
+      : PropertySheet(parent, kPropertiesSheet, Text(msg::kProperties), pages) {
     auto* apply = findChild<QPushButton*>(QString::number(kApply));
     apply->hide();
     apply->setText({});  // or it would keep its letter from the pages
@@ -152,7 +154,7 @@ bool HasAlignment(const CControl& control) {
 
 QString InformationOn(const CControl& control) {
   if (!IsVariable(control.kind)) return {};
-  return Text(control.kind == Kind::kEdit ? 1303 : 1304, {NumberInQuery(control)});
+  return Text(control.kind == Kind::kEdit ? msg::kEditId : msg::kRangeId, {NumberInQuery(control)});
 }
 
 void EditControl(QWidget* parent, Editor& editor, size_t position) {

@@ -6,6 +6,7 @@
 #include "platform/desk/toolkit.h"
 #include "stencil/dialogs/fields.h"
 #include "stencil/dialogs/topics.h"
+#include "stencil/resources/texts.enu.h"
 #include "workbench/dialog.h"
 
 namespace stencil {
@@ -16,13 +17,17 @@ using namespace workbench;
 class GridDialog : public Dialog {
  public:
   GridDialog(QWidget* parent, GridSettings* grid)
-      : Dialog(parent, kGridDialog, Text(1500), kGridTopic),
+      : Dialog(parent, kGridDialog, Text(msg::kGridSettings), kGridTopic),
         grid_(grid),
         width_(NumberField(kWidth, grid->step.cx)),
         height_(NumberField(kHeight, grid->step.cy)) {
     snaps_->setChecked(grid->snaps);
-    const auto in_units = [](QLineEdit* field) { return Row({field, Static(0, 1501), kStretch}); };
-    SetContent(Form({{Label(0, 1308), in_units(width_)}, {Label(0, 1309), in_units(height_)}, {snaps_}}));
+    const auto in_units = [](QLineEdit* field) {
+      return Row({field, Static(0, msg::kDialogUnits), kStretch});
+    };
+    SetContent(Form({{Label(0, msg::kWidthLabel), in_units(width_)},
+                     {Label(0, msg::kHeightLabel), in_units(height_)},
+                     {snaps_}}));
     FocusAndSelect(width_);
   }
 
@@ -33,7 +38,8 @@ class GridDialog : public Dialog {
   void OnOK() override {
     for (QLineEdit* field : {width_, height_}) {
       if (const int step = field->text().toInt(); step >= kLeastStep && step <= kMostStep) continue;
-      desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), desk::FromQt(Text(1503, {kLeastStep, kMostStep})), {},
+      desk::Dlg_MessageBox(desk::Wnd_FromWidget(this),
+                           desk::FromQt(Text(msg::kNumberOutOfRange, {kLeastStep, kMostStep})), {},
                            desk::kIconWarning);
       return FocusAndSelect(field);
     }
@@ -43,17 +49,17 @@ class GridDialog : public Dialog {
 
   GridSettings* grid_;
   QLineEdit *width_, *height_;
-  QCheckBox* snaps_ = Check(kSnaps, 1502);
+  QCheckBox* snaps_ = Check(kSnaps, msg::kSnapToGrid);
 };
 
 class ToolbarsDialog : public Dialog {
  public:
   ToolbarsDialog(QWidget* parent, const Toolbars& bars)
-      : Dialog(parent, kToolbarsDialog, Text(1510), kToolbarsTopic) {
+      : Dialog(parent, kToolbarsDialog, Text(msg::kToolbars), kToolbarsTopic) {
     constexpr int kFirstBox = 1055;
     QBoxLayout* column = Column({});
     for (int index = 0; index < std::ssize(bars); ++index) {
-      QCheckBox* box = Check(kFirstBox + index, 1511 + index);
+      QCheckBox* box = Check(kFirstBox + index, msg::kStandard + index);
       box->setChecked(!bars[index]->isHidden());
       connect(this, &QDialog::accepted, [box, bar = bars[index]] { bar->setVisible(box->isChecked()); });
       column->addWidget(box);

@@ -4,6 +4,7 @@
 
 #include "stencil/dialogs/fields.h"
 #include "stencil/dialogs/topics.h"
+#include "stencil/resources/texts.enu.h"
 #include "workbench/sheet.h"
 
 namespace stencil {
@@ -20,17 +21,18 @@ struct Offer {
   int number;
   uint32_t text;
 };
-constexpr Offer kControls[] = {{Kind::kResultsText, 1070, 1410}, {Kind::kResultsMap, 1071, 1411},
-                               {Kind::kListTitle, 1072, 1412},   {Kind::kList, 1073, 1413},
-                               {Kind::kPrevious, 1074, 1414},    {Kind::kNext, 1075, 1415}};
-constexpr Offer kMoreControls[] = {{Kind::kCheckedBranches, 1083, 1416},
-                                   {Kind::kAnimation, 1082, 1417},
-                                   {Kind::kApply, 1075, 1418},
-                                   {Kind::kHelp, 1076, 1419}};
+constexpr Offer kControls[] = {
+    {Kind::kResultsText, 1070, msg::kResultsText},      {Kind::kResultsMap, 1071, msg::kResultsMap},
+    {Kind::kListTitle, 1072, msg::kWordListText},       {Kind::kList, 1073, msg::kWordList},
+    {Kind::kPrevious, 1074, msg::kPreviousQueryButton}, {Kind::kNext, 1075, msg::kNextQueryButton}};
+constexpr Offer kMoreControls[] = {{Kind::kCheckedBranches, 1083, msg::kCheckedBranches},
+                                   {Kind::kAnimation, 1082, msg::kQueryAnimation},
+                                   {Kind::kApply, 1075, msg::kApplyToAllButton},
+                                   {Kind::kHelp, 1076, msg::kHelpButton}};
 
 Page* MakePage(int number, uint32_t question, std::vector<Cell> cells) {
   constexpr int kBelowQuestion = 8;
-  auto* page = new Page(number, 1400, number == kQueryPage ? kQueryTopic : kWizardTopic);
+  auto* page = new Page(number, msg::kWizard, number == kQueryPage ? kQueryTopic : kWizardTopic);
   cells.insert(cells.begin(), Heading(question));
   QBoxLayout* column = Column(cells);
   column->insertSpacing(1, kBelowQuestion);
@@ -44,16 +46,17 @@ class Questions {
   std::vector<Page*> MakePages() {
     QLayout* controls = Boxes(kControls);
     QLayout* more = Boxes(kMoreControls);
-    QLabel* help_label = Label(0, 1405);
+    QLabel* help_label = Label(0, msg::kHelpStringLabel);
     for (QWidget* widget : std::initializer_list<QWidget*>{help_label, help_.Widget()}) {
       widget->setEnabled(false);
       QObject::connect(boxes_.at(Kind::kHelp), &QCheckBox::toggled, widget, &QWidget::setEnabled);
     }
-    return {MakePage(kCaptionPage, 1401, {Label(0, 1402), caption_.Widget()}),
-            MakePage(kControlsPage, 1403, {controls, SelectAllButton(kControls)}),
-            MakePage(kMoreControlsPage, 1404,
+    return {MakePage(kCaptionPage, msg::kWhichCaption, {Label(0, msg::kCaptionTextLabel), caption_.Widget()}),
+            MakePage(kControlsPage, msg::kWhichControls, {controls, SelectAllButton(kControls)}),
+            MakePage(kMoreControlsPage, msg::kWhichMoreControls,
                      {more, Form({{help_label, help_.Widget()}}), SelectAllButton(kMoreControls)}),
-            MakePage(kQueryPage, 1407, {Label(0, 1408), query_, Paragraph(0, 1409)})};
+            MakePage(kQueryPage, msg::kWhichQuery,
+                     {Label(0, msg::kQueryStringLabel), query_, Paragraph(0, msg::kWhatVariablesMean)})};
   }
 
   WizardChoices GetChoices() const {
@@ -72,7 +75,7 @@ class Questions {
   }
 
   QLayout* SelectAllButton(std::span<const Offer> offers) {
-    QPushButton* button = Button(kSelectAll, 1406, [this, offers] {
+    QPushButton* button = Button(kSelectAll, msg::kSelectAll, [this, offers] {
       for (const Offer& offer : offers) boxes_.at(offer.kind)->setChecked(true);
     });
     button->setAutoDefault(false);  // Enter goes on, also after a click on it

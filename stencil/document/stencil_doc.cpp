@@ -3,8 +3,10 @@
 #include "common/message.h"
 #include "controls/queries.h"
 #include "platform/path.h"
+#include "stencil/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/reason_text.h"
+#include "workbench/strings.enu.h"
 
 namespace stencil {
 namespace {
@@ -56,15 +58,15 @@ bool CStencilDoc::OnNewDocument() {
 
 bool CStencilDoc::OnOpenDocument(const std::string& path) {
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
-  if (!bytes) return Fail(FormatPrintf(FastString(61015), {path}));
+  if (!bytes) return Fail(FormatPrintf(FastString(msg::kCannotOpenFile), {path}));
   templates::TemplateFile file;
   const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::Ending::kForgiven);
-  if (result == templates::ReadResult::kNoTemplate) return Fail(FastString(1200));
-  if (result == templates::ReadResult::kCutShort) return Fail(FastString(1201));
+  if (result == templates::ReadResult::kNoTemplate) return Fail(FastString(msg::kFileIsNoTemplate));
+  if (result == templates::ReadResult::kCutShort) return Fail(FastString(msg::kUnexpectedFormat));
   TakeEncodedTexts(file);
   if (const size_t skipped = editor_.Load(file))
-    tell_(
-        FormatPrintf(FastString(1202), {std::string(platform::GetFileName(path)), std::to_string(skipped)}));
+    tell_(FormatPrintf(FastString(msg::kUnknownControls),
+                       {std::string(platform::GetFileName(path)), std::to_string(skipped)}));
   return true;
 }
 
@@ -74,7 +76,8 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   file.encodedHelp = Encode(file.help);
   const int error =
       workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
-  return error == 0 || Fail(FormatPrintf(FastString(1203), {path, uikit::ReasonText(error)}));
+  return error == 0 ||
+         Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::ReasonText(error)}));
 }
 
 }  // namespace stencil

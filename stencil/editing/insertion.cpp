@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "stencil/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace stencil {
@@ -9,7 +10,7 @@ namespace {
 
 using uikit::FastString;
 
-enum : uint32_t { kUntitledText = 1000, kPreviousText, kNextText, kFirstKindText = 1100 };
+constexpr uint32_t kFirstKindText = msg::kOkButton;
 
 CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
   const templates::KindInfo& info = InfoOf(kind);
@@ -47,8 +48,8 @@ std::vector<CDlgItem> AddDefaultControls(const std::set<Kind>& wanted) {
     if (!wanted.contains(kind) && kind != Kind::kOk && kind != Kind::kCancel) continue;
     CDlgItem& item = items.emplace_back(DefaultItem(kind, x, y));
     if (kind == Kind::kEdit) item.style = kWizardEditStyle;
-    if (kind == Kind::kPrevious) item.text = FastString(kPreviousText);
-    if (kind == Kind::kNext) item.text = FastString(kNextText);
+    if (kind == Kind::kPrevious) item.text = FastString(msg::kPreviousQuery);
+    if (kind == Kind::kNext) item.text = FastString(msg::kNextQuery);
   }
   return items;
 }
@@ -92,7 +93,7 @@ bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
 }
 
 templates::TemplateFile NewTemplate() {
-  return {{.caption = FastString(kUntitledText)}, AddDefaultControls({})};
+  return {{.caption = FastString(msg::kUntitled)}, AddDefaultControls({})};
 }
 
 templates::TemplateFile NewTemplate(const WizardChoices& choices) {

@@ -12,31 +12,16 @@
 #include "stencil/dialogs/topics.h"
 #include "stencil/dialogs/wizard.h"
 #include "stencil/editing/layout.h"
+#include "stencil/resources/texts.enu.h"
 #include "stencil/windows/commands.h"
 #include "workbench/dialog.h"
+#include "workbench/strings.enu.h"
 
 namespace stencil {
 namespace {
 
 using namespace workbench;
 using enum Layout;
-
-// Texts.
-enum : uint32_t {
-  kEditMenu = 200,
-  kViewMenu,
-  kInsertMenu,
-  kLayoutMenu,
-  kAlignMenu,
-  kCenterMenu,
-  kArrangeMenu,
-  kSameSizeMenu,
-  kSpaceMenu,
-  kStandardBar = 210,
-  kLayoutBar,
-  kPaletteBar,
-  kAboutCaption,
-};
 
 const std::vector<std::vector<Layout>> kLayoutGroups = {{kAlignLeft, kAlignRight, kAlignTop, kAlignBottom},
                                                         {kCenterVertical, kCenterHorizontal},
@@ -117,7 +102,7 @@ void CMainFrame::AddFrameCommands() {
                 .run = [this] { statusBar()->setVisible(statusBar()->isHidden()); },
                 .checked = [this] { return !statusBar()->isHidden(); }});
   commands.Add({kHelpContents, [] { ShowHelp(kContentsTopic); }, {}, "F1"});
-  commands.Add({kAbout, [this] { ShowAboutBox(this, kStencil, kAboutDialog, kAboutCaption); }});
+  commands.Add({kAbout, [this] { ShowAboutBox(this, kStencil, kAboutDialog, msg::kAboutEditor); }});
   // A template's window is a single pane.
   for (const auto& [number, key] : {std::pair(kNextWindow, "F6"), std::pair(kPreviousWindow, "Shift+F6")})
     commands.Action(number)->setShortcuts(commands.Action(number)->shortcuts() << QKeySequence(key));
@@ -178,30 +163,31 @@ void CMainFrame::AddTools() {
 void CMainFrame::MakeMenus() {
   std::vector<MenuItem> tools;
   for (const templates::KindInfo& info : templates::AllKinds()) tools.push_back(ToolFor(info.kind));
-  const MenuItem layout(kLayoutMenu, {{kAlignMenu, Items({kAlignLeft, kAlignRight, kAlignTop, kAlignBottom})},
-                                      {kCenterMenu, Items({kCenterVertical, kCenterHorizontal})},
-                                      {kArrangeMenu, Items({kArrangeRight, kArrangeBottom})},
-                                      {kSameSizeMenu, Items({kSameWidth, kSameHeight, kSameSize})},
-                                      {kSpaceMenu, Items({kSpaceAcross, kSpaceDown})},
-                                      kSeparator,
-                                      kSnapToGrid,
-                                      kGridSettings,
-                                      kSeparator,
-                                      kTabOrder});
-  const MenuItem help(kHelpMenu, {kHelpContents, kSeparator, kAbout});
+  const MenuItem layout(msg::kLayoutMenu,
+                        {{msg::kAlignMenu, Items({kAlignLeft, kAlignRight, kAlignTop, kAlignBottom})},
+                         {msg::kCenterMenu, Items({kCenterVertical, kCenterHorizontal})},
+                         {msg::kArrangeMenu, Items({kArrangeRight, kArrangeBottom})},
+                         {msg::kSameSizeMenu, Items({kSameWidth, kSameHeight, kSameSize})},
+                         {msg::kSpaceMenu, Items({kSpaceAcross, kSpaceDown})},
+                         kSeparator,
+                         kSnapToGrid,
+                         kGridSettings,
+                         kSeparator,
+                         kTabOrder});
+  const MenuItem help(msg::kHelpMenu, {kHelpContents, kSeparator, kAbout});
   SetMenus(
-      {{kFileMenu, {kFileNew, kFileOpen, kSeparator, kTemplateWizard, kRecentFiles, kSeparator, kExit}},
-       {kViewMenu, {kToolbars, kStatusBar}},
+      {{msg::kFileMenu, {kFileNew, kFileOpen, kSeparator, kTemplateWizard, kRecentFiles, kSeparator, kExit}},
+       {msg::kViewMenu, {kToolbars, kStatusBar}},
        help},
-      {{kFileMenu,
+      {{msg::kFileMenu,
         {kFileNew, kFileOpen, kFileClose, kFileSave, kFileSaveAs, kSeparator, kTemplateWizard, kRecentFiles,
          kSeparator, kExit}},
-       {kEditMenu,
+       {msg::kEditMenu,
         {kUndo, kSeparator, kCut, kCopy, kPaste, kDelete, kSeparator, kSelectAll, kSeparator, kProperties}},
-       {kViewMenu, {kToolbars, kStatusBar, kSeparator, kTestDialog}},
-       {kInsertMenu, tools},
+       {msg::kViewMenu, {kToolbars, kStatusBar, kSeparator, kTestDialog}},
+       {msg::kInsertMenu, tools},
        layout,
-       {kWindowMenu, {kCascade, kTile, kArrangeIcons, kWindowList}},
+       {msg::kWindowMenu, {kCascade, kTile, kArrangeIcons, kWindowList}},
        help});
 }
 
@@ -213,9 +199,9 @@ void CMainFrame::MakeBars() {
   }
   layout.insert(layout.end(), {kSnapToGrid, kTabOrder, kTestDialog});
   for (const Kind kind : kPalette) palette.push_back(ToolFor(kind));
-  bars_ = {AddToolBar(kStandardBar, {kFileNew, kFileOpen, kFileSave, kSeparator, kCut, kCopy, kPaste, kUndo,
-                                     kSeparator, kTemplateWizard}),
-           AddToolBar(kLayoutBar, layout), AddToolBar(kPaletteBar, palette, Qt::LeftToolBarArea)};
+  bars_ = {AddToolBar(msg::kStandardBar, {kFileNew, kFileOpen, kFileSave, kSeparator, kCut, kCopy, kPaste,
+                                          kUndo, kSeparator, kTemplateWizard}),
+           AddToolBar(msg::kLayoutBar, layout), AddToolBar(msg::kPaletteBar, palette, Qt::LeftToolBarArea)};
 
   constexpr int kPaneCharacters = 15;
   position_pane_ = Static(kPositionPane);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "stencil/dialogs/small_dialogs.h"
+#include "stencil/resources/texts.enu.h"
 #include "stencil/windows/stencil_view.h"
 #include "workbench/main_window.h"
 
@@ -13,9 +14,9 @@ constexpr workbench::Program kStencil{.name = "stencil",
                                       .resources = "Stn%s%s",
                                       .key = "Software\\Brixa\\4\\Stencil",
                                       .extension = ".tem",
-                                      .title = 151,
-                                      .document_name = 152,
-                                      .file_type = 153,
+                                      .title = msg::kEditorTitle,
+                                      .document_name = msg::kDocumentName,
+                                      .file_type = msg::kTemplateFiles,
                                       .icon = 151,
                                       .recent_files = 4};
 

@@ -9,6 +9,7 @@
 #include "stencil/dialogs/properties.h"
 #include "stencil/editing/clipboard.h"
 #include "stencil/editing/layout.h"
+#include "stencil/resources/texts.enu.h"
 #include "stencil/windows/canvas.h"
 #include "uikit/base/locale_resources.h"
 
@@ -80,7 +81,8 @@ void CStencilView::ScrollToPrimary() {
 
 void CStencilView::TellRefusal() {
   Update();
-  desk::Dlg_MessageBox(desk::Wnd_FromWidget(window()), uikit::FastString(1204), {}, desk::kIconWarning);
+  desk::Dlg_MessageBox(desk::Wnd_FromWidget(window()), uikit::FastString(msg::kCannotPasteControl), {},
+                       desk::kIconWarning);
 }
 
 // --- Clipboard ---
