@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "reader/shell/query_type.h"
 #include "uikit/extension/kx.h"
 
 namespace reader {
@@ -19,9 +20,9 @@ void ExtMgr_FireClose(ZWND view);
 void ExtMgr_FirePostClose(ZWND view, bool keepWindow);
 
 // False when one vetoes. Text and type (tav_view.h) may come back changed.
-bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, uint32_t* type);
+bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type);
 void ExtMgr_FireQuery(ZWND view);
-void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, uint32_t type);
+void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type);
 
 // True when one has dealt with the link. Otherwise the current error says that it can't be followed.
 bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link);

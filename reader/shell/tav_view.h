@@ -10,6 +10,7 @@
 
 #include "controls/document.h"
 #include "reader/shell/menus.h"
+#include "reader/shell/query_type.h"
 #include "uikit/base/key.h"
 #include "uikit/extension/kx.h"
 
@@ -55,13 +56,12 @@ bool TavView_IsWriteable(ZWND view);
 
 // --- Queries, links, popups ---
 
-constexpr uint32_t kNaturalQuery = 1, kQueryCheckedBranches = 2;  // bits of a query's type
 constexpr int32_t kViewAllRecords = 1, kViewRecordsWithHits = 2;  // modes of the document
 
 // `count` may be null.
-bool TavView_DoQuery(ZWND view, const std::string& text, uint32_t type, bool run, bool addHistory,
+bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool run, bool addHistory,
                      tagTAVCOUNT* count);
-inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory, uint32_t type) {
+inline bool TavView_DoQuery(ZWND view, const std::string& text, bool addHistory, QueryType type) {
   return TavView_DoQuery(view, text, type, true, addHistory, nullptr);
 }
 bool TavView_ClearQuery(ZWND view, bool addHistory);

@@ -176,7 +176,7 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
 
 // Runs the query, unless a dialog has done so (`execute` false), and with `show` makes it the last query and
 // goes to its first hit. A query without hits fails. `count` may be null.
-bool TavView_Query(ZWND view, const std::string& text, uint32_t type, bool execute = true, bool show = true,
+bool TavView_Query(ZWND view, const std::string& text, QueryType type, bool execute = true, bool show = true,
                    tagTAVCOUNT* count = nullptr);
 std::optional<Query> TavView_GetLastQuery(ZWND view);
 // Has the strip with the headings and the status bar follow the text at once, since no dialog waits for that.

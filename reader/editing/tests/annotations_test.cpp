@@ -112,7 +112,7 @@ TEST_F(Annotations, GoingToABookmarkShowsAllRecords) {
   };
   PutCaret(kParagraphs, 6);
   enter("Second");
-  ASSERT_TRUE(TavView_Query(View(), "beets", 0));
+  ASSERT_TRUE(TavView_Query(View(), "beets", kAdvancedQuery));
   Command("Records with Hits");
   enter("Second");
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);

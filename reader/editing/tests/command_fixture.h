@@ -71,7 +71,8 @@ class CommandTest : public ViewTest {
   }
 
   static uint32_t Hits(const std::string& query) {
-    const uint32_t hits = TavView_Query(View(), query, 0) ? GetCount(Record().documentPage).hits : 0;
+    const uint32_t hits =
+        TavView_Query(View(), query, kAdvancedQuery) ? GetCount(Record().documentPage).hits : 0;
     TavView_ClearQuery(View(), false);
     return hits;
   }

@@ -112,7 +112,7 @@ TEST_F(Printing, ContentsHitListAndObject) {
   EXPECT_EQ(PrintRecords(1, "1", "1"), "Fruit");
   Contents_SetCurrentRecord(Record().contents, 1);
   EXPECT_EQ(PrintRange(1, kSelection), "Roots");
-  ASSERT_TRUE(TavView_Query(View(), "red", 0));
+  ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
   EXPECT_THAT(PrintRange(2, kAll), testing::MatchesRegex(".*Fruit.*Roots.*"));
   EXPECT_THAT(PrintRecords(2, "2", "2"),
               testing::AllOf(HasSubstr("Roots"), testing::Not(HasSubstr("Fruit"))));

@@ -208,8 +208,7 @@ intptr_t FollowLink(ZWND view, Words& words) {
 intptr_t QueryEx(ZWND view, Words& words) {
   const auto query = words.Take<const tagKXQUERY*>();
   if (!query) return kRefused;
-  const uint32_t type =
-      (query->natural ? kNaturalQuery : 0) | (query->checkedBranches ? kQueryCheckedBranches : 0);
+  const QueryType type = MakeQueryType(query->natural, query->checkedBranches);
   return TavView_DoQuery(view, query->text ? query->text : "", true, type) ? 0 : kRefused;
 }
 
@@ -235,7 +234,7 @@ struct ViewRequest {
 constexpr ViewRequest kViewRequests[] = {
     {KXM_QUERY, 0, [](ZWND view, Words& words) -> intptr_t {
        const std::string text = words.Text();
-       return TavView_DoQuery(view, text, true, words.Take<bool>() ? kNaturalQuery : 0);
+       return TavView_DoQuery(view, text, true, MakeQueryType(words.Take<bool>(), false));
      }},
     {KXM_QUERY_EX, kRefused, QueryEx},
     {KXM_CLEAR_QUERY, 0, [](ZWND view, Words&) -> intptr_t { return TavView_ClearQuery(view, true); }},

@@ -72,7 +72,7 @@ void CarryOut(const HelpCommand& help) {
   if (!view) return Frame_ShowError();
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
-  if (!TavView_DoQuery(view, help.query, 0, true, true, &count) && uikit::Brevio_IsFault()) {
+  if (!TavView_DoQuery(view, help.query, kAdvancedQuery, true, true, &count) && uikit::Brevio_IsFault()) {
     Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10294, {help.query}), uikit::Brevio_GetTitle(),
                    kIconStop);
   } else if (count.hits == 0) {
@@ -161,7 +161,7 @@ bool OpenAll(const Openings& openings) {
     const ZWND view = TavView_Open(opening.name);
     if (!view) return false;
     if (opening.query.empty()) continue;  // the book's own stays
-    if (TavView_DoQuery(view, opening.query, false, 0)) {
+    if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {
       isAnswered = true;
     } else {
       queryError = uikit::Brevio_GetError();

@@ -82,17 +82,14 @@ void LoadList(const uikit::Key& list, KxMsgProc requests) {
 // A query as extensions see it, with room for a longer text.
 class QueryRecord {
  public:
-  QueryRecord(const std::string& text, uint32_t type) : buffer_(text) {
+  QueryRecord(const std::string& text, QueryType type) : buffer_(text) {
     buffer_.resize(std::max<size_t>(text.size(), KX_QUERY_SIZE));
-    record_ = {sizeof record_, buffer_.data(), (type & kNaturalQuery) != 0,
-               (type & kQueryCheckedBranches) != 0};
+    record_ = {sizeof record_, buffer_.data(), type & kNaturalQuery, type & kQueryCheckedBranches};
   }
 
   tagKXQUERY* Get() { return &record_; }
   std::string Text() const { return record_.text ? record_.text : ""; }
-  uint32_t Type() const {
-    return (record_.natural ? kNaturalQuery : 0) | (record_.checkedBranches ? kQueryCheckedBranches : 0);
-  }
+  QueryType Type() const { return MakeQueryType(record_.natural, record_.checkedBranches); }
 
  private:
   std::string buffer_;
@@ -144,7 +141,7 @@ void ExtMgr_FireFrameLoadCompleted(ZWND frame, const std::string& commandLine) {
   TellAll(KX_FRAME_LOADED, frame, commandLine.c_str());
 }
 
-bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, uint32_t* type) {
+bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type) {
   for (const KXES& slot : Slots()) {
     QueryRecord query(*text, *type);
     const intptr_t answer = Tell(slot, KX_PRE_QUERY, view, query.Get());
@@ -157,7 +154,7 @@ bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, uint32_t* type) {
   return true;
 }
 
-void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, uint32_t type) {
+void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type) {
   for (const KXES& slot : Slots()) Tell(slot, KX_POST_QUERY, view, QueryRecord(text, type).Get());
 }
 

@@ -194,13 +194,14 @@ bool TavView_Close(ZWND view, bool keepWindow) {
   return true;
 }
 
-bool TavView_DoQuery(ZWND view, const std::string& given, uint32_t type, bool, bool, tagTAVCOUNT* count) {
+bool TavView_DoQuery(ZWND view, const std::string& given, QueryType type, bool, bool, tagTAVCOUNT* count) {
   std::string text = given;
   if (!ExtMgr_FirePreQueryChange(view, &text, &type)) return false;
   if (text == "nothing") return Note("query nothing"), uikit::Brevio_SetError("No hits", false), false;
   if (count) count->hits = 1;
   ExtMgr_FirePostQueryChange(view, text, type);
-  return Note("query " + text + (type ? " as " + std::to_string(type) : ""));
+  return Note("query " + text +
+              (type != kAdvancedQuery ? " as " + std::to_string(static_cast<uint32_t>(type)) : ""));
 }
 
 bool TavView_ExecuteLink(ZWND view, const tagTAVLINKA* link, const ZRECT&, bool) {

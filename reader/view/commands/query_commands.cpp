@@ -110,8 +110,7 @@ EXECUTE_PROC(TavView_DoQuerySelection) {
     if (std::strchr("\"\x84\x93\x94+-%$", c)) c = ' ';  // they would be operators
   }
   text.erase(text.find_last_not_of(' ') + 1);
-  const uint32_t natural = view->version >= kCurrentQuerySyntax ? kNaturalQuery : 0;
-  return TavView_DoQuery(view->window, text, true, kQueryCheckedBranches | natural);
+  return TavView_DoQuery(view->window, text, true, MakeQueryType(view->version >= kCurrentQuerySyntax, true));
 }
 
 UPDATE_PROC(TavView_DoQuerySelectionUI) {
@@ -149,7 +148,8 @@ EXECUTE_PROC(TavView_DoAdvancedQuery) {
   Frame_SetQueryDialogSize({dialog.width, dialog.height});
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&
-         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->advancedComponent), 0);
+         ShowDialogQuery(view->window, dialog, WithComponent(dialog.query, view->advancedComponent),
+                         kAdvancedQuery);
 }
 
 EXECUTE_PROC(TavView_DoNumberedTemplate) {
@@ -225,7 +225,8 @@ EXECUTE_PROC(TavView_DoTavHelp) {
   if (!view || !Popup_CloseAll()) return 1;
   const ZWND window = view->window;
   tagTAVCOUNT count{sizeof count};
-  if (TavView_DoQuery(window, FastString(msg::kInfobaseHelpQuery), 0, true, true, &count) && count.hits > 0)
+  if (TavView_DoQuery(window, FastString(msg::kInfobaseHelpQuery), kAdvancedQuery, true, true, &count) &&
+      count.hits > 0)
     return 1;
   Dlg_MessageBox(window, FastString(msg::kNoInfobaseHelp), uikit::Brevio_GetTitle());
   return 1;

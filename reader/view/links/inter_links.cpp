@@ -116,7 +116,7 @@ class CQueryLink : public CInterLink {
 
   bool Run() {
     const FrozenDocument frozen(DocumentOf(destination_));
-    return TavView_Query(destination_, *query_, 0) &&
+    return TavView_Query(destination_, *query_, kAdvancedQuery) &&
            TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
   }
 

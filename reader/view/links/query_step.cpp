@@ -41,7 +41,7 @@ class CQuery : public CLink {
 
 }  // namespace
 
-bool TavView_DoQuery(ZWND view, const std::string& text, uint32_t type, bool run, bool addHistory,
+bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool run, bool addHistory,
                      tagTAVCOUNT* count) {
   Query query{text, type};
   if (!ClosePopups()) return false;
@@ -62,7 +62,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, uint32_t type, bool run
 }
 
 bool TavView_ClearQuery(ZWND view, bool addHistory) {
-  return TavView_DoQuery(view, "", addHistory, 0);
+  return TavView_DoQuery(view, "", addHistory, kAdvancedQuery);
 }
 
 }  // namespace reader

@@ -15,9 +15,9 @@ constexpr char kSubkey[] = "Query Tool", kMostValue[] = "Maximum Queries";
 Query ParseEntry(const std::string& entry) {
   const size_t comma = entry.find(',');
   if (comma == std::string::npos) return {entry, kQueryCheckedBranches};
-  Query query{entry.substr(comma + 1)};
-  std::from_chars(entry.data(), entry.data() + comma, query.type);
-  return query;
+  uint32_t type = 0;
+  std::from_chars(entry.data(), entry.data() + comma, type);
+  return {entry.substr(comma + 1), QueryType{type}};
 }
 
 bool IsSame(const Query& a, const Query& b) {
@@ -61,7 +61,8 @@ void RecentQueries::Write(const uikit::Key& key) const {
   stored.WriteNumber(kMostValue, all.most_);
   int number = 0;
   for (auto query = all.list_.rbegin(); query != all.list_.rend(); ++query) {
-    stored.Write(std::to_string(number++), std::to_string(query->type) + ',' + query->text);
+    stored.Write(std::to_string(number++),
+                 std::to_string(static_cast<uint32_t>(query->type)) + ',' + query->text);
   }
 }
 

@@ -7,13 +7,14 @@
 #include <string>
 #include <vector>
 
+#include "reader/shell/query_type.h"
 #include "uikit/base/key.h"
 
 namespace reader {
 
 struct Query {
   std::string text;
-  uint32_t type = 0;  // kNaturalQuery, kQueryCheckedBranches
+  QueryType type = kAdvancedQuery;
 
   bool operator==(const Query&) const = default;
 };

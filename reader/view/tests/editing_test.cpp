@@ -16,13 +16,13 @@ TEST_F(EditingTest, WhatIsTypedInAnyCloneIsFoundAndSaved) {
   Document_SetSelection(Text(), 2, 0, 2, 0);
   Type("quinces ");
   EXPECT_TRUE(IsEnabled("Save"));
-  EXPECT_TRUE(TavView_Query(first, "quinces", 0));
+  EXPECT_TRUE(TavView_Query(first, "quinces", kAdvancedQuery));
   Type("medlars ");
   Wnd_Send(clone, WM_CLOSE);
   OnMessage("Yes");
   Wnd_Send(first, WM_CLOSE);
   ASSERT_TRUE(TavView_Open("book.tav"));
-  EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", 0));
+  EXPECT_TRUE(TavView_Query(View(), "\"quinces medlars green\"", kAdvancedQuery));
 }
 
 TEST_F(EditingTest, SaveAsksAboutARecordThatAnotherHasTaken) {

@@ -79,7 +79,7 @@ TEST_F(OpeningTest, ABookThatIsOpenIsOpenedWithWhatWasTypedThere) {
   EXPECT_THAT(Shown(Text()), HasSubstr("quinces green pears"));
   Document_SetSelection(Text(), 1, 0, 1, 0);
   Type("medlars ");
-  EXPECT_TRUE(TavView_Query(first, "\"medlars red\"", 0));
+  EXPECT_TRUE(TavView_Query(first, "\"medlars red\"", kAdvancedQuery));
 
   std::filesystem::copy_file("book.tav", "newer.tav");
   std::filesystem::rename("newer.tav", "book.tav");

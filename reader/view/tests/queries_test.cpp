@@ -62,10 +62,10 @@ TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   ASSERT_TRUE(TavView_Open("other.tav"));
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
-  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
+  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
-  ASSERT_TRUE(TavView_DoQuery(View(), "[s]red", true, 0));
+  ASSERT_TRUE(TavView_DoQuery(View(), "[s]red", true, kAdvancedQuery));
   Idle();
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "[s]red");
   EXPECT_EQ(List_Text(QueryBox(), kSelf, 0), "pears");
@@ -98,17 +98,17 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be run")));
   EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
   Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
-  EXPECT_FALSE(TavView_Query(View(), "red", 0, false));
+  EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
-  EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", 0));
+  EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", kAdvancedQuery));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("no field 'Colour'"));
-  EXPECT_FALSE(TavView_Query(View(), "no\tthing", 0));
+  EXPECT_FALSE(TavView_Query(View(), "no\tthing", kAdvancedQuery));
   EXPECT_EQ(QueryIn(View()), "no thing");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
 
   std::string longQuery = "pears";
   while (longQuery.size() < 6000) longQuery += " or \"green pears\"";
-  EXPECT_TRUE(TavView_Query(View(), longQuery, 0)) << uikit::Brevio_GetError();
+  EXPECT_TRUE(TavView_Query(View(), longQuery, kAdvancedQuery)) << uikit::Brevio_GetError();
 }
 
 TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
@@ -119,7 +119,7 @@ TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {
   }
   Start("book.tav");
   g_bBrixaHelp = true;
-  ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, 0)) << uikit::Brevio_GetError();
+  ASSERT_TRUE(TavView_DoQuery(View(), "[Group Reader-1]", true, kAdvancedQuery)) << uikit::Brevio_GetError();
   TavView_ViewRecords(View(), kViewRecordsWithHits);
   EXPECT_EQ(Document_GetRecordCount(Text()), 1);
   EXPECT_EQ(ShownQuery("[Gruppe Reader-1]"), "");
@@ -150,30 +150,30 @@ TEST_F(QueriesTest, WhatIsTypedIsAQuestionThoughTheListHasAQueryOfTheSameWords) 
   StartOnBook();
   const auto type = [] { return TavView_GetLastQuery(View())->type; };
   const auto kinds = [] { return std::pair(QueryTool_GetEntryKind(0), QueryTool_GetEntryKind(1)); };
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, 0));  // as from the Advanced Query dialog
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));  // as from the Advanced Query dialog
   Idle();
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);
-  EXPECT_EQ(type(), 0);
+  EXPECT_EQ(type(), kAdvancedQuery);
   Ask("red");
   EXPECT_EQ(type(), kQueryCheckedBranches | kNaturalQuery);
   EXPECT_EQ(kinds(), std::pair(std::string(), std::string("   (Advanced Query)")));
   Wnd_SetFocus(QueryBox());
   for (const uint32_t key : {VK_DOWN, VK_DOWN, VK_RETURN}) Press(key);
-  EXPECT_EQ(type(), 0);
+  EXPECT_EQ(type(), kAdvancedQuery);
   EXPECT_EQ(List_Count(QueryBox(), kSelf), 2);
   // It stays one when it has looked in checked branches too.
   ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kQueryCheckedBranches));
   Idle();
   Wnd_SetFocus(QueryBox());
   Press(VK_RETURN);
-  EXPECT_EQ(type() & kNaturalQuery, 0u);
+  EXPECT_FALSE(type() & kNaturalQuery);
   for (const char* distance : {"\"red green\"#3", "\xE2\x80\x9Cred apples\xE2\x80\x9D/5"}) {
     Ask(distance);
-    EXPECT_EQ(type() & kNaturalQuery, 0u) << distance;
+    EXPECT_FALSE(type() & kNaturalQuery) << distance;
   }
   Ask("\"red apples\" red/beets");
-  EXPECT_EQ(type() & kNaturalQuery, kNaturalQuery);
+  EXPECT_TRUE(type() & kNaturalQuery);
 }
 
 TEST_F(QueriesTest, AQuestionTellsWhenItShowsTheBestAlone) {
@@ -248,9 +248,9 @@ TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   StartOnBook();
   Must(Tav_TagChildren(Record().contentsPage, 1, true));
   Command("Checked Branches");
-  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, 0));
+  ASSERT_TRUE(TavView_DoQuery(View(), "red", true, kAdvancedQuery));
   EXPECT_EQ(Document_GetRecordCount(Text()), 3);
-  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, 0));
+  ASSERT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
   EXPECT_THAT(Status(), ElementsAre("Record: 3 / 7", "With hits: 1 / 1", testing::_));
   Press(VK_DOWN);
   EXPECT_THAT(Status(), ElementsAre("Record: 4 / 7", "With hits: 1", testing::_));
@@ -281,12 +281,14 @@ TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
     stored.Write(std::to_string(number++), entry);
   RecentQueries queries, again;
   queries.Read(key);
-  EXPECT_THAT(queries.List(), ElementsAre(Query{"one, two", 1}, Query{"three", 0}, Query{"plain", 2}));
+  EXPECT_THAT(queries.List(), ElementsAre(Query{"one, two", kNaturalQuery}, Query{"three"},
+                                          Query{"plain", kQueryCheckedBranches}));
   queries.Append({"four"});
   queries.Append({"five"});
   queries.Write(key);
   again.Read(key);
-  EXPECT_THAT(again.List(), ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", 1}, Query{"three"}));
+  EXPECT_THAT(again.List(),
+              ElementsAre(Query{"five"}, Query{"four"}, Query{"one, two", kNaturalQuery}, Query{"three"}));
 }
 
 TEST_F(ViewTest, TemplatesHitsByPartitionAndTheBooksOwnHelpHaveTheirCommands) {

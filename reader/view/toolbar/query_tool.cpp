@@ -93,9 +93,10 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   if (chosen != kNoItem && chosen < std::ssize(Recent().List())) {
     query = Recent().List()[chosen];
   } else if (IsPlainWords(query.text)) {
-    query.type |= kNaturalQuery;
+    query.type = query.type | kNaturalQuery;
   }
-  if (infobaseVersion < kCurrentQuerySyntax) query.type &= ~kNaturalQuery;
+  if (infobaseVersion < kCurrentQuerySyntax)
+    query.type = MakeQueryType(false, query.type & kQueryCheckedBranches);
   return query;
 }
 

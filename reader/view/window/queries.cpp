@@ -151,7 +151,7 @@ std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseV
   }
 }
 
-bool TavView_Query(ZWND window, const std::string& text, uint32_t type, bool execute, bool show,
+bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool execute, bool show,
                    tagTAVCOUNT* count) {
   tagTAVVIEW* view = FindOpenView(window);
   if (!view) return false;
@@ -207,7 +207,8 @@ void TavView_ExecuteDefaultQuery(ZWND window) {
   tagTAV* infobase = TavView_GetTav(window);
   const std::optional<std::string> query = infobase ? ReadProperty(infobase, "QRY") : std::nullopt;
   tagTAVCOUNT count{sizeof count};
-  if (query && TavView_DoQuery(window, query->c_str(), 0, true, false, &count) && count.hits > 0) {
+  if (query && TavView_DoQuery(window, query->c_str(), kAdvancedQuery, true, false, &count) &&
+      count.hits > 0) {
     TavView_ViewRecords(window, kViewRecordsWithHits);
   }
 }
@@ -228,17 +229,16 @@ bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buf
   return true;
 }
 
-bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, uint32_t type) {
+bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string& text, QueryType type) {
   std::string others;  // that have hits
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
-      if (other != window && TavView_DoQuery(other, text, true, 0))
+      if (other != window && TavView_DoQuery(other, text, true, kAdvancedQuery))
         others += "\n" + uikit::Tav_GetTitleA(TavView_GetTav(other));
     }
   }
-  if (TavView_DoQuery(window, text, type | (dialog.checkedBranches ? kQueryCheckedBranches : 0), false, true,
-                      nullptr))
-    return true;
+  if (dialog.checkedBranches) type = type | kQueryCheckedBranches;
+  if (TavView_DoQuery(window, text, type, false, true, nullptr)) return true;
   if (!others.empty() && *uikit::Brevio_GetError())
     uikit::Brevio_SetError(
         uikit::FormatString(msg::kOtherInfobasesHaveHits, {uikit::Brevio_GetError(), others}), false);
@@ -277,7 +277,7 @@ bool TavView_DoQueryTemplate(ZWND window, int32_t index) {
   dialog.history = view->queryTemplates[index].history.get();
   const int32_t result = Query_TemplateExA(window, view->queryTemplates[index].name.c_str(), &dialog);
   return result == ZRCTRL_CANCELLED ||
-         (ControlSucceeded(result) && ShowDialogQuery(window, dialog, dialog.query, 0));
+         (ControlSucceeded(result) && ShowDialogQuery(window, dialog, dialog.query, kAdvancedQuery));
 }
 
 }  // namespace reader

@@ -54,7 +54,7 @@ constexpr uint32_t kMostRankedHits = 50;
 // What a query dialog works on. False when the view cannot be asked.
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* buffer);
 // Shows the query that such a dialog has run, also in the other views when the user wants that.
-bool ShowDialogQuery(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, uint32_t type);
+bool ShowDialogQuery(ZWND view, const tagQUERYDLGA& dialog, const std::string& text, QueryType type);
 
 // --- Panes ---
 

@@ -137,7 +137,7 @@ TEST_F(Files, WhatIsImportedNextFollows) {
   };
   EXPECT_EQ(import("b.txt"), std::tuple(0u, 59u, 3u));
   EXPECT_EQ(import("a.txt"), std::tuple(60u, 119u, 3u));
-  ASSERT_TRUE(TavView_Query(view_->window, "b60", 0));
+  ASSERT_TRUE(TavView_Query(view_->window, "b60", kAdvancedQuery));
   TavView_ViewRecords(view_->window, kViewRecordsWithHits);
   EXPECT_EQ(import("c.txt"), std::tuple(60u, 119u, 3u));
 }
@@ -210,7 +210,7 @@ TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {
   EXPECT_THAT(Exported(), ElementsAre("Oaks", "acorn"));
 
   Tav_TagRecord(view_->documentPage, 1, 4, 1);
-  ASSERT_TRUE(TavView_Query(view_->window, "acorn", 0));
+  ASSERT_TRUE(TavView_Query(view_->window, "acorn", kAdvancedQuery));
   TavView_ViewRecords(view_->window, kViewRecordsWithHits);
   Document_SetSelection(view_->document, 0, 2, 0, 2);
   const std::pair<int, Texts> ranges[] = {

@@ -243,7 +243,7 @@ TEST_F(HostileBook, AnEndNoteThatFindsItselfComesToAnEnd) {
     book.AddLinks({link});
   }
   Start("trap.tav");
-  TavView_DoQuery(View(), "bait", true, 0);
+  TavView_DoQuery(View(), "bait", true, kAdvancedQuery);
   Settle();
   EXPECT_TRUE(Popup_GetHwnd());
   EXPECT_TRUE(Popup_CloseAll());

@@ -124,7 +124,7 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   Type("the ");
   Document_SetSelection(Text(), 1, 2, 1, 0);
   OnMessage("Cancel");
-  EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, 0));
+  EXPECT_FALSE(TavView_DoQuery(View(), "word1", true, kAdvancedQuery));
   Close("Yes");
   ASSERT_FALSE(Popup_GetHwnd());
 
@@ -139,7 +139,7 @@ TEST_F(Popups, AreSavedOntoTheirOwnLinkWhereverTheCaretHasGone) {
   EXPECT_THAT(Stored(), ElementsAre("link  3001x1501 first", "link Popup 3001x1501 the second",
                                     "link Mine 4500x3000 third"));
   TavView_SetAutoOpenPopups(View(), true);
-  EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, 0));
+  EXPECT_TRUE(TavView_DoQuery(View(), "[Popup second]", true, kAdvancedQuery));
   EXPECT_EQ(Shown(PopupText()), "the second");
 }
 
@@ -262,7 +262,7 @@ TEST_F(Popups, NamedOnesAndEndNotesAreEditedWhereTheirTextLies) {
   EXPECT_THAT(Stored(), ElementsAre("link  0x0 ", "link See 3000x1500 "));
   ClickAt(Text(), kLinks, 1);
   EXPECT_EQ(Shown(PopupText()), "meaning");
-  EXPECT_TRUE(TavView_DoQuery(View(), "added", true, 0));
+  EXPECT_TRUE(TavView_DoQuery(View(), "added", true, kAdvancedQuery));
   EXPECT_EQ(Place(), "a 2 added");
 }
 

@@ -120,7 +120,8 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
       case 0:
         return Take({here, record, {}}, false, [&] { Follow({{.type = LinkType::kJump, .id = id}}); });
       case 1:
-        return Take({here, record, word}, false, [&] { TavView_DoQuery(View(), word, true, 0); });
+        return Take({here, record, word}, false,
+                    [&] { TavView_DoQuery(View(), word, true, kAdvancedQuery); });
       case 2:
         return Take({here, record, word}, false, [&] {
           Follow({{.type = LinkType::kQuery, .query = Encoded(word), .showsOnlyHits = hitsOnly}});
@@ -175,7 +176,7 @@ TEST_F(WayBack, TheHistoryListsItsPlacesAndSaysWhenOneIsGone) {
   Must(Tav_GetDestinationIDA(TavView_GetTav(View()), "d2", &id));
   Must(Tav_WritePropertyA(TavView_GetTav(View()), nullptr, 0, "TTL", "Title", 5));
   Follow({{.type = LinkType::kJump, .id = id}});
-  TavView_DoQuery(View(), "[CQC:Brixa Advanced Query Component]word1", true, 0);
+  TavView_DoQuery(View(), "[CQC:Brixa Advanced Query Component]word1", true, kAdvancedQuery);
   Follow({{.type = LinkType::kWeb, .text = "http://a.example"}});
   GoToRecord(4);
   OnDialog(kHistoryDialog, [](ZWND dialog) {
