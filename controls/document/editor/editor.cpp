@@ -114,46 +114,65 @@ void Editor::Change(uint32_t index, Record record) {
   ++edits_;
 }
 
-std::vector<Record> Editor::LockedRecords(const Replacement& replacement) {
+Neighbours Editor::LockedRecords(const Replacement& replacement) {
   store_.Lock(replacement.from.record, replacement.to.record);
   const uint64_t upheavals = Records().Upheavals();
-  std::vector<Record> records;
+  Neighbours records;
   // They are read, and then joined.
   const uint32_t count = replacement.to.record - replacement.from.record + 1;
   if (count > 1) work_.Expect(2 * uint64_t{count});
   for (uint32_t index = replacement.from.record; index <= replacement.to.record; ++index) {
     work_.Step();
-    NeedSound(records.emplace_back(Records().Peek(index)));
+    Record record = Records().Peek(index);
+    NeedSound(record);
+    records.Add(std::move(record));
   }
   // Reading has taken in what others saved: they may have been other records than those that are locked.
   if (Records().Upheavals() != upheavals) throw PageMoved();
   return records;
 }
 
-uint32_t Editor::PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made) {
+Neighbours Editor::Packed(std::vector<Record> records) {
+  const uint64_t upheavals = Records().Upheavals();
+  Neighbours packed;
+  // They are packed, and then stored.
+  if (records.size() > 1) work_.Expect(2 * records.size());
+  for (Record& record : records) {
+    work_.Step();
+    packed.Add(std::move(record));
+  }
+  if (Records().Upheavals() != upheavals) throw PageMoved();
+  return packed;
+}
+
+uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours made) {
   if (old.size() > 1 || made.size() > 1) {
-    if (made.size() > 1) work_.Expect(2 * made.size());
     const uint32_t last = store_.Exchange(first, old, std::move(made));
     ++edits_;
     return last;
   }
-  made[0].id = old[0].id;
-  made[0].is_tagged = old[0].is_tagged;
-  Change(first, std::move(made[0]));
+  Record& record = made.ends[0];
+  record.id = old.ends[0].id;
+  record.is_tagged = old.ends[0].is_tagged;
+  Change(first, std::move(record));
   return first;
 }
 
 void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optional<Position> caret) {
-  const std::vector<Record> old = LockedRecords(replacement);
-  Replaced done = document::Replace(old, replacement);
+  const Neighbours old = LockedRecords(replacement);
+  Replaced done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, NeedLoadable);
   if (old.size() == 1 && done.records.size() == 1)
     done.records[0] = WithHeadingWhole(std::move(done.records[0]), replacement.from.offset, done.end.offset);
-  Step step{kind, caret.value_or(replacement.from), std::move(done.inverse), HeadingsOf(old),
-            HeadingsOf(done.records)};
+  Step step{.kind = kind,
+            .caret = caret.value_or(replacement.from),
+            .replacement = std::move(done.inverse),
+            .middle = old.middle,
+            .headings_before = HeadingsOf(old.ends),
+            .headings_after = HeadingsOf(done.records)};
   DropOutdatedSteps();
-  done.end.record = PutInPlace(replacement.from.record, old, std::move(done.records));
+  done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
   view_.TextChanged(done.end, done.end);
   if (!ContinueTyping(step)) Push(std::move(step));
 }
@@ -293,13 +312,13 @@ void Editor::GoOnDeleting() {
   const Replacement& last = *steps_.back().replacement;
   uint32_t length = 0;
   for (const Record& record : last.fragment) length += record.Length();
-  if (last.to == selection.caret && length == 2) command_ = steps_.back().command;
+  if (last.to == selection.caret && length == 2 && !steps_.back().middle) command_ = steps_.back().command;
 }
 
 uint32_t Editor::UndoReplacement(const Step& step) {
-  const std::vector<Record> old = LockedRecords(*step.replacement);
-  auto [made, end, redo] = document::Replace(old, *step.replacement);
-  if (step.headings_before && HeadingsOf(old) == step.headings_after) {
+  const Neighbours old = LockedRecords(*step.replacement);
+  auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
+  if (step.headings_before && HeadingsOf(old.ends) == step.headings_after) {
     made.front() = WithHeading(std::move(made.front()), step.headings_before->first);
     made.back() = WithHeading(std::move(made.back()), step.headings_before->last);
   } else if (made.size() == 1) {
@@ -307,7 +326,9 @@ uint32_t Editor::UndoReplacement(const Step& step) {
   }
   const uint32_t first = step.replacement->from.record;
   const bool is_one = made.size() == 1;
-  const uint32_t last = PutInPlace(first, old, std::move(made));
+  Neighbours back{std::move(made), step.middle};
+  if (!is_one) work_.Expect(back.size());
+  const uint32_t last = PutInPlace(first, old, std::move(back));
   return is_one ? last - first : 0;
 }
 

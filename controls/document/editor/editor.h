@@ -111,6 +111,8 @@ class Editor {
     UndoKind kind;
     Position caret;
     std::optional<Replacement> replacement;
+    // Of its fragment, which has the ends.
+    std::shared_ptr<PackedRecords> middle;
     // Writing moves and drops heading marks outside the range too. They come back as they were, unless
     // another heading has been chosen since.
     std::optional<Headings> headings_before;
@@ -126,9 +128,10 @@ class Editor {
   void Push(Step step);
   // Whether the newest step, of typing that ends where this begins, has taken it in.
   bool ContinueTyping(const Step& step);
-  std::vector<Record> LockedRecords(const Replacement& replacement);
+  Neighbours LockedRecords(const Replacement& replacement);
+  Neighbours Packed(std::vector<Record> records);
   // Returns the index of the last.
-  uint32_t PutInPlace(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+  uint32_t PutInPlace(uint32_t first, const Neighbours& old, Neighbours made);
   void Change(uint32_t index, Record record);
   // Passes locked records through `change`, writes all but the last, and notes them in `done`. After a
   // failure they are as they were, and `done` is empty; else it has those that can't be given back their

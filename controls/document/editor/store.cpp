@@ -210,42 +210,48 @@ void Store::GiveUp(LoadedRecord& record) {
   surroundings_.NoteStale();
 }
 
-// One record of the infobase lives on. Returns which of `made` it is, and gives that its ID.
-size_t Store::ChooseKeeper(std::span<const Record> old, std::vector<Record>& made) {
+size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
   size_t keeper = 0;
-  if (old.size() == 1) {
-    while (keeper + 1 < made.size() && made[keeper].id != old[0].id) ++keeper;
+  if (old.size() == 1 && made.ends.front().id != old.ends[0].id) {
+    keeper = made.ends.size() - 1;
     if (keeper > 0 && !ShowsEveryRecord()) {
       keeper = 0;
-      for (Record& record : made) record.id = {};
+      for (Record& record : made.ends) record.id = {};
     }
   }
-  const auto named = std::ranges::find(old, made[keeper].id, &Record::id);
-  const Record& kept = named == old.end() ? old[0] : *named;
-  made[keeper].id = kept.id;
-  made[keeper].version = kept.version;
-  made[keeper].is_tagged = kept.is_tagged;
-  made[keeper].is_reconciled = kept.is_reconciled;
+  Record& record = made.ends[keeper];
+  const Record kept = old.At(old.IndexOf(record.id).value_or(0));
+  record.id = kept.id;
+  record.version = kept.version;
+  record.is_tagged = kept.is_tagged;
+  record.is_reconciled = kept.is_reconciled;
   return keeper;
 }
 
-bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& made, size_t keeper) {
+bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper) {
   const bool was_dirty = Records().Get(first).IsDirty();
   tagTAVID after{};
   if (keeper > 0 && first > 0) Check(Tav_GetRecordID(Page(), first - 1, &after));
   bool is_in_order = true;
-  size_t index = 0;
+  std::vector<tagTAVID> stored;
+  const auto store = [&](Record& record) {
+    work_.Step();
+    if (&record != &made.ends[keeper]) is_in_order &= Create(record, after) == first + stored.size();
+    stored.push_back(after = record.id);
+  };
   try {
-    for (; index < made.size(); after = made[index++].id) {
-      work_.Step();
-      if (index != keeper) is_in_order &= Create(made[index], after) == first + index;
+    store(made.ends.front());
+    for (size_t index = 1; index + 1 < made.size(); ++index) {
+      Record record = made.At(index);
+      store(record);
     }
-    if (was_dirty || !AreStoredAlike(AsStored(old), made[keeper])) Rewrite(made[keeper]);
+    store(made.ends.back());
+    if (was_dirty || !AreStoredAlike(AsStored(old), made.ends[keeper])) Rewrite(made.ends[keeper]);
   } catch (...) {
-    const LongWork::WayBack way_back(work_, index);
-    while (index-- > 0) {
+    const LongWork::WayBack way_back(work_, stored.size());
+    for (; !stored.empty(); stored.pop_back()) {
       work_.Step();
-      if (index != keeper && Tav_DestroyPageRecord(Page(), &made[index].id) != TAV_OK)
+      if (stored.back() != made.ends[keeper].id && Tav_DestroyPageRecord(Page(), &stored.back()) != TAV_OK)
         surroundings_.NoteStale();
     }
     throw;
@@ -253,14 +259,15 @@ bool Store::StoreSplit(uint32_t first, const Record& old, std::vector<Record>& m
   return is_in_order;
 }
 
-bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joined) {
+bool Store::StoreJoin(uint32_t first, const Neighbours& old, Record& joined) {
   ++page_changes_;
   Rewrite(joined);
   size_t left = old.size();
   try {
     for (; left > 0; --left) {
       work_.Step();
-      if (old[left - 1].id != joined.id) Check(Tav_DestroyPageRecord(Page(), &old[left - 1].id));
+      const tagTAVID& id = old.IdAt(left - 1);
+      if (id != joined.id) Check(Tav_DestroyPageRecord(Page(), &id));
     }
   } catch (const common::CException&) {
     if (PutBack(first, old, left, joined.id)) throw;
@@ -274,9 +281,15 @@ bool Store::StoreJoin(uint32_t first, std::span<const Record> old, Record& joine
 
 // The joined record comes last, since it may hold the only copy of what the others had. Loaded records get
 // their new versions too, or the next lock would take these writes for another user's.
-bool Store::PutBack(uint32_t first, std::span<const Record> old, size_t left, const tagTAVID& joined) {
+bool Store::PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined) {
+  const auto loaded_at = [&](size_t at) {
+    LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
+    return loaded && loaded->layout.Text().id == old.IdAt(at) ? loaded : nullptr;
+  };
   const auto put = [&](size_t at, const tagTAVID& before) {
-    Record record = AsStored(old[at]);
+    // Only what is loaded knows its hits.
+    const LoadedRecord* const shown = loaded_at(at);
+    Record record = AsStored(shown ? shown->layout.Text() : old.At(at));
     const bool was_joined = record.id == joined;
     if (was_joined) {
       Rewrite(record);
@@ -284,8 +297,7 @@ bool Store::PutBack(uint32_t first, std::span<const Record> old, size_t left, co
       surroundings_.NoteStale();
     }
     const tagTAVID id = record.id;
-    LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
-    if (loaded && loaded->layout.Text().id == old[at].id) {
+    if (LoadedRecord* const loaded = loaded_at(at)) {
       loaded->is_locked &= was_joined;
       loaded->layout.SetText(std::move(record));
     }
@@ -293,12 +305,12 @@ bool Store::PutBack(uint32_t first, std::span<const Record> old, size_t left, co
   };
   const LongWork::WayBack way_back(work_, old.size() - left);
   const int32_t code = controls::Guarded([&] {
-    tagTAVID before = old[left - 1].id;
+    tagTAVID before = old.IdAt(left - 1);
     for (size_t at = left; at < old.size(); ++at) {
       work_.Step();
-      if (old[at].id != joined) before = put(at, before);
+      if (old.IdAt(at) != joined) before = put(at, before);
     }
-    put(static_cast<size_t>(std::ranges::find(old, joined, &Record::id) - old.begin()), {});
+    put(old.IndexOf(joined).value(), {});
   });
   return code == ZRCTRL_OK;
 }
@@ -309,18 +321,20 @@ void Store::MarkWritten(uint32_t first, size_t count) {
     at->second->MarkWritten();
 }
 
-uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made) {
+uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made) {
   const uint64_t upheavals = Records().Upheavals();
   const size_t keeper = ChooseKeeper(old, made);
-  for (Record& record : made) {
-    work_.Step();
+  for (Record& record : made.ends) {
     record = AsStored(record);
     surroundings_.SaveObjects(record);
     NeedStorable(record);
   }
+  if (made.middle) made.middle->NeedStorable();
+  for (size_t index = 1; index + 1 < made.size() && surroundings_.HasChangedObjects(); ++index)
+    surroundings_.SaveObjects(made.At(index));
   if (Records().Upheavals() != upheavals) throw PageMoved();
   const bool is_as_expected =
-      old.size() == 1 ? StoreSplit(first, old[0], made, keeper) : StoreJoin(first, old, made[0]);
+      old.size() == 1 ? StoreSplit(first, old.ends[0], made, keeper) : StoreJoin(first, old, made.ends[0]);
 
   if (is_as_expected && Records().Upheavals() == upheavals) {
     const uint32_t last = first + static_cast<uint32_t>(made.size() - 1);
@@ -328,17 +342,17 @@ uint32_t Store::Exchange(uint32_t first, std::span<const Record> old, std::vecto
     view_.Removed(first + 1, static_cast<uint32_t>(old.size() - 1));
     view_.Inserted(first + 1, last - first);
     // Those that were created are not locked against other windows yet.
-    Records().Put(last, made.back()).is_locked = false;
-    Records().Put(first, made.front()).is_locked = keeper == 0;
+    Records().Put(last, made.ends.back()).is_locked = false;
+    Records().Put(first, made.ends.front()).is_locked = keeper == 0;
     return last;
   }
   // A sorted page, or one that has changed meanwhile.
   for (LoadedRecord* const record : Records().Dirty()) {
-    if (std::ranges::count(old, record->layout.Text().id, &Record::id)) record->MarkWritten();
+    if (old.IndexOf(record->layout.Text().id)) record->MarkWritten();
   }
   surroundings_.NoteStale();
   surroundings_.CatchUp();
-  return Page() ? IndexOf(made.back().id).value_or(first) : first;
+  return Page() ? IndexOf(made.ends.back().id).value_or(first) : first;
 }
 
 void Store::Restore(const Record& before) {

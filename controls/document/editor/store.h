@@ -7,6 +7,7 @@
 #include <span>
 
 #include "controls/document/editor/long_work.h"
+#include "controls/document/editor/packed_records.h"
 #include "controls/document/view/view.h"
 
 namespace document {
@@ -17,7 +18,8 @@ class Surroundings {
   // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
   virtual void NoteStale() = 0;
   virtual void CatchUp() = 0;
-  // Those of the record that their handlers have changed. Throws.
+  // Whether there are any that their handlers have changed. Saving those of a record throws.
+  virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
   // As LongWork::Listener.
@@ -69,7 +71,7 @@ class Store {
 
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last.
-  uint32_t Exchange(uint32_t first, std::span<const Record> old, std::vector<Record> made);
+  uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made);
   // Gives a locked record, wherever it is by now, the text that it had before.
   void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
@@ -85,12 +87,13 @@ class Store {
   void Rewrite(Record& record);
   // Returns its index.
   uint32_t Create(Record& record, const tagTAVID& after);
-  size_t ChooseKeeper(std::span<const Record> old, std::vector<Record>& made);
+  // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
+  size_t ChooseKeeper(const Neighbours& old, Neighbours& made);
   // These two return whether the page has changed as expected.
-  bool StoreSplit(uint32_t first, const Record& old, std::vector<Record>& made, size_t keeper);
-  bool StoreJoin(uint32_t first, std::span<const Record> old, Record& joined);
+  bool StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper);
+  bool StoreJoin(uint32_t first, const Neighbours& old, Record& joined);
   // Whether all is as before a join that has failed with only the first `left` records still there.
-  bool PutBack(uint32_t first, std::span<const Record> old, size_t left, const tagTAVID& joined);
+  bool PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined);
   void MarkWritten(uint32_t first, size_t count);
 
   View& view_;

@@ -169,6 +169,17 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
   EXPECT_GT(done, 10);
 }
 
+TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
+  Show(Texts(5, "a cat"));
+  Sample().Ask("cat");
+  SelectAll();
+  const Texts before = Painted(window_);
+  int left = 9;  // all have been read, and most are deleted
+  on_work_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
+  ASSERT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Painted(window_), before);
+}
+
 TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
   Show({"one", "two one", "three", "one and one", "five"});
   const Texts before = Described();

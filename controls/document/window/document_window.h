@@ -108,6 +108,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   // Calls the handler of the selected object, if there is one. Throws its failure.
   void CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call);
   void ExecuteVerb(int32_t verb);
+  bool HasChangedObjects() const override { return objects_.HasChanged(); }
   void SaveObjects(const Record& record) override;
   void InsertPicture(const tagTAVID& id, const tagTAVXPICTURE* picture);
   // `create` has a handler make the object, and answers with the library's code. The format may be null.

@@ -1,0 +1,118 @@
+#include "controls/document/editor/packed_records.h"
+
+#include "controls/document/changes/heading.h"
+#include "controls/document/editor/stored_text.h"
+#include "controls/document/view/reading.h"
+#include "controls/errors/errors.h"
+#include "platform/path.h"
+
+namespace document {
+namespace {
+
+constexpr size_t kBlock = 1 << 20;
+// Blocks of whole units never touch what the file has already.
+constexpr size_t kUnit = 4096;
+
+// Stands before the stored text of each record, which does not tell these.
+struct Header {
+  tagTAVID level;
+  uint32_t version;
+  uint32_t size;
+  bool is_tagged;
+  bool is_reconciled;
+};
+
+// Where temporary files usually lie is memory on many machines.
+std::string Folder() {
+  const std::string usual = platform::GetTempPath();
+  return usual == "/tmp" ? "/var/tmp" : usual;
+}
+
+}  // namespace
+
+void PackedRecords::Add(const Record& record) {
+  std::string text;
+  try {
+    text = StoredBytes([&](TokenSink& sink) { WriteStored(AsStored(record), sink); });
+  } catch (const common::CException&) {
+    unstorable_.emplace_back(size(), record);
+  }
+  if (blocks_.empty() || blocks_.back().size > 0) blocks_.emplace_back();
+  Block& block = blocks_.back();
+  places_.push_back(
+      {record.id, static_cast<uint32_t>(blocks_.size() - 1), static_cast<uint32_t>(block.bytes.size())});
+  const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.is_tagged,
+                      record.is_reconciled};
+  block.bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
+  if (block.bytes.size() >= kBlock) MoveToFile(block);
+}
+
+void PackedRecords::MoveToFile(Block& block) {
+  block.bytes.resize((block.bytes.size() + kUnit - 1) / kUnit * kUnit);
+  block.size = block.bytes.size();
+  block.start = file_.GetSize();
+  if (!file_.IsOpen() && file_.Create(Folder() + "/TavUnd?????.tmp") != 0) return;
+  if (!file_.WriteAt(block.start, block.bytes.data(), block.size)) return;
+  block.bytes.clear();
+  block.bytes.shrink_to_fit();
+}
+
+std::string_view PackedRecords::BytesOf(size_t index) {
+  const Block& block = blocks_[index];
+  if (!block.bytes.empty()) return block.bytes;
+  if (read_block_ != index) {
+    read_block_.reset();
+    read_bytes_.resize(block.size);
+    if (file_.ReadAt(block.start, read_bytes_.data(), block.size) != block.size)
+      common::CException::ThrowSystem(ZRCTRL_FAILED, file_.SystemError(), 110, {file_.GetPath()});
+    read_block_ = index;
+  }
+  return read_bytes_;
+}
+
+Record PackedRecords::At(size_t index) {
+  const auto whole = std::ranges::find(unstorable_, index, &std::pair<size_t, Record>::first);
+  if (whole != unstorable_.end()) return whole->second;
+  const Place& place = places_[index];
+  const std::string_view bytes = BytesOf(place.block).substr(place.offset);
+  Header header;
+  bytes.copy(reinterpret_cast<char*>(&header), sizeof header);
+  BytesReader reader(bytes.substr(sizeof header, header.size));
+  Record record = ReadStoredText(&reader);
+  NeedSound(record);
+  record.id = place.id;
+  record.level = header.level;
+  record.version = header.version;
+  record.is_tagged = header.is_tagged;
+  record.is_reconciled = header.is_reconciled;
+  return record;
+}
+
+void PackedRecords::NeedStorable() const {
+  if (!unstorable_.empty()) document::NeedStorable(AsStored(unstorable_.front().second));
+}
+
+void Neighbours::Add(Record record) {
+  if (ends.size() < 2) return ends.push_back(std::move(record));
+  if (!middle) middle = std::make_shared<PackedRecords>();
+  middle->Add(ends.back());
+  ends.back() = std::move(record);
+}
+
+const tagTAVID& Neighbours::IdAt(size_t index) const {
+  if (index == 0) return ends.front().id;
+  return index + 1 == size() ? ends.back().id : middle->IdAt(index - 1);
+}
+
+Record Neighbours::At(size_t index) const {
+  if (index == 0) return ends.front();
+  return index + 1 == size() ? ends.back() : middle->At(index - 1);
+}
+
+std::optional<size_t> Neighbours::IndexOf(const tagTAVID& id) const {
+  for (size_t index = 0; index < size(); ++index)
+    if (IdAt(index) == id) return index;
+  return std::nullopt;
+}
+
+}  // namespace document

@@ -1,0 +1,58 @@
+// Records of a large change that nobody looks at, in the form in which they are stored.
+#pragma once
+
+#include <deque>
+
+#include "common/secret_file.h"
+#include "controls/document/text/record.h"
+
+namespace document {
+
+// Above some size they lie in a file that nobody else can read, or in memory when there is no room for it.
+class PackedRecords {
+ public:
+  void Add(const Record& record);
+  size_t size() const { return places_.size(); }
+  const tagTAVID& IdAt(size_t index) const { return places_[index].id; }
+  // As it would be stored. Throws when the file can't be read.
+  Record At(size_t index);
+  // Throws when one of them can't be stored.
+  void NeedStorable() const;
+
+ private:
+  struct Place {
+    tagTAVID id;
+    uint32_t block;
+    uint32_t offset;
+  };
+  struct Block {
+    std::string bytes;  // none once they are in the file
+    uint64_t start = 0;
+    size_t size = 0;
+  };
+
+  void MoveToFile(Block& block);
+  std::string_view BytesOf(size_t block);
+
+  std::deque<Place> places_;
+  std::deque<Block> blocks_;
+  std::vector<std::pair<size_t, Record>> unstorable_;
+  common::SecretFile file_;
+  std::optional<size_t> read_block_;  // of the file, whose bytes are these
+  std::string read_bytes_;
+};
+
+// Neighbouring records. Only the first and the last are at hand: what lies between them no edit changes.
+struct Neighbours {
+  std::vector<Record> ends;  // a single one, or both
+  std::shared_ptr<PackedRecords> middle;
+
+  void Add(Record record);
+  size_t size() const { return ends.size() + (middle ? middle->size() : 0); }
+  const tagTAVID& IdAt(size_t index) const;
+  Record At(size_t index) const;
+  // Nothing when it is none of them.
+  std::optional<size_t> IndexOf(const tagTAVID& id) const;
+};
+
+}  // namespace document

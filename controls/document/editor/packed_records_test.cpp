@@ -1,0 +1,61 @@
+#include "controls/document/editor/packed_records.h"
+
+#include <gtest/gtest.h>
+
+#include "controls/document/changes/heading.h"
+#include "controls/document/testing/describe.h"
+#include "controls/document/testing/markup.h"
+
+namespace document {
+namespace {
+
+// Some writes find no room.
+class FullDisk : public platform::FileJournal {
+ public:
+  FullDisk() { platform::SetFileJournal(this); }
+  ~FullDisk() override { platform::SetFileJournal(nullptr); }
+
+  int OnCreate(const std::string&) override { return ++calls_ == 1 ? platform::kDiskFull : 0; }
+  int OnWrite(const std::string&, uint64_t, const void*, size_t) override {
+    return ++calls_ % 40 == 0 ? platform::kDiskFull : 0;
+  }
+  int OnResize(const std::string&, uint64_t) override { return 0; }
+  int OnFlush(const std::string&) override { return 0; }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+
+ private:
+  int calls_ = 0;
+};
+
+TEST(PackedRecordsTest, GiveBackAllOfEachRecordWhetherTheDiskHasRoomOrNot) {
+  std::mt19937 random(1);
+  std::vector<Record> records;
+  while (records.size() < 300) {
+    std::string markup = (random() % 2 ? "{level 7}{tagged}" : "{reconciled}") + RandomMarkup(random);
+    for (uint32_t comments = records.size() == 20 ? 60 : random() % 2; comments > 0; --comments)
+      markup += "{comment " + std::string(30000, 'x') + "}";
+    Record& record = records.emplace_back(*RecordOfStoredText(StoredTextOf(markup)));
+    record.id = {.serial = static_cast<uint32_t>(records.size())};
+    record.version = random();
+  }
+  for (const bool is_full : {false, true}) {
+    std::optional<FullDisk> disk;
+    if (is_full) disk.emplace();
+    PackedRecords packed;
+    for (const Record& record : records) packed.Add(record);
+    ASSERT_EQ(packed.size(), records.size());
+    const auto compare = [&](size_t index) {
+      const Record &before = records[index], after = packed.At(index);
+      ASSERT_EQ(Describe(after), Describe(AsStored(before))) << index;
+      ASSERT_EQ(after.version, before.version) << index;
+      ASSERT_EQ(after.id, before.id) << index;
+      ASSERT_EQ(packed.IdAt(index), before.id) << index;
+    };
+    for (size_t index = 0; index < records.size(); ++index) compare(index);
+    for (int i = 0; i < 100; ++i) compare(random() % records.size());
+  }
+}
+
+}  // namespace
+}  // namespace document
