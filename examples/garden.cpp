@@ -37,17 +37,26 @@ int main() {
   Check(Tav_CreateSession(&session));
   Check(Tav_CreateInfobaseA(session, "garden.tav", nullptr, &garden));
 
-  // Headings need a level, and fields, places and formats are defined before text uses them.
+  // Headings need a level, and fields, places and formats are defined before text uses them. The formats of a
+  // level give every member, others only what they change.
   tagTAVSTYLE style;
   tagTAVPARA para;
-  tagTAVCHARA format;
-  TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
-  para.mask = format.mask = 0xFFFFFFFF;
-  format.textColor = format.backColor = TAVCOLOR_SPECIAL;  // ink on paper
-  tagTAVID chapter, plant, roses;
-  Check(Tav_AddLevelA(garden, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter));
-  Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS, &format, 0, nullptr, &plant));
+  tagTAVCHARA large, italic, underlined;
+  TAV_INIT(style), TAV_INIT(para), TAV_INIT(large), TAV_INIT(italic), TAV_INIT(underlined);
+  para.mask = large.mask = 0xFFFFFFFF;
+  para.spaceBefore = 200;  // twips, of which a point has 20
+  strcpy(large.fontName, "Times New Roman");
+  large.fontSize = 320;
+  large.textColor = large.backColor = TAVCOLOR_SPECIAL;  // ink on paper; 0 is black
+  italic.mask = TAVCHAR_ITALIC;
+  italic.italic = 1;
+  underlined.mask = TAVCHAR_UNDERLINE;
+  underlined.underline = 1;
+  tagTAVID chapter, plant, roses, jump;
+  Check(Tav_AddLevelA(garden, "Chapter", "Normal Level", &style, &para, &large, nullptr, &chapter));
+  Check(Tav_AddFieldA(garden, "Plant", 1, TAVFIELD_WORDS, &italic, 0, nullptr, &plant));
   Check(Tav_AddDestinationA(garden, "Roses", nullptr, &roses));
+  Check(Tav_AddLinkStyleA(garden, "Jump", &underlined, nullptr, &jump));
 
   uint8_t target[17];
   tagTAVLINKA link;
@@ -65,7 +74,7 @@ int main() {
       {TXR_RECORD_BREAK},
       {TXR_LEVEL_ID, At(&chapter)}, {TXR_CUSTOM_HEADING, 1}, Text("Winter"), {TXR_CUSTOM_HEADING, 0},
       {TXR_RECORD_BREAK},
-      Text("No water now, whatever is said of "), {TXR_LINK, At(&link)}, Text("roses"), {TXR_LINK}, Text("."),
+      Text("No water now, whatever is said of "), {TXR_LINK, At(&link), At(&jump)}, Text("roses"), {TXR_LINK}, Text("."),
   };
   // clang-format on
   tagTAVRECORD* record;

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "manager/tav.h"
 #include "platform/test_folder.h"
 
 namespace {
@@ -12,7 +13,17 @@ using testing::StartsWith;
 
 using GardenTest = platform::TestFolder;
 
-TEST_F(GardenTest, FindsWhatItWrote) {
+// As the reader paints it, on white paper.
+void ExpectReadable(const char* name, const tagTAVCHARA& format) {
+  const auto color = [&](uint32_t member, uint32_t given, uint32_t usual) {
+    return !(format.mask & member) || (given & TAVCOLOR_SPECIAL) ? usual : given;
+  };
+  EXPECT_NE(color(TAVCHAR_TEXTCOLOR, format.textColor, 0),
+            color(TAVCHAR_BACKCOLOR, format.backColor, 0xFFFFFF))
+      << name;
+}
+
+TEST_F(GardenTest, FindsWhatItWroteAndShowsIt) {
   FILE* garden = popen(("'" + platform::BuiltFile("examples/garden") + "' 2>&1").c_str(), "r");
   ASSERT_TRUE(garden);
   std::string output;
@@ -21,6 +32,24 @@ TEST_F(GardenTest, FindsWhatItWrote) {
   EXPECT_EQ(result, 0);
   EXPECT_THAT(output, AllOf(StartsWith("2 records have it.\nSummer: "), HasSubstr("want *water* in"),
                             HasSubstr("\nWinter: "), HasSubstr("No *water* now")));
+
+  tagTAVSESSION* session;
+  tagTAV* infobase;
+  ASSERT_EQ(Tav_Initialize(0x409), 0) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_CreateSession(&session), 0);
+  ASSERT_EQ(Tav_OpenInfobaseA(session, "garden.tav", nullptr, &infobase), 0) << Tav_GetErrorA();
+  tagTAVID id;
+  tagTAVSTYLE style;
+  tagTAVPARA para;
+  tagTAVCHARA format;
+  TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
+  EXPECT_EQ(Tav_GetLevelIDA(infobase, "Chapter", &id), 0);
+  EXPECT_EQ(Tav_ReadLevelA(infobase, &id, &style, &para, &format), 0) << Tav_GetErrorA();
+  ExpectReadable("Chapter", format);
+  EXPECT_EQ(Tav_GetFieldIDA(infobase, "Plant", &id), 0);
+  EXPECT_EQ(Tav_ReadFieldA(infobase, &id, &format, nullptr), 0) << Tav_GetErrorA();
+  ExpectReadable("Plant", format);
+  Tav_Terminate();
 }
 
 }  // namespace
