@@ -87,7 +87,9 @@ typedef struct tagTAVRECORDFUNC {
 
 /* Every format record begins with its size; a member counts when its bit of the mask is set. */
 
-#define TAVCOLOR_SPECIAL 0x01000000u /* a colour with this bit is not red, green and blue */
+/* A colour has red in its low byte, then green and blue: 0 is black, in a background too. With this bit it is
+   the usual one instead: ink for text and lines, paper behind them. */
+#define TAVCOLOR_SPECIAL 0x01000000u
 
 typedef struct tagTAVBORDER {
   int32_t space; /* between line and text */
