@@ -48,16 +48,19 @@ LocalSets::OpenSet& LocalSets::Change(LocalSet which) {
 }
 
 void LocalSets::StartLevel() {
+  if (depth_++ == 0) return;
   replaced_.emplace_back();
   for (auto& [which, open] : sets_) open.records.StartLevel();
 }
 
 // The outermost level ends with what is in the pages: whether that stands is still to be seen.
 void LocalSets::CommitLevel() {
-  if (replaced_.size() <= 1) return RollbackLevel();
+  if (depth_ <= 1) return RollbackLevel();
+  --depth_;
   OpenSets replaced = std::move(replaced_.back());
   replaced_.pop_back();
   for (auto& [which, open] : sets_) open.records.CommitLevel();
+  if (replaced_.empty()) return;
   // What the level around has replaced itself is older and stays.
   for (auto& [which, before] : replaced) {
     before.records.CommitLevel();
@@ -66,11 +69,12 @@ void LocalSets::CommitLevel() {
 }
 
 void LocalSets::RollbackLevel() {
-  if (replaced_.size() <= 1) {
-    replaced_.clear();
+  if (depth_ <= 1) {
+    depth_ = 0;
     sets_.clear();
     return;
   }
+  --depth_;
   for (auto& [which, before] : replaced_.back()) sets_[which] = std::move(before);
   replaced_.pop_back();
   for (auto& [which, open] : sets_) open.records.RollbackLevel();

@@ -46,7 +46,7 @@ class LocalSets {
   OpenSet& Change(LocalSet which);
   OpenSet MakeOpen(Set records) const;
 
-  size_t GetDepth() const { return replaced_.size(); }
+  size_t GetDepth() const { return depth_; }
   void StartLevel();
   void CommitLevel();
   void RollbackLevel();
@@ -56,7 +56,9 @@ class LocalSets {
 
   CTransaction& transaction_;
   OpenSets sets_;
-  std::vector<OpenSets> replaced_;  // for each level the sets that were replaced in it, as they were before
+  size_t depth_ = 0;
+  // For each level but the outermost, which ends without its sets: those replaced in it, as they were before.
+  std::vector<OpenSets> replaced_;
 };
 
 LocalSets& SetsOf(CTransaction& transaction);

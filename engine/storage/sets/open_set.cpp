@@ -35,11 +35,20 @@ void COpenSet::Change(const CTumbler& position, bool member) {
   if (!undo_.empty()) undo_.back().Note(position, before);
   if (found.order < 0 && set_.use_count() == 1) {
     set_->Add(position);
-  } else if (change != changes_.end()) {
-    change->second = member;
   } else {
-    changes_.emplace(std::move(parts), member);
+    Await(std::move(parts), member);
   }
+}
+
+void COpenSet::Await(std::u32string parts, bool member) {
+  constexpr size_t kFew = 2000, kRoomOfChange = sizeof(Changes::value_type) + 4 * sizeof(void*);
+  changes_.insert_or_assign(std::move(parts), member);
+  if (changes_.size() > kFew + set_->GetMemory() / kRoomOfChange) GetSet();
+}
+
+bool COpenSet::Contains(const CTumbler& position) const {
+  const auto change = changes_.find(PartsOf(position));
+  return change != changes_.end() ? change->second : set_->Contains(position);
 }
 
 std::shared_ptr<const Set> COpenSet::GetSet() {
@@ -64,9 +73,8 @@ void COpenSet::CommitLevel() {
 void COpenSet::RollbackLevel() {
   const Undo undone = std::move(undo_.back());
   undo_.pop_back();
-  for (const auto& [parts, member] : undone.before) changes_.insert_or_assign(parts, member);
-  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next())
-    changes_.insert_or_assign(PartsOf(at.Position()), false);
+  for (const auto& [parts, member] : undone.before) Await(parts, member);
+  for (SetCursor at(undone.absent); !at.AtEnd(); at.Next()) Await(PartsOf(at.Position()), false);
 }
 
 }  // namespace storage

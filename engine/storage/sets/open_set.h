@@ -11,13 +11,15 @@
 namespace storage {
 
 // Records that arrive in order are appended at once; other changes wait and are merged in one pass when the
-// set is asked for.
+// set is asked for, or when they take more room than the set would.
 class COpenSet {
  public:
   explicit COpenSet(Set set = {}) : set_(std::make_shared<Set>(std::move(set))) {}
 
   void Add(const CTumbler& position) { Change(position, true); }
   void Remove(const CTumbler& position) { Change(position, false); }
+
+  bool Contains(const CTumbler& position) const;
 
   // Shared with whoever still reads it: later changes do not show there.
   std::shared_ptr<const Set> GetSet();
@@ -40,6 +42,7 @@ class COpenSet {
   };
 
   void Change(const CTumbler& position, bool member);
+  void Await(std::u32string parts, bool member);
 
   std::shared_ptr<Set> set_;
   Changes changes_;

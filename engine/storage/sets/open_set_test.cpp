@@ -1,6 +1,7 @@
 #include "engine/storage/sets/open_set.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <random>
 #include <set>
@@ -54,6 +55,45 @@ TEST(OpenSet, KeepsChangesOfLevelsThatStay) {
       }
     }
   }
+}
+
+// Whole texts come and go at once, forwards or backwards, next to one another or with room between.
+TEST(OpenSet, KeepsManyChanges) {
+  for (uint32_t seed = 0; seed < 8; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    COpenSet open;
+    std::vector<std::set<CTumbler>> levels(1);
+    std::shared_ptr<const Set> reader;
+    for (int step = 0; step < 12; ++step) {
+      const bool isAdded = random() % 3 != 0, isDeep = random() % 3 == 0;
+      const int32_t first = 1 + random() % 20000, distance = 1 + random() % 3, count = random() % 4000;
+      const int32_t direction = random() % 2 ? 1 : -1;
+      for (int32_t i = 0; i < count; ++i) {
+        CTumbler position{static_cast<uint32_t>(20000 + first + direction * distance * i)};
+        if (isDeep) position.Tumble(i % 7);
+        isAdded ? open.Add(position) : open.Remove(position);
+        isAdded ? void(levels.back().insert(position)) : void(levels.back().erase(position));
+      }
+      if (random() % 4 == 0) reader = open.GetSet();
+      const uint32_t next = random() % 6;
+      if (next == 0) open.StartLevel(), levels.push_back(std::set(levels.back()));
+      if (next == 1 && levels.size() > 1) open.RollbackLevel(), levels.pop_back();
+      if (next == 2 && levels.size() > 1) open.CommitLevel(), levels.erase(levels.end() - 2);
+      const CTumbler any{static_cast<uint32_t>(1 + random() % 50000)};
+      ASSERT_EQ(open.Contains(any), levels.back().contains(any));
+    }
+    Set expected;
+    for (const CTumbler& member : levels.back()) expected.Add(member);
+    ASSERT_EQ(*open.GetSet(), expected);
+  }
+}
+
+TEST(OpenSet, TakesLittleRoomForManyChanges) {
+  COpenSet open;
+  const size_t before = mallinfo2().uordblks;
+  for (uint32_t record = 200000; record > 0; --record) open.Add({record});
+  EXPECT_LT(mallinfo2().uordblks, before + (size_t{1} << 20));
 }
 
 TEST(SetCache, DropsTheSetUnusedForLongest) {
