@@ -73,7 +73,7 @@ class ItemCommit {
       return;
     }
     if constexpr (std::is_same_v<Item, CBRecord>)
-      if (tree == 1 && IsMarker(status)) deleted_.push_back(item.position);
+      if (tree == 1 && IsMarker(status)) deleted_.Add(item.position);
     if constexpr (std::is_same_v<Item, CBTextTerm>)
       if (isBase_ && unchangedWords_.contains({item.field, item.word})) return;
     if constexpr (HasHits<Item>) {
@@ -168,7 +168,7 @@ class ItemCommit {
   const Set hidden_;   // what the target knew of these records counts no longer
   const bool isBase_;  // a file without a master
   const UnchangedWords& unchangedWords_;
-  std::vector<CTumbler> deleted_;
+  Set deleted_;
   common::CompletionProc progress_;
   void* user_;
   uint64_t total_ = 1;
@@ -191,9 +191,7 @@ void ItemCommit::CommitSets() {
   Set touched = *from.Get(LocalSet::kTouched);
   if (isBase_) {
     // There is nothing behind it to hide.
-    Set deleted;
-    for (const CTumbler& position : deleted_) deleted.Add(position);
-    merge(LocalSet::kTouched, Union(*back, deleted), Difference(touched, deleted));
+    merge(LocalSet::kTouched, Union(*back, deleted_), Difference(touched, deleted_));
   } else {
     merge(LocalSet::kTouched, *back, touched);
   }
