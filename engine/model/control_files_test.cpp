@@ -185,7 +185,7 @@ TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
     platform::TestProcess other({[&] {
       tagSRVTAV* tav = Open(kName, 2, asked.passPhrase);
       return ChangeEntry(tav, &version, error, [](CInfobase& infobase) {
-        infobase.GetFileTransaction().LogItemLock({22, 1, {1, 2, 3}});
+        infobase.GetFileTransaction().LogItemLocks({{22, 1, {1, 2, 3}}});
       });
     }});
     EXPECT_EQ(other.Do(0), 0);

@@ -115,7 +115,7 @@ void CLockFile::DeleteFile(const std::string& path) {
 
 void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   userName_ = userName;
-  held_.clear();  // the file, or the user of that number, may be another one
+  held_ = {};  // the file, or the user of that number, may be another one
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
@@ -240,29 +240,53 @@ void CLockFile::Connect() {
 
 // ---- Locks.
 
+namespace {
+
 // The item names its holder too.
-std::string CLockFile::KeyOf(const LoggedItemLock& lock) {
+std::string KeyOf(const LoggedItemLock& lock) {
   std::string key(lock.item.begin(), lock.item.end());
   return key += static_cast<char>(lock.kind);
+}
+
+}  // namespace
+
+bool HeldLocks::Contains(const LoggedItemLock& lock) const {
+  bool isHeld = false;
+  const auto find = [&](const CBLockRecord& record) {
+    const auto held = records_.find(record.holder);
+    isHeld = held != records_.end() && held->second.Contains(record.position);
+  };
+  return UseAs<CBLockRecord>(lock, find) ? isHeld : others_.contains(KeyOf(lock));
+}
+
+void HeldLocks::Add(const LoggedItemLock& lock) {
+  const auto add = [&](const CBLockRecord& record) { records_[record.holder].Add(record.position); };
+  if (!UseAs<CBLockRecord>(lock, add)) others_.insert(KeyOf(lock));
+}
+
+void HeldLocks::Remove(const LoggedItemLock& lock) {
+  const auto remove = [&](const CBLockRecord& record) { records_[record.holder].Remove(record.position); };
+  if (!UseAs<CBLockRecord>(lock, remove)) others_.erase(KeyOf(lock));
 }
 
 void CLockFile::Take(const LoggedItemLock& logged) {
   UseLogged(logged, [&](const auto& lock) { Store(GetTransaction(), lock); });
 }
 
-void CLockFile::Release(uint16_t user, const std::vector<LoggedItemLock>& logged) {
-  for (const LoggedItemLock& lock : logged) ForgetHeld(lock);
+void CLockFile::Release(uint16_t user, const LoggedItemLocks& logged) {
+  logged.ForEach([this](const LoggedItemLock& lock) { held_.Remove(lock); });
   if (!Exists()) return;
   OpenLockFile open(*this);
   CTransaction& locks = GetTransaction();
   locks.StartSubtransaction();
   try {
-    for (const LoggedItemLock& each : logged)
+    logged.ForEach([&](const LoggedItemLock& each) {
       UseLogged(each, [&]<class Lock>(const Lock& lock) {
         Lock held;
         if (PhysicalRetrieve(locks, ItemKey<Lock>{lock}, &held) == EntryStatus::Live && held.holder == user)
           PhysicalRemove(locks, held);
       });
+    });
     locks.Commit();
   } catch (...) {
     locks.Rollback();

@@ -3,14 +3,28 @@
 // file ID, u64 replica ID, u16 mark at offset 712); everything else in it are lock items.
 #pragma once
 
+#include <map>
 #include <memory>
+#include <set>
 #include <string>
-#include <unordered_set>
 
 #include "engine/storage/pages/item_locks.h"
 #include "engine/storage/pages/page_file_transaction.h"
+#include "engine/storage/sets/open_set.h"
 
 namespace storage {
+
+// Known without the lock file: what users of this program hold.
+class HeldLocks {
+ public:
+  bool Contains(const LoggedItemLock& lock) const;
+  void Add(const LoggedItemLock& lock);
+  void Remove(const LoggedItemLock& lock);
+
+ private:
+  std::map<uint16_t, COpenSet> records_;  // by their holder
+  std::set<std::string> others_;
+};
 
 class CLockFile final : public ItemLocks {
  public:
@@ -25,17 +39,13 @@ class CLockFile final : public ItemLocks {
   void Take(const LoggedItemLock& lock);
   bool Exists() const;
 
-  // What users of this program hold is known without the file.
-  bool IsHeld(const LoggedItemLock& lock) const { return held_.contains(KeyOf(lock)); }
-  void NoteHeld(const LoggedItemLock& lock) { held_.insert(KeyOf(lock)); }
-  void ForgetHeld(const LoggedItemLock& lock) { held_.erase(KeyOf(lock)); }
+  HeldLocks& GetHeld() { return held_; }
 
   void Create(std::string_view userName, bool isFirstUser) override;
   void Delete() override;
-  void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override;
+  void Release(uint16_t user, const LoggedItemLocks& locks) override;
 
  private:
-  static std::string KeyOf(const LoggedItemLock& lock);
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwn(const std::string& path) const;
   void DeleteFile(const std::string& path);
@@ -46,7 +56,7 @@ class CLockFile final : public ItemLocks {
 
   CPageFileView& view_;
   std::string userName_;
-  std::unordered_set<std::string> held_;
+  HeldLocks held_;
   std::unique_ptr<CPageFileTransaction> transaction_;
   size_t opened_ = 0;
 };

@@ -42,12 +42,11 @@ CALockFileScope::~CALockFileScope() {
 // The locks are noted in the user's undo file first: should he die, whoever cleans up finds them there.
 void CALockFileScope::Commit() {
   if (!isOpen_) return;
-  const std::vector<LoggedItemLock> taken = std::exchange(taken_, {});
-  for (const LoggedItemLock& lock : taken) transaction_.LogItemLock(lock);
-  for (const LoggedItemLock& lock : taken) file_->Take(lock);
+  const LoggedItemLocks taken = std::exchange(taken_, {});
+  if (!taken.Empty()) transaction_.LogItemLocks(taken);
+  taken.ForEach([this](const LoggedItemLock& lock) { file_->Take(lock); });
   Keep();
-  if (user_ != 0)
-    for (const LoggedItemLock& lock : taken) file_->NoteHeld(lock);
+  if (user_ != 0) taken.ForEach([this](const LoggedItemLock& lock) { file_->GetHeld().Add(lock); });
 }
 
 void CALockFileScope::Keep() {
@@ -65,7 +64,7 @@ LoggedItemLock CALockFileScope::MakeLogged(LockItem lock) const {
 
 template <class LockItem>
 uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
-  if (file_->IsHeld(MakeLogged(lock))) return user_;
+  if (file_->GetHeld().Contains(MakeLogged(lock))) return user_;
   Open();
   LockItem held;
   const EntryStatus status = PhysicalRetrieve(file_->GetTransaction(), ItemKey<LockItem>{lock}, &held);
@@ -81,7 +80,8 @@ void CALockFileScope::Lock(LockItem lock) {
     PhysicalRemove(file_->GetTransaction(), lock);
     Keep();  // whoever gets his slot must not find it again, also when this scope is given up
   }
-  taken_.push_back(MakeLogged(std::move(lock)));
+  const LoggedItemLock taken = MakeLogged(std::move(lock));
+  taken_.Add(taken.kind, taken.number, taken.item);
 }
 
 template <class LockItem>
@@ -90,7 +90,7 @@ bool CALockFileScope::Unlock(const LockItem& lock) {
   if (user_ == 0 || FindHolder(lock) != user_) return false;
   Open();
   PhysicalRemove(file_->GetTransaction(), lock);
-  file_->ForgetHeld(MakeLogged(lock));
+  file_->GetHeld().Remove(MakeLogged(lock));
   return true;
 }
 

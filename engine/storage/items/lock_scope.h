@@ -5,8 +5,6 @@
 //   locks.Commit();
 #pragma once
 
-#include <vector>
-
 #include "engine/storage/items/lock_file.h"
 #include "engine/storage/items/lock_items.h"
 
@@ -54,7 +52,7 @@ class CALockFileScope {
   CLockFile* file_ = nullptr;  // null: no locks are needed
   uint16_t user_ = 0;
   bool isOpen_ = false;
-  std::vector<LoggedItemLock> taken_;  // stored once they are committed
+  LoggedItemLocks taken_;  // stored once they are committed
 };
 
 }  // namespace storage

@@ -365,7 +365,7 @@ TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
       DiskRecorder recorder(IsOurs);
       Session session(*this);
       CPageFileTransaction& file = session.transaction;
-      file.LogItemLock({kFirstItemLock, 0, {1, 2, 3}});
+      file.LogItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
       recorder.Fail(recorder.GetEvents().size() + failing);
       const auto save = [&] {
         file.GetWriteControl();

@@ -67,7 +67,7 @@ class HostileFile : public platform::TestFolder {
       transaction.StartSubtransaction();
       for (YELLOW_NAME name = kRoot; name < kRoot + 2; ++name)
         transaction.GetPage(transaction.GetAddress(name), Intent::kWrite);
-      transaction.LogItemLock({22, 1, {1, 2, 3}});
+      transaction.LogItemLocks({{22, 1, {1, 2, 3}}});
       transaction.Commit(
           [](void*, uint32_t percent, const char*) { return percent == 81 ? raise(SIGKILL) : 1; }, nullptr);
       return 0;

@@ -3,10 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
+
+#include "common/bytes.h"
 
 namespace storage {
 
@@ -17,6 +21,37 @@ struct LoggedItemLock {
   uint16_t kind = 0;  // 16 to 23
   uint32_t number = 0;
   std::vector<uint8_t> item;
+};
+
+// Locks in the order in which they were taken. Changing a whole book takes millions.
+class LoggedItemLocks {
+ public:
+  LoggedItemLocks() = default;
+  LoggedItemLocks(std::initializer_list<LoggedItemLock> locks) {
+    for (const LoggedItemLock& lock : locks) Add(lock.kind, lock.number, lock.item);
+  }
+
+  bool Empty() const { return bytes_.empty(); }
+  size_t GetEnd() const { return bytes_.size(); }  // where the next one will begin
+  void Add(uint16_t kind, uint32_t number, common::Bytes item);
+  void Append(const LoggedItemLocks& locks);
+  void Cut(size_t end);  // forgets those from there on
+  LoggedItemLocks From(size_t start) const;
+
+  template <class Take>
+  void ForEach(Take&& take) const {
+    LoggedItemLock lock;
+    for (common::ByteReader in(bytes_); !in.AtEnd();) {
+      lock.kind = in.U16();
+      lock.number = in.U32();
+      const common::Bytes item = in.Span(in.U16());
+      lock.item.assign(item.begin(), item.end());
+      take(std::as_const(lock));
+    }
+  }
+
+ private:
+  std::vector<uint8_t> bytes_;
 };
 
 // Belongs to the view of the file whose items are locked. The room that knows items fills it in.
@@ -30,7 +65,7 @@ class ItemLocks {
   virtual void Delete() = 0;  // nobody is registered any more
 
   // Releases these locks of a user who is done, or dead. Tries for one time-out in all, then throws.
-  virtual void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) = 0;
+  virtual void Release(uint16_t user, const LoggedItemLocks& locks) = 0;
 };
 
 // Set once by the room that has them. Null: files have no item locks.

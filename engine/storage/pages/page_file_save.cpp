@@ -259,12 +259,20 @@ void CPageFileTransaction::GiveUp() noexcept {
   givenUp_ = true;
   SetWriteControl(false);
   ForgetLevels();
-  itemLocks_.clear();
+  itemLocks_.Cut(0);
   backup_.reset();
   if (user_ != 0) view_.AbandonUser(std::exchange(user_, uint16_t{0}));
 }
 
 // ---- The undo file and what depends on it.
+
+namespace {
+
+void WriteItemLocks(CBackupFile& backup, const LoggedItemLocks& locks) {
+  locks.ForEach([&backup](const LoggedItemLock& lock) { backup.Write(lock.kind, lock.number, lock.item); });
+}
+
+}  // namespace
 
 void CPageFileTransaction::OpenBackup() {
   if (!backup_) MakeBackup();
@@ -277,7 +285,7 @@ void CPageFileTransaction::MakeBackup() {
   auto made = std::make_unique<CBackupFile>();
   const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), view_.DescribeToBackup());
   try {
-    for (const LoggedItemLock& lock : itemLocks_) made->Write(lock.kind, lock.number, lock.item);
+    WriteItemLocks(*made, itemLocks_);
     made->WriteOut();
     LockedUsers users(view_);
     users.SetUndoNumber(user_, number);
@@ -306,32 +314,30 @@ void CPageFileTransaction::KeepItemLocksAlone() noexcept {
   if (!backup_) return;
   try {
     backup_->SetPos(CBackupFile::kFirstRecord);
-    for (const LoggedItemLock& lock : itemLocks_) backup_->Write(lock.kind, lock.number, lock.item);
+    WriteItemLocks(*backup_, itemLocks_);
     backup_->Trim();
   } catch (const CException&) {
     isBackupSpent_ = true;
   }
 }
 
-void CPageFileTransaction::LogItemLock(LoggedItemLock lock) {
+void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
   CheckUsable();
   if (user_ == 0) return;
   OpenBackup();
   if (backup_) {
-    backup_->Write(lock.kind, lock.number, lock.item);
+    WriteItemLocks(*backup_, locks);
     backup_->WriteOut();
   }
-  itemLocks_.push_back(std::move(lock));
+  itemLocks_.Append(locks);
 }
 
 // Locks that can't be released now are tried again with the next ones.
 void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
-  if (itemLocks_.size() <= first) return;
-  const std::vector<LoggedItemLock> ended(itemLocks_.begin() + static_cast<ptrdiff_t>(first),
-                                          itemLocks_.end());
+  if (itemLocks_.GetEnd() <= first) return;
   try {
-    if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, ended);
-    itemLocks_.resize(first);
+    if (ItemLocks* locks = view_.GetItemLocks()) locks->Release(user_, itemLocks_.From(first));
+    itemLocks_.Cut(first);
   } catch (const CException&) {
   }
 }
@@ -339,13 +345,13 @@ void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
 // The end of an edit: edit control, item locks and undo file go.
 void CPageFileTransaction::EndEdit() noexcept {
   if (givenUp_ || user_ == 0) return;
-  if (!hasWriteControl_ && !backup_ && itemLocks_.empty()) return;
+  if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
   auto backup = std::move(backup_);
   try {
     if (hasWriteControl_) {
       space_.Cancel();
       SetWriteControl(false);
-      if (!itemLocks_.empty()) view_.ReleaseEditControl(user_);  // nobody waits for the locks
+      if (!itemLocks_.Empty()) view_.ReleaseEditControl(user_);  // nobody waits for the locks
     }
     ReleaseItemLocks(0);
     LockedUsers users(view_);

@@ -78,7 +78,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
     level->roots = Top().roots;
     level->freed = Top().freed;
     level->undoStart = backup_ ? backup_->GetPos() : CBackupFile::kFirstRecord;
-    level->firstItemLock = itemLocks_.size();
+    level->firstItemLock = itemLocks_.GetEnd();
   }
   levels_.push_back(std::move(level));
   if (GetServices()) GetServices()->StartLevel();

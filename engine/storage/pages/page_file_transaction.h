@@ -78,8 +78,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool IsShadow() const override { return view_.IsShadow(); }
 
   CPageFileView& GetView() const { return view_; }
-  // An item lock that this user has just taken: it is released when the level ends, or by others if he dies.
-  void LogItemLock(LoggedItemLock lock);
+  // Item locks that this user takes: they are released when the level ends, or by others if he dies.
+  void LogItemLocks(const LoggedItemLocks& locks);
 
  private:
   struct Level;
@@ -145,7 +145,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   std::unique_ptr<CBackupFile> backup_;
   bool backupHasLastingName_ = false;
   bool isBackupSpent_ = false;  // a save has failed: the next one needs a new undo file
-  std::vector<LoggedItemLock> itemLocks_;
+  LoggedItemLocks itemLocks_;
   std::optional<int64_t> words_;
 };
 

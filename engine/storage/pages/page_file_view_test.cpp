@@ -138,10 +138,11 @@ class LoggingLocks : public ItemLocks {
     lockEvents.push_back("create " + std::string(user) + (isFirst ? " first" : ""));
   }
   void Delete() override { lockEvents.push_back("delete"); }
-  void Release(uint16_t user, const std::vector<LoggedItemLock>& locks) override {
-    for (const LoggedItemLock& lock : locks)
+  void Release(uint16_t user, const LoggedItemLocks& locks) override {
+    locks.ForEach([user](const LoggedItemLock& lock) {
       lockEvents.push_back("release " + std::to_string(user) + " " +
                            std::string(lock.item.begin(), lock.item.end()));
+    });
   }
 };
 
@@ -151,7 +152,7 @@ TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
   lockEvents.clear();
   platform::TestProcess dead({[] {
     auto* transaction = new CPageFileTransaction(Open(), nullptr, {"dead", kOpenForEditing, false, true});
-    transaction->LogItemLock({22, 0, {'d'}});
+    transaction->LogItemLocks({{22, 0, {'d'}}});
     return 1;
   }});
   dead.Do(0);
@@ -160,13 +161,13 @@ TEST_F(Views, ReleasesItemLocksWithTheLevelThatTookThem) {
     CPageFileTransaction transaction(view, nullptr, {"me", kOpenForEditing, false, false});
     dead.Kill();
     transaction.StartSubtransaction();
-    transaction.LogItemLock({22, 0, {'a'}});
+    transaction.LogItemLocks({{22, 0, {'a'}}});
     transaction.StartSubtransaction();
-    transaction.LogItemLock({22, 0, {'b'}});
+    transaction.LogItemLocks({{22, 0, {'b'}}});
     transaction.Rollback();
     view.TestUserConnections();
     transaction.StartSubtransaction();
-    transaction.LogItemLock({22, 0, {'c'}});
+    transaction.LogItemLocks({{22, 0, {'c'}}});
     transaction.Commit();
     transaction.Commit();
   }

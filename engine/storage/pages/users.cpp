@@ -310,12 +310,11 @@ void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
     if (!HasOtherLiveUsers(users, dead)) return;
   }
   try {
-    std::vector<LoggedItemLock> locks;
-    backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kFirstItemLock, kLastItemLock,
-                [&locks](const CBackupFile::Record& record) {
-                  locks.push_back({record.kind, record.number, {record.data.begin(), record.data.end()}});
-                });
-    if (!locks.empty()) itemLocks_->Release(dead, locks);
+    LoggedItemLocks locks;
+    backup.Read(
+        CBackupFile::kFirstRecord, GetFileData().pages, kFirstItemLock, kLastItemLock,
+        [&locks](const CBackupFile::Record& record) { locks.Add(record.kind, record.number, record.data); });
+    if (!locks.Empty()) itemLocks_->Release(dead, locks);
   } catch (const CException&) {
   }
 }
