@@ -16,10 +16,13 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
   // Nor do the pages of a new file gain from waiting in memory, beyond those that are still being filled.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
+  // A large edit changes pages one after another and seldom comes back to them before the save.
+  constexpr uint64_t kFewWork = (uint64_t{128} << 20) / kPageSize;
   const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
   CacheLimits limits{};
   limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMost));
   limits.memory = std::max<uint64_t>(std::min(limits.memory, machine), 256);
+  limits.maximumWork = std::max(limits.memory / 8, std::min(limits.memory, kFewWork));
   limits.minimumRead =
       std::min(settings.minReadCache.value_or(std::max<uint64_t>(20, small / 100)), limits.memory / 10);
   limits.minimumSaved =

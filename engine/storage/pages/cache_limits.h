@@ -9,6 +9,7 @@ namespace storage {
 
 struct CacheLimits {
   uint64_t memory;        // for all pages; more only when nothing can be dropped or swapped
+  uint64_t maximumWork;   // of the pages that hold changes; those used longest ago wait in the swap file
   uint64_t minimumRead;   // of the pages read from files, that many stay
   uint64_t minimumSaved;  // the same of pages of files being created
   uint64_t maximumSaved;

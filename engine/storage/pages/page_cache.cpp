@@ -96,7 +96,7 @@ class Cache {
   }
 
   void GiveMemory(PageId id, PageKind kind);
-  Memory MakeRoom();
+  Memory MakeRoom(PageKind kind);
   Memory DropCachePage();
   Memory SwapPage();
 
@@ -138,7 +138,7 @@ Cache& TheCache() {
 }
 
 void Cache::GiveMemory(PageId id, PageKind kind) {
-  Memory memory = MakeRoom();
+  Memory memory = MakeRoom(kind);
   if (!memory && !spare_.empty()) {
     memory = std::move(spare_.back());
     spare_.pop_back();
@@ -160,7 +160,7 @@ void Cache::GiveMemory(PageId id, PageKind kind) {
 }
 
 // Keeps the limits when a page is about to get memory; gives that of a page that had to go for it.
-Memory Cache::MakeRoom() {
+Memory Cache::MakeRoom(PageKind kind) {
   Memory memory;
   if (AgeOf(PageKind::kSaved).count >= limits_.maximumSaved) memory = Drop(PageKind::kSaved);
   while (CacheCount() >= limits_.maximumCache) {
@@ -169,7 +169,8 @@ Memory Cache::MakeRoom() {
     memory = std::move(dropped);
   }
   if (!memory && MemoryCount() >= limits_.memory) memory = DropCachePage();
-  if (!memory && MemoryCount() >= limits_.memory) memory = SwapPage();
+  const bool isMuchWork = kind == PageKind::kWork && AgeOf(kind).count >= limits_.maximumWork;
+  if (!memory && (isMuchWork || MemoryCount() >= limits_.memory)) memory = SwapPage();
   return memory;
 }
 

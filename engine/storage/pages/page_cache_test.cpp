@@ -103,6 +103,18 @@ TEST_F(SmallMemory, WorkingPagesComeBackFromTheSwapFile) {
   EXPECT_EQ(PageCache::GetSwappedBytes(), 0u);
 }
 
+TEST(PageCacheTest, ALargeEditDoesNotStayInMemory) {
+  const uint64_t before = PageCache::GetMemoryUsed(), most = ReadCacheLimits().maximumWork;
+  PageOwner owner(PageKind::kWork);
+  std::vector<PageId> pages;
+  for (uint64_t i = 0; i < 2 * most; ++i) {
+    pages.push_back(owner.Allocate());
+    PageLock(pages.back()).Bytes()[i % kPageSize] = 1;
+  }
+  EXPECT_LE(PageCache::GetMemoryUsed(), before + most * kPageSize);
+  for (uint64_t i = 0; i < pages.size(); ++i) ASSERT_EQ(PageLock(pages[i]).Bytes()[i % kPageSize], 1) << i;
+}
+
 // Keeps what it is told to save; the next save fails when asked to.
 struct Shelf : PageSaver {
   void SavePage(PageId page, uint32_t key) override {
@@ -171,6 +183,7 @@ TEST(CacheLimitsTest, FollowTheMachineAndTheSettings) {
   const uint64_t small = 65536;  // 256 MB
   CacheLimits limits = ComputeCacheLimits(small, {});
   EXPECT_EQ(limits.memory, 52428u);
+  EXPECT_EQ(limits.maximumWork, 32768u);
   EXPECT_EQ(limits.minimumRead, 655u);
   EXPECT_EQ(limits.minimumSaved, 327u);
   const uint64_t large = uint64_t{64} << 18;
