@@ -1,6 +1,15 @@
 #include "manager/record_cache.h"
 
 namespace manager {
+namespace {
+
+// A short text takes less room than its place among the others.
+size_t RoomOf(const RecordText& text) {
+  constexpr size_t kPlace = 192;
+  return text->size() + kPlace;
+}
+
+}  // namespace
 
 RecordText RecordCache::Find(const CPage* page, uint32_t index) {
   const Key key(page, index);
@@ -15,15 +24,15 @@ RecordText RecordCache::Find(const CPage* page, uint32_t index) {
 void RecordCache::Add(const CPage* page, uint32_t index, RecordText text) {
   const Key key(page, index);
   if (const auto old = places_.find(key); old != places_.end()) Remove(old);
-  while (!items_.empty() && bytes_ + text->size() > limit_) Remove(places_.find(items_.back().key));
-  bytes_ += text->size();
+  while (!items_.empty() && bytes_ + RoomOf(text) > limit_) Remove(places_.find(items_.back().key));
+  bytes_ += RoomOf(text);
   items_.push_front({key, std::move(text)});
   places_[key] = items_.begin();
 }
 
 void RecordCache::Remove(Places::iterator at) {
   if (at == found_) found_ = places_.end();
-  bytes_ -= at->second->text->size();
+  bytes_ -= RoomOf(at->second->text);
   items_.erase(at->second);
   places_.erase(at);
 }
