@@ -13,8 +13,6 @@ using common::CException;
 
 namespace {
 
-constexpr int32_t kOutOfDate = 7;
-
 // The changes of one call, in the file's transaction (where its item locks stand) and in the working one.
 class ChangeScope {
  public:
@@ -53,7 +51,7 @@ int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32
     if (result != TAV_OK) return result;
     changes.Commit();
   } catch (const CException& failure) {
-    if (failure.GetCode() == kOutOfDate && kind == EntryKind::kChange) access.Keep();  // it begins again
+    if (failure.GetCode() == TAV_CHANGED && kind == EntryKind::kChange) access.Keep();  // it begins again
     throw;
   }
   access.Keep();
@@ -89,7 +87,7 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
     try {
       return work();
     } catch (const CException& failure) {
-      if (failure.GetCode() != kOutOfDate || !mayRestart()) {
+      if (failure.GetCode() != TAV_CHANGED || !mayRestart()) {
         CopyText(failure.GetText(), error);
         return failure.GetCode();
       }

@@ -22,7 +22,6 @@ using storage::FromMaster;
 
 namespace {
 
-constexpr int32_t kNeedsPassPhrase = 8;
 constexpr uint32_t kMostAttempts = 2;
 
 }  // namespace
@@ -143,18 +142,18 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       view.Disconnect(storage::kOpenForReading);
     } catch (const CException& failure) {
       if (failure.GetCode() == TAV_REFUSED || failure.GetCode() == TAV_CHANGED) throw;
-      if (failure.GetCode() == kNeedsPassPhrase && security.passPhrase.empty() && !passPhrase.empty()) {
+      if (failure.GetCode() == TAV_PASS_PHRASE && security.passPhrase.empty() && !passPhrase.empty()) {
         security.passPhrase = passPhrase;
         --attempt;
         continue;
       }
       if (!isGivenUp(attempt)) continue;
       // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
-      const bool isAskedAgain = failure.GetCode() == kNeedsPassPhrase && GetProtection(*this) == 0;
+      const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtection(*this) == 0;
       if (!security.passPhrase.empty())
-        CException::Throw(isAskedAgain ? kNeedsPassPhrase : 1, msg::kMasterPassPhraseDiffers, {path});
-      if (failure.GetCode() == kNeedsPassPhrase)
-        CException::Throw(kNeedsPassPhrase, msg::kMasterNeedsPassPhrase, {path});
+        CException::Throw(isAskedAgain ? TAV_PASS_PHRASE : TAV_FAILED, msg::kMasterPassPhraseDiffers, {path});
+      if (failure.GetCode() == TAV_PASS_PHRASE)
+        CException::Throw(TAV_PASS_PHRASE, msg::kMasterNeedsPassPhrase, {path});
       if (attempt < kMostAttempts) continue;
       CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
     }

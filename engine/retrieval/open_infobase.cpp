@@ -28,7 +28,6 @@ using storage::Hits;
 namespace {
 
 constexpr uint64_t kShareOfMemory = 16;  // for decoded terms, of what pages may take
-constexpr int32_t kNotFound = 5;
 
 // None where the model says that there is no such thing.
 template <class Find>
@@ -36,7 +35,7 @@ auto IfFound(Find&& find) -> std::optional<std::invoke_result_t<Find>> {
   try {
     return find();
   } catch (const common::CException& failure) {
-    if (failure.GetCode() != kNotFound) throw;
+    if (failure.GetCode() != TAV_NOT_FOUND) throw;
     return {};
   }
 }

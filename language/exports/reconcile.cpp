@@ -21,7 +21,6 @@ namespace {
 
 template <class Work>
 int32_t Answer(RECONCILECALLBACK& table, Work work) {
-  constexpr int32_t kFailed = 1;
   try {
     work();
     return 0;
@@ -30,10 +29,10 @@ int32_t Answer(RECONCILECALLBACK& table, Work work) {
     common::CopyErrorText(text, table.errorText, sizeof table.errorText);
     return failure.GetCode();
   } catch (const std::bad_alloc&) {
-    return common::SetErrorString(table.errorText, sizeof table.errorText, kFailed, msg::kOutOfMemory);
+    return common::SetErrorString(table.errorText, sizeof table.errorText, TAV_FAILED, msg::kOutOfMemory);
   } catch (const std::exception& failure) {
     common::CopyErrorText(failure.what(), table.errorText, sizeof table.errorText);
-    return kFailed;
+    return TAV_FAILED;
   }
 }
 
