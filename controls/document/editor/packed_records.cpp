@@ -4,6 +4,7 @@
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
+#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace document {
@@ -64,7 +65,8 @@ std::string_view PackedRecords::BytesOf(size_t index) {
     read_block_.reset();
     read_bytes_.resize(block.size);
     if (file_.ReadAt(block.start, read_bytes_.data(), block.size) != block.size)
-      common::CException::ThrowSystem(ZRCTRL_FAILED, file_.SystemError(), 110, {file_.GetPath()});
+      common::CException::ThrowSystem(ZRCTRL_FAILED, file_.SystemError(), msg::kCannotOpen,
+                                      {file_.GetPath()});
     read_block_ = index;
   }
   return read_bytes_;
