@@ -10,6 +10,7 @@
 #include "production/base/session.h"
 #include "production/builds/run.h"
 #include "production/document/atelier_doc.h"
+#include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace {
@@ -23,7 +24,7 @@ class Terminal final : public User, public RunWatcher {
     return true;
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
-    Tell(kWarning, MessageText(2105, {path}));
+    Tell(kWarning, MessageText(msg::kCannotDetectFormat, {path}));
     return {TypeChoice::kCancel};
   }
   bool Ask(const std::string&) override { return true; }
@@ -82,10 +83,10 @@ int main(int count, char** arguments) {
   if (is_step) {
     const std::optional<CStep> step = MakeStep({arguments + 3, arguments + count});
     return step ? Execute({document.GetProject(), *step}, terminal)
-                : Complain(MessageText(2032, {arguments[3]}));
+                : Complain(MessageText(msg::kCannotLoadStep, {arguments[3]}));
   }
   const std::string name = count > 2 ? arguments[2] : document.GetProject().default_build;
   const CBuild* build = builds.GetBuild(name.empty() ? kInitialBuild : name);
-  if (!build) return Complain(MessageText(2051) + " (" + name + ")");
+  if (!build) return Complain(MessageText(msg::kInvalidBuild) + " (" + name + ")");
   return Execute({document.GetProject(), *build}, terminal);
 }
