@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document_editing.h"
@@ -42,6 +43,14 @@ double Time(const std::function<void()>& work) {
   work();
   QApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
   return 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// That this process has, or with "VmHWM:" has had at most.
+double Megabytes(std::string_view kind) {
+  std::ifstream status("/proc/self/status");
+  for (std::string line; std::getline(status, line);)
+    if (line.starts_with(kind)) return std::stod(line.substr(kind.size())) / 1024;
+  return 0;
 }
 
 // The book as its users open it, in a window that shows all of it.
@@ -129,6 +138,15 @@ Rows Run(const Texts& texts) {
   return rows;
 }
 
+void PrintMemory(const Texts& texts) {
+  Book book(texts);
+  std::ofstream("/proc/self/clear_refs") << "5";  // forgets what was the most
+  const double before = Megabytes("VmRSS:");
+  book.Change(Delete);
+  book.Change(Document_Undo);
+  printf("Deleting everything and its Undo take %.0f MB.\n", Megabytes("VmHWM:") - before);
+}
+
 Texts Take(const Texts& verses, uint32_t count) {
   Texts texts;
   for (uint32_t at = 0; at < count; ++at)
@@ -154,6 +172,7 @@ int main(int count, char** arguments) {
     printf("%-42s %9.0f ms %9.0f ms %7.1f %5.0f %8.2f %5.1f\n", name.c_str(), small[at].time, time,
            time / small[at].time, kMostGrowth, time / writing, kMostOfWriting);
   }
+  PrintMemory(Take(verses, records));
   ZrCtrl_Terminate();
   std::filesystem::remove(kInfobase);
 }
