@@ -22,6 +22,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/frame/dispatch.h"
 #include "reader/view/commands.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/navigation.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 #include "texts.h"
@@ -104,7 +105,7 @@ ZWND Open(const char* path, Costs& costs) {
 }
 
 void Ask(double& least, const char* words) {
-  const ZWND box = Wnd_FindById(Frame_GetWindow(), kCmdQueryTool);
+  const ZWND box = Wnd_FindById(Frame_GetWindow(), msg::kCmdQueryTool);
   Dlg_SetText(box, kSelf, words);
   Measure(least, [&] { Wnd_NotifyParent(box, kBoxAccepted); });
 }

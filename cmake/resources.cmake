@@ -43,7 +43,7 @@ function(make_text_names)
 endfunction()
 
 # module_resources(prefix file...): adds a room's files to the resource modules <prefix>enu4 and <prefix>deu4.
-# A file named *.enu.* goes into the English one, *.deu.* into the German one, any other into both.
+# A file named *.enu.txt goes into the English one, *.deu.* into the German one, any other into both.
 function(module_resources prefix)
   set_property(GLOBAL APPEND PROPERTY RESOURCE_PREFIXES ${prefix})
   foreach(file ${ARGN})
@@ -56,13 +56,13 @@ endfunction()
 function(make_resource_modules)
   get_property(prefixes GLOBAL PROPERTY RESOURCE_PREFIXES)
   list(REMOVE_DUPLICATES prefixes)
-  set(languages enu deu)
-  set(others deu enu)
   foreach(prefix ${prefixes})
-    foreach(language other IN ZIP_LISTS languages others)
+    foreach(language enu deu)
       get_property(files GLOBAL PROPERTY RESOURCES_${prefix})
       list(REMOVE_DUPLICATES files)
-      list(FILTER files EXCLUDE REGEX "\\.${other}\\.[^/]*$")
+      if(language STREQUAL enu)  # the German one finds the names of texts in the English files
+        list(FILTER files EXCLUDE REGEX "\\.deu\\.[^/]*$")
+      endif()
       module(${prefix}${language}4 LIBRARIES platform)
       resources(${prefix}${language}4 ${files})
     endforeach()

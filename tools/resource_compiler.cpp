@@ -7,7 +7,8 @@
 // *.txt   numbered texts, one a line: number, blank, text. "\n" is a new line, "\\" a backslash;
 //         double quotes around the whole text keep blanks at its ends. A name before the text, as in
 //         "109 kCannotDelete '%1!s!' could not be deleted.", is what code calls it: strings.enu.txt has its
-//         names in strings.enu.h, as msg::kCannotDelete. An OUTPUT that ends with ".h" is that header.
+//         names in strings.enu.h, as msg::kCannotDelete. An OUTPUT that ends with ".h" is that header. A
+//         German module takes only the names from *.enu.txt, for its *.forms.
 // *.data  tables. "[NAME]" begins one; the items follow, in any number of lines:
 //           "text"   the characters and a NUL; within quotes \" \\ \n and \xNN
 //           'text'   the characters alone
@@ -23,7 +24,9 @@
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -35,7 +38,6 @@ namespace {
 using namespace resources;
 
 using Texts = std::map<uint32_t, std::string>;
-using Names = std::map<std::string, uint32_t>;
 
 // A name is written as constants are: kCannotDelete.
 std::string TakeName(const std::string& row, size_t* at) {
@@ -68,12 +70,18 @@ void ReadText(const std::string& row, Texts* texts, Names* names) {
   if (!texts->emplace(number, text).second) Fail("two texts with this number");
 }
 
+// Code is built anew only when a name has changed.
 int WriteNames(const std::string& output, const Names& names) {
+  std::ostringstream header;
+  header << "// Made by resource_compiler from the texts beside it.\n#pragma once\n\n#include <cstdint>\n\n"
+            "namespace msg {\n\n";
+  for (const auto& [name, number] : names)
+    header << "constexpr uint32_t " << name << " = " << number << ";\n";
+  header << "\n}  // namespace msg\n";
+  std::ifstream before(output);
+  if (std::string(std::istreambuf_iterator<char>(before), {}) == header.str()) return 0;
   std::ofstream out(output);
-  out << "// Made by resource_compiler from the texts beside it.\n#pragma once\n\n#include <cstdint>\n\n"
-         "namespace msg {\n\n";
-  for (const auto& [name, number] : names) out << "constexpr uint32_t " << name << " = " << number << ";\n";
-  out << "\n}  // namespace msg\n";
+  out << header.str();
   out.close();
   if (!out) std::cerr << "can't write " << output << '\n';
   return !out;
@@ -146,10 +154,12 @@ void WriteBytes(std::ostream& out, const std::string& bytes) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  Texts texts;
+  Texts texts, englishTexts;
   Names names;
   Tables tables;
   std::vector<std::string> formFiles;
+  const std::string output = argc > 1 ? argv[1] : "";
+  const bool german = output.find("deu4", output.rfind('/') + 1) != std::string::npos;
   for (int i = 2; i < argc; ++i) {
     const std::string file = argv[i];
     if (file.ends_with(".forms") || file.ends_with(".words")) {
@@ -159,13 +169,13 @@ int main(int argc, char** argv) {
     place = {file};
     std::ifstream in(file);
     if (!in) Fail("can't be read");
-    const bool isTable = file.ends_with(".data");
+    const bool isTable = file.ends_with(".data"), isForNames = german && file.ends_with(".enu.txt");
     std::string* table = nullptr;
     for (std::string row; std::getline(in, row);) {
       ++place.line;
       if (row.empty() || row[0] == '#') continue;
       if (!isTable) {
-        ReadText(row, &texts, &names);
+        ReadText(row, isForNames ? &englishTexts : &texts, &names);
       } else if (row[0] == '[') {
         auto [entry, isNew] = tables.emplace(row.substr(1, row.find(']') - 1), "");
         if (!isNew) Fail("two tables with this name");
@@ -180,10 +190,8 @@ int main(int argc, char** argv) {
     }
   }
 
-  const std::string output = argc > 1 ? argv[1] : "";
   if (output.ends_with(".h")) return WriteNames(output, names);
-  const bool german = output.find("deu4", output.rfind('/') + 1) != std::string::npos;
-  const std::vector<std::string> pictures = CompileForms(formFiles, german, &tables);
+  const std::vector<std::string> pictures = CompileForms(formFiles, names, german, &tables);
   std::ofstream dependencies(output + ".d");
   dependencies << output << ':';
   // The build takes a list without any file for a missing one.

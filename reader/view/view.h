@@ -22,7 +22,6 @@ namespace reader {
 
 // Infobases from this version on have checked branches, and from that one on today's query syntax.
 constexpr uint32_t kCurrentFormat = 780, kCurrentQuerySyntax = 1024;
-constexpr uint32_t kCmdFollowLink = 1531;
 
 enum ScrollBarIndex {
   kDocumentVBar,

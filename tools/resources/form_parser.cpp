@@ -7,7 +7,6 @@
 #include <string_view>
 
 #include "platform/code_page.h"
-#include "source.h"
 
 namespace resources {
 namespace {
@@ -37,7 +36,7 @@ class Scanner {
  public:
   enum Kind { kEnd, kWord, kNumber, kText, kSign };
 
-  explicit Scanner(const std::string& file) {
+  explicit Scanner(const std::string& file, const Names& names = {}) : names_(names) {
     place = {file, 0};
     source_ = ReadWholeFile(file);
     place.line = 1;
@@ -78,7 +77,8 @@ class Scanner {
       at_ += end - start;
     } else if (IsLetter(at_)) {
       kind_ = kWord;
-      while (IsLetter(at_)) token_ += source_[at_++];
+      while (IsLetter(at_) || IsDigit(at_)) token_ += source_[at_++];
+      if (token_[0] == 'k' && isupper(static_cast<uint8_t>(token_[1]))) ReplaceName();
     } else {
       kind_ = kSign;
       token_ = source_[at_++];
@@ -89,6 +89,13 @@ class Scanner {
  private:
   bool IsDigit(size_t at) const { return isdigit(static_cast<uint8_t>(source_[at])); }
   bool IsLetter(size_t at) const { return isalpha(static_cast<uint8_t>(source_[at])); }
+
+  void ReplaceName() {
+    const auto named = names_.find(token_);
+    if (named == names_.end()) Fail("no text has the name " + token_);
+    kind_ = kNumber;
+    token_ = std::to_string(named->second);
+  }
 
   void SkipBlanks() {
     while (at_ < source_.size()) {
@@ -102,6 +109,7 @@ class Scanner {
     }
   }
 
+  Names names_;
   std::string source_;
   size_t at_ = 0;
   Kind kind_ = kEnd;
@@ -188,8 +196,8 @@ FormNode ParseNode(Scanner* in, std::string_view allowed, const SharedPopups& po
 
 }  // namespace
 
-std::vector<FormNode> ParseForms(const std::string& file) {
-  Scanner in(file);
+std::vector<FormNode> ParseForms(const std::string& file, const Names& names) {
+  Scanner in(file, names);
   std::vector<FormNode> forms;
   SharedPopups popups;
   while (in.kind() != Scanner::kEnd) {

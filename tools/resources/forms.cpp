@@ -149,12 +149,13 @@ void CompileKeys(FormNode* table) {
 
 class Compiler {
  public:
-  Compiler(bool german, Tables* tables) : german_(german), tables_(tables) {}
+  Compiler(const Names& names, bool german, Tables* tables)
+      : names_(names), german_(german), tables_(tables) {}
 
   void CompileFile(const std::string& file, const std::vector<std::string>& files) {
     const std::string wordsFile = std::filesystem::path(file).replace_extension(".deu.words");
     Translator translator(wordsFile, german_ && std::ranges::count(files, wordsFile) > 0);
-    for (FormNode& form : ParseForms(file)) {
+    for (FormNode& form : ParseForms(file, names_)) {
       if (form.id == FormNode::kNoId) FailAt(form, "a number is missing");
       const std::string kind = form.kind == "page" ? "dialog" : form.kind;
       const std::string table = desk::FormTableName(kind, form.id);
@@ -193,6 +194,7 @@ class Compiler {
     return bytes;
   }
 
+  const Names& names_;
   bool german_;
   Tables* tables_;
   std::map<std::string, FormNode> indexes_;
@@ -201,8 +203,9 @@ class Compiler {
 
 }  // namespace
 
-std::vector<std::string> CompileForms(const std::vector<std::string>& files, bool german, Tables* tables) {
-  Compiler compiler(german, tables);
+std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names, bool german,
+                                      Tables* tables) {
+  Compiler compiler(names, german, tables);
   for (const std::string& file : files) {
     if (file.ends_with(".forms")) compiler.CompileFile(file, files);
   }

@@ -9,6 +9,7 @@
 namespace resources {
 
 // Takes the *.forms and *.words files of one module. Returns the picture files that it has read.
-std::vector<std::string> CompileForms(const std::vector<std::string>& files, bool german, Tables* tables);
+std::vector<std::string> CompileForms(const std::vector<std::string>& files, const Names& names, bool german,
+                                      Tables* tables);
 
 }  // namespace resources

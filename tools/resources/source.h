@@ -1,12 +1,15 @@
 // What all kinds of resource files share: the place that is being read, and quoted texts.
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
 
 namespace resources {
 
 using Tables = std::map<std::string, std::string>;
+// What the names of texts stand for.
+using Names = std::map<std::string, uint32_t>;
 
 struct Place {
   std::string file;

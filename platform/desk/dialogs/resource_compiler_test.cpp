@@ -27,11 +27,13 @@ TEST_F(ResourceCompiler, NamesWhatIsWrongAndWhere) {
       {"keys 1 { key 5 \"Ctrl+Nothing\" }", "a key expected"},
       {"keys 1 { key 5 \"Ctrl+Shift+A\" key 6 \"Shift+Ctrl+A\" }", "stands twice"},
       {"menu 1 {\n popup \"Hot\"\n}", "a.forms:2: no popup \"Hot\" stands before the menus"},
+      {"menu 1 { item kHot\n item kCold }", "a.forms:2: no text has the name kCold"},
       {"picture 1 \"none.svg\"", "none.svg can't be read"},
   };
   std::ofstream("a.deu.words") << "\"Hot\" = \"&Heiß\"";
-  const std::string command =
-      "'" + platform::BuiltFile("tools/resource_compiler") + "' adeu4.cpp a.forms a.deu.words 2>said";
+  std::ofstream("a.enu.txt") << "5 kHot Hot\n";
+  const std::string command = "'" + platform::BuiltFile("tools/resource_compiler") +
+                              "' adeu4.cpp a.enu.txt a.forms a.deu.words 2>said";
   for (const auto& test : kCases) {
     std::ofstream("a.forms") << test.forms;
     EXPECT_NE(std::system(command.c_str()), 0) << test.forms;

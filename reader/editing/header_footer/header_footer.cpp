@@ -4,6 +4,7 @@
 #include "dialogs/objects/object_manager.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/header_footer/header_footer.enu.h"
 #include "reader/editing/header_footer/stored_part.h"
 #include "reader/editing/named/named_dialogs.h"
@@ -113,13 +114,13 @@ class PagePartDialog : public CZRDialog {
     const ZWND text = Item(kText);
     if (Wnd_GetTopLevel(target) != Window()) return false;
     switch (Frame_GetKeyCommand(stroke)) {
-      case kCmdCut:
+      case msg::kCmdCut:
         Check(Document_Cut(text));
         return true;
-      case kCmdCopy:
+      case msg::kCmdCopy:
         Check(Document_Copy(text));
         return true;
-      case kCmdPaste:
+      case msg::kCmdPaste:
         if (Document_CanPaste(text, 0, true)) Check(Document_Paste(text, 0, true));
         return true;
       default:

@@ -1,14 +1,15 @@
 #include "reader/editing/header_footer/header_footer.h"
 
 #include "controls/document/testing/describe.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/sheets/tests/sheet_fixture.h"
 #include "reader/shell/frame.h"
 
 namespace reader {
 
 uint32_t Frame_GetKeyCommand(Keystroke stroke) {
-  if (stroke == Keystroke{'X', kWithCtrl}) return kCmdCut;
-  return stroke == Keystroke{'V', kWithCtrl} ? uint32_t{kCmdPaste} : 0;
+  if (stroke == Keystroke{'X', kWithCtrl}) return msg::kCmdCut;
+  return stroke == Keystroke{'V', kWithCtrl} ? msg::kCmdPaste : 0;
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #include "controls/ruler.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/sheet.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
@@ -39,7 +40,7 @@ class Formatting : public CommandTest {
   static std::optional<int32_t> Mark(const char* name) {
     return uikit::CmdMgr_GetState(uikit::CmdMgr_GetCommandID(name)).check;
   }
-  static void ClickPen(int part) { ClickItem(Control(kCmdHighlighterControl), part); }
+  static void ClickPen(int part) { ClickItem(Control(msg::kCmdHighlighterControl), part); }
   static bool IsListOpen() { return !Wnd_FindByClass(nullptr, kHighlighterListClass).empty(); }
   static tagTAVID HighlighterOf(uint32_t record, uint32_t from, uint32_t to) {
     Select(record, from, to);
@@ -132,30 +133,32 @@ TEST_F(Formatting, PasteSpecialOffersWhatTheClipboardHasAndObjectEmbedsAFile) {
 
 TEST_F(Formatting, TheBoxesApplyOnlyWhatTheUserHasPutThere) {
   Select(kPlain, 11, 14);
-  EXPECT_EQ(Dlg_Text(Control(kCmdFontSizeControl), kSelf), "10");
-  for (const uint32_t box : {kCmdFontControl, kCmdFontSizeControl}) {
+  EXPECT_EQ(Dlg_Text(Control(msg::kCmdFontSizeControl), kSelf), "10");
+  for (const uint32_t box : {msg::kCmdFontControl, msg::kCmdFontSizeControl}) {
     Wnd_SetFocus(Control(box));
     Press(VK_TAB);
   }
   EXPECT_FALSE(Tav_IsModified(Infobase()) || IsEnabled("Undo"));
   for (const auto& [typed, twips] :
        {std::pair{"abc", 210}, {"0", 210}, {"10", 200}, {"14.5", 280}, {"2000", 32767}}) {
-    Enter(kCmdFontSizeControl, typed);
+    Enter(msg::kCmdFontSizeControl, typed);
     EXPECT_EQ(CharFormat().fontSize, twips) << typed;
   }
-  Enter(kCmdFontControl, "symbol");
+  Enter(msg::kCmdFontControl, "symbol");
   EXPECT_EQ(CharFormat().charSet, kSymbolSet);
-  Enter(kCmdFontControl, "Not Installed");
-  EXPECT_EQ(Dlg_Text(Control(kCmdFontControl), kSelf), "Not Installed");
+  Enter(msg::kCmdFontControl, "Not Installed");
+  EXPECT_EQ(Dlg_Text(Control(msg::kCmdFontControl), kSelf), "Not Installed");
   Select(kPlain, 0, 14);
-  EXPECT_EQ(Dlg_Text(Control(kCmdFontControl), kSelf) + Dlg_Text(Control(kCmdFontSizeControl), kSelf), "");
+  EXPECT_EQ(
+      Dlg_Text(Control(msg::kCmdFontControl), kSelf) + Dlg_Text(Control(msg::kCmdFontSizeControl), kSelf),
+      "");
 }
 
 TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
   const auto shown = [] {
     tagTAVID id;
     std::string name;
-    StyleList_GetCurSel(Control(kCmdStyleControl), &id, nullptr, &name);
+    StyleList_GetCurSel(Control(msg::kCmdStyleControl), &id, nullptr, &name);
     return name;
   };
   PutCaret(kHeading, 0);
@@ -163,7 +166,7 @@ TEST_F(Formatting, TheStyleBoxShowsAndAppliesStylesAndLevels) {
   Select(kPlain, 0, 3);
   EXPECT_EQ(shown(), "Normal Level");
   for (const char* name : {"Part", "Quote", "Stress"}) {  // each stands below the one before
-    Click(Control(kCmdStyleControl), {10, 10});
+    Click(Control(msg::kCmdStyleControl), {10, 10});
     Press(VK_DOWN);
     Press(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());

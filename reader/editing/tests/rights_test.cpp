@@ -5,6 +5,7 @@
 
 #include "platform/desk/clipboard.h"
 #include "platform/test_process.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/tests/command_fixture.h"
 #include "reader/view/commands.h"
 
@@ -220,7 +221,7 @@ TEST_F(Rights, ARecordThatAnotherUserHasLockedIsRefusedWithTheReason) {
   Select(kMarked, 0, 3);
   Idle();
   OnMessage();
-  ClickItem(Wnd_FindById(Frame_GetWindow(), kCmdHighlighterControl), 1);  // the pen
+  ClickItem(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);  // the pen
   EXPECT_TRUE(Document_IsSelection(Text()));
 
   Command("Tag");

@@ -10,11 +10,14 @@
 #include "reader/shell/dialogs/customize.h"
 #include "reader/shell/dialogs/file_dialogs.h"
 #include "reader/shell/dialogs/options_dialog.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/dialogs/toolbars_dialog.h"
 #include "reader/shell/dialogs/welcome_dialog.h"
 #include "reader/shell/frame/dispatch.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -23,6 +26,7 @@ namespace reader::shell {
 namespace {
 
 using namespace desk;
+using namespace msg;
 
 constexpr char kFinder[] = "tavfind";
 
@@ -58,36 +62,38 @@ bool App_DoExit() {
 bool App_DoInfobaseExplorer() {
   const auto refused = [] {
     Frame_PostRequest([] {
-      uikit::Brevio_Fail(10265, {""});
+      uikit::Brevio_Fail(kCannotShowFolder, {""});
       Frame_ShowError();
     });
   };
   const platform::ProgramResult result = Desk_Open(Frame_GetInfobaseDirectory(), refused);
-  return result.kind == platform::ProgramResult::kRunning || uikit::Brevio_Fail(10265, {result.error});
+  return result.kind == platform::ProgramResult::kRunning ||
+         uikit::Brevio_Fail(kCannotShowFolder, {result.error});
 }
 
 bool App_DoFindInfobases() {
   const platform::ProgramCall call{
       {Frame_FindTavFind(), Frame_GetInfobaseDirectory(), "-l" + std::to_string(Brevio_GetLocale())}};
   return platform::StartProgram(call).kind == platform::ProgramResult::kRunning ||
-         uikit::Brevio_Fail(10266, {kFinder});
+         uikit::Brevio_Fail(kCannotStartProgram, {kFinder});
 }
 
 bool App_DoCustomize() {
-  constexpr MenuId kViewMenus[] = {kDocumentMenu,
-                                   kContentsMenu,
-                                   kHitListMenu,
-                                   kObjectMenu,
-                                   kPopupMenu,
-                                   kDocumentContextMenu,
-                                   kContentsContextMenu,
-                                   kHitListContextMenu,
-                                   kDocumentObjectContextMenu,
-                                   kDocumentTableContextMenu,
-                                   kExtensionMenu};
-  uint32_t name = 10267;
-  std::vector<tagMENUINFO> menus{{kFrameMenu, &TheFrame().settings.menu, uikit::FormatString(name)}};
-  for (const MenuId id : kViewMenus) menus.push_back({id, TavView_GetMenu(id), uikit::FormatString(++name)});
+  constexpr std::pair<MenuId, uint32_t> kViewMenus[] = {{kDocumentMenu, kMenuOfDocument},
+                                                        {kContentsMenu, kMenuOfContents},
+                                                        {kHitListMenu, kMenuOfHitList},
+                                                        {kObjectMenu, kMenuOfObject},
+                                                        {kPopupMenu, kContextMenuOfPopups},
+                                                        {kDocumentContextMenu, kContextMenuOfText},
+                                                        {kContentsContextMenu, kContextMenuOfContents},
+                                                        {kHitListContextMenu, kContextMenuOfHitList},
+                                                        {kDocumentObjectContextMenu, kContextMenuOfObjects},
+                                                        {kDocumentTableContextMenu, kContextMenuOfTables},
+                                                        {kExtensionMenu, kMenuOfExtension}};
+  std::vector<tagMENUINFO> menus{
+      {kFrameMenu, &TheFrame().settings.menu, uikit::FormatString(kMenuWithoutInfobase)}};
+  for (const auto& [id, name] : kViewMenus)
+    menus.push_back({id, TavView_GetMenu(id), uikit::FormatString(name)});
   std::erase_if(menus, [](const tagMENUINFO& info) { return !info.menu; });
   CustomUIDialog(Frame_GetWindow(), menus, TheFrame().customizePages);
   return true;
@@ -124,9 +130,9 @@ bool App_DoCloseAllWindows() {
   return true;
 }
 
-template <CommandId Topic>
+template <uint32_t Topic>
 bool App_DoHelp() {
-  return uikit::Help(uikit::kHelpForDialog, Topic) || uikit::Brevio_Fail(10279);
+  return uikit::Help(uikit::kHelpForDialog, Topic) || uikit::Brevio_Fail(kCannotShowHelp);
 }
 
 bool App_DoWelcomeDialog() {

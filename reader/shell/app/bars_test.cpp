@@ -1,6 +1,8 @@
 // Toolbars under the mouse, and the dialogs that change toolbars, menus and keys.
 #include "platform/desk/sheet.h"
 #include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/view/commands/commands.enu.h"
 
 namespace reader::shell {
 namespace {
@@ -30,7 +32,7 @@ class Bars : public ReaderTest {
       used = true;
       Dlg_End(sheet, kIdOk);
     });
-    Wnd_Send(Frame_GetWindow(), WM_COMMAND, kCmdCustomize);
+    Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdCustomize);
     EXPECT_TRUE(used);
     Idle();
   }
@@ -56,7 +58,7 @@ TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
   DragOnScreen(floating, {wide.left + 1, wide.Center().y}, {wide.left + 30, wide.Center().y});
   EXPECT_GT(Wnd_GetScreenRect(floating).Height(), wide.Height());
   EXPECT_EQ(Wnd_GetScreenRect(floating).right, wide.right);
-  ClickItem(floating, 1520);
+  ClickItem(floating, msg::kCmdGoBack);
   EXPECT_THAT(TakeLog(), ElementsAre("Go Back"));
 
   const std::vector<ToolBarSettings> settings = TheFrame().bars->Settings();
@@ -69,9 +71,11 @@ TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
 
 TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
   const CToolBar* bar = TheFrame().bars->CreateToolBar(
-      {.commands = {0, kCmdNew, 0, 0, kCmdQueryTool, kCmdOpen, 0}, .position = {9000, 40}, .visible = true});
+      {.commands = {0, msg::kCmdNew, 0, 0, msg::kCmdQueryTool, msg::kCmdOpen, 0},
+       .position = {9000, 40},
+       .visible = true});
   EXPECT_EQ(bar->position, Client().TopLeft());
-  EXPECT_THAT(Commands("Toolbar 1"), ElementsAre(kCmdNew, 0, kCmdQueryTool, 0, kCmdOpen));
+  EXPECT_THAT(Commands("Toolbar 1"), ElementsAre(msg::kCmdNew, 0, msg::kCmdQueryTool, 0, msg::kCmdOpen));
 }
 
 TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
@@ -90,7 +94,7 @@ TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
     ClickItem(dialog, 101);
     ClickItem(dialog, kIdCancel);
   });
-  Command(kCmdToolBars);
+  Command(msg::kCmdToolBars);
   Restart();
   ASSERT_TRUE(Bar("Mine"));
   EXPECT_TRUE(Bar("Mine")->IsDocked());
@@ -102,12 +106,15 @@ TEST_F(Bars, ButtonsAreDraggedOnAndOff) {
     const ZWND cells = Dlg_Window(page, 101);
     const ZPOINT first = Wnd_ToScreen(cells, ZPOINT{25, 25});
     DragOnScreen(cells, first, Bar("Navigation")->GetItemRect(1).Center());
-    EXPECT_THAT(Commands("Navigation"), ElementsAre(1520, kCmdArrangeIcons, 1521));
+    EXPECT_THAT(Commands("Navigation"),
+                ElementsAre(msg::kCmdGoBack, msg::kCmdArrangeIcons, msg::kCmdGoForward));
     DragButton(Bar("Navigation"), 1, {6, 0});
-    EXPECT_THAT(Commands("Navigation"), ElementsAre(1520, 0, kCmdArrangeIcons, 1521));
+    EXPECT_THAT(Commands("Navigation"),
+                ElementsAre(msg::kCmdGoBack, 0, msg::kCmdArrangeIcons, msg::kCmdGoForward));
     DragButton(Bar("Navigation"), 2, {-6, 0});
     DragButton(Bar("Navigation"), 0, {62, 0});
-    EXPECT_THAT(Commands("Navigation"), ElementsAre(kCmdArrangeIcons, 1521, 1520));
+    EXPECT_THAT(Commands("Navigation"),
+                ElementsAre(msg::kCmdArrangeIcons, msg::kCmdGoForward, msg::kCmdGoBack));
 
     DragOnScreen(cells, first, {Client().left + 2, Client().top + 60});
     ASSERT_TRUE(Bar("Toolbar 1"));

@@ -1,6 +1,7 @@
 // Open, New, Options and About.
 #include "platform/desk/sheet.h"
 #include "reader/shell/app/reader_fixture.h"
+#include "reader/shell/resources/commands.enu.h"
 
 namespace reader::shell {
 namespace {
@@ -29,7 +30,7 @@ TEST_F(Dialogs, OpenTakesAPassPhrase) {
     TypeName(dialog, folder_ + "/b");
     ClickItem(dialog, kIdOk);
   });
-  Command(kCmdOpen);
+  Command(msg::kCmdOpen);
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/b.tav with secret"));
 }
 
@@ -49,7 +50,7 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
     TypeName(dialog, folder_ + "/book");
     ClickItem(dialog, kIdOk);
   });
-  Command(kCmdNew);
+  Command(msg::kCmdNew);
   EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/book.tav notes"));
   EXPECT_EQ(view_.created.flags, TAVCREATE_PHRASES);
   EXPECT_EQ(view_.created.encryption, 1);
@@ -68,7 +69,7 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
     TypeName(dialog, "notes");
     ClickItem(dialog, kIdOk);
   });
-  Command(kCmdNew);
+  Command(msg::kCmdNew);
   EXPECT_THAT(TakeLog(), Contains("create " + folder_ + "/notes.sdw"));
   EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
 }
@@ -92,7 +93,7 @@ TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {
     TypeInto(page, 102, "/tmp");
     ClickItem(sheet, kIdOk);
   });
-  Command(kCmdOptions);
+  Command(msg::kCmdOptions);
   const std::map<std::string, int32_t> expected{
       {"TavView_GetZoom", 120},      {"TavView_GetContentsImageID", 151}, {"TavView_GetViewAfterQuery", 2},
       {"TavView_GetHitListKwic", 5}, {"TavView_GetObjectZoom", 100},      {"tabs", 1},
@@ -114,7 +115,7 @@ TEST_F(Dialogs, OptionsHaveThePagesOfTheMaskAndRespectTheInfobasesFont) {
     EXPECT_FALSE(Dlg_IsEnabled(Page(sheet, 0), 100));
     ClickItem(sheet, kIdOk);
   });
-  Command(kCmdOptions);
+  Command(msg::kCmdOptions);
   EXPECT_EQ(view_.font.face, "Arial");
 }
 
@@ -132,7 +133,7 @@ TEST_F(Dialogs, SystemInformationNamesTheLibraries) {
     ClickItem(about, 159);
     ClickItem(about, kIdOk);
   });
-  Command(kCmdAbout);
+  Command(msg::kCmdAbout);
 }
 
 }  // namespace

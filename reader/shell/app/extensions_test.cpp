@@ -2,6 +2,7 @@
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/bars/command_pictures.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/testing/trial.h"
 #include "uikit/base/locale_resources.h"
 
@@ -48,7 +49,7 @@ TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_THAT(TakeLog(), ElementsAre("query love more as 2", "link"));
   EXPECT_TRUE(ExtMgr_FindModule("TRIALEXTENSION.DLL"));
-  Command(kCmdCloseAll);
+  Command(msg::kCmdCloseAll);
   Brevio_CleanupInstance();
   EXPECT_THAT(g_trial.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
 }
@@ -171,7 +172,7 @@ TEST_F(Extensions, AddPagesToOptions) {
   Kx_AddOptionsPage(kx_, &page);
   Kx_SetOptionsPages(kx_, 0);
   OnDialog(kSheetDialog, [](ZWND sheet) { ClickItem(sheet, kIdCancel); });
-  Command(kCmdOptions);
+  Command(msg::kCmdOptions);
   EXPECT_EQ(user, 42);
 }
 

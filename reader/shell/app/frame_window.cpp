@@ -6,6 +6,7 @@
 #include "reader/shell/frame/dispatch.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/base/help_client.h"
 #include "uikit/progress/progress.h"
@@ -67,7 +68,7 @@ intptr_t Frame_WindowProc(ZWND window, uint32_t message, uintptr_t wparam, intpt
       TellViews(FM_ACTIVATEAPP, wparam);
       break;
     case WM_HELP:
-      uikit::Help(uikit::kHelpForCommand, kCmdHelpContents);
+      uikit::Help(uikit::kHelpForCommand, msg::kCmdHelpContents);
       return 1;
     case WM_COMMAND:
       Frame_OnCommand(LowWord(wparam), reinterpret_cast<ZWND>(lparam), HighWord(wparam));

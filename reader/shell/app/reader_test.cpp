@@ -7,6 +7,8 @@
 #include "platform/test_programs.h"
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/app/registration.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/view/commands/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/progress/progress.h"
 
@@ -97,9 +99,9 @@ TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
   Frame_AddToRecentFileList("/b/R&D.tav");
   EXPECT_THAT(MenuTexts("&File"), Contains("&1 /b/R&&D.tav"));
   OnMessage();
-  Command(kCmdFirstRecentFile + 1);
+  Command(msg::kCmdFirstRecentFile + 1);
   EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/R&D.tav"));
-  Command(kCmdFirstRecentFile);
+  Command(msg::kCmdFirstRecentFile);
 
   view_.templates.assign(40, "Ask");
   view_.object = {"Map", {"Edit", "Play"}};
@@ -107,9 +109,9 @@ TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
   EXPECT_THAT(MenuTexts("&Edit"),
               ElementsAre("&Undo Typing\tCtrl+Z", "-", "&Paste\tCtrl+V", "-", "Map Object {Edit} {Play}"));
   TakeLog();
-  Command(kCmdFirstQueryTemplate + 2);
+  Command(msg::kCmdFirstQueryTemplate + 2);
   Command(kCmdFirstVerb + 1);
-  Command(kCmdCloseAll);
+  Command(msg::kCmdCloseAll);
   EXPECT_THAT(TakeLog(), ElementsAre("template 2", "verb 1", "ask /b/R&D.tav", "destroy /b/R&D.tav"));
   EXPECT_THAT(MenuTexts("&Edit"), IsEmpty());
   EXPECT_THAT(Status_Parts(Frame_GetWindow()), IsEmpty());
@@ -118,7 +120,7 @@ TEST_F(Reader, MenusShowWhatIsTrueWhenTheyOpen) {
 TEST_F(Reader, KeysAndButtonsStartCommandsUnlessTheyAreGreyed) {
   Start();
   Press('S', kWithCtrl);
-  ClickItem(Frame_GetWindow(), kCmdPrint);
+  ClickItem(Frame_GetWindow(), msg::kCmdPrint);
   EXPECT_THAT(TakeLog(), ElementsAre("Save", "Print"));
   EXPECT_EQ(TipAt(Bar("Standard")->GetCommandHwnd(1), {5, 5}), "Open (Ctrl+O)");
 
@@ -131,7 +133,7 @@ TEST_F(Reader, KeysAndButtonsStartCommandsUnlessTheyAreGreyed) {
   Press('S', kWithCtrl);
   EXPECT_THAT(TakeLog(), ElementsAre("ask a.tav", "destroy a.tav"));
   EXPECT_EQ(Beeps(), 1);
-  EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), kCmdPrint)));
+  EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(Frame_GetWindow(), msg::kCmdPrint)));
   OnMessage();
   Command(4711);
   EXPECT_THAT(Messages(), ElementsAre("There is no command 4711."));
@@ -141,7 +143,7 @@ TEST_F(Reader, ExploreShowsTheInfobaseDirectory) {
   platform::ProgramRecorder programs;
   Start();
   Frame_SetInfobaseDirectory(folder_);
-  Command(kCmdExplore);
+  Command(msg::kCmdExplore);
   EXPECT_THAT(programs.TakeCalls(), ElementsAre(testing::HasSubstr(folder_)));
 }
 
@@ -173,7 +175,7 @@ TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
     });
     EXPECT_TRUE(WaitUntil([&] { return !Wnd_IsVisible(dialog); }));
   });
-  Command(kCmdWelcome);
+  Command(msg::kCmdWelcome);
   EXPECT_TRUE(copy.get().Succeeded());
   EXPECT_THAT(TakeLog(), ElementsAre("open " + folder_ + "/there/b.tav", "query love", "mode 1"));
 }
@@ -227,7 +229,7 @@ TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
       EXPECT_EQ(Wnd_GetId(dialog), inStatusBar ? uikit::kProgressInStatusBar : uikit::kProgressDialog);
       DropFiles(Frame_GetWindow(), {"b.tav"});
       Frame_PostRequest([] { Frame_OpenOrComplain("c.tav"); });
-      Wnd_Post(Frame_GetWindow(), WM_COMMAND, kCmdPrint);
+      Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdPrint);
       while (Dlg_Int(dialog, 134) == 0 && uikit::ProgressStatus(progress.get(), 50, "")) continue;
       EXPECT_EQ(Dlg_Int(dialog, 134), 50);
       EXPECT_EQ(Dlg_Text(dialog, 133), "Saving");
@@ -238,7 +240,7 @@ TEST_F(Reader, RequestsWaitForALongOperationAlsoAfterCancel) {
       EXPECT_THAT(TakeLog(), testing::Not(Contains("open c.tav")));
       return uikit::EndProgressDialog(std::move(progress));
     };
-    Command(kCmdSave);
+    Command(msg::kCmdSave);
     EXPECT_THAT(TakeLog(), Contains("open c.tav"));
     EXPECT_FALSE(Wnd_IgnoresInput(Frame_GetWindow()));
   }
@@ -262,7 +264,7 @@ TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
         const uint32_t what = random() % 8;
         if (what == 0)
           Frame_PostRequest([name] { Frame_OpenOrComplain(name); }), asked.push_back("open " + name);
-        if (what == 1) Frame_PostRequest([] { Wnd_Send(Frame_GetWindow(), WM_COMMAND, kCmdCloseAll); });
+        if (what == 1) Frame_PostRequest([] { Wnd_Send(Frame_GetWindow(), WM_COMMAND, msg::kCmdCloseAll); });
         if (what == 2) Press('W', kWithCtrl);
         if (what == 3) Idle();
         uikit::ProgressStatus(progress.get(), percent, "");
@@ -271,7 +273,7 @@ TEST_F(Reader, OpensAndClosesArriveAtAnyMomentOfASaveAndAreCarriedOutInOrder) {
       EXPECT_EQ(ActiveInfobaseView(), view);
       return uikit::EndProgressDialog(std::move(progress));
     };
-    Command(kCmdSave);
+    Command(msg::kCmdSave);
     std::vector<std::string> opened = TakeLog();
     std::erase_if(opened, [](const std::string& entry) { return !entry.starts_with("open "); });
     EXPECT_EQ(opened, asked) << round;

@@ -7,9 +7,13 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/notifications.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/shell/tav_view.h"
+#include "reader/view/commands/commands.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -22,11 +26,11 @@ using namespace desk;
 namespace {
 
 bool Frame_PassClipboardToEdit(uint32_t id) {
-  const uint32_t message = id == kCmdCut     ? WM_CUT
-                           : id == kCmdCopy  ? WM_COPY
-                           : id == kCmdPaste ? WM_PASTE
-                           : id == kCmdUndo  ? WM_UNDO
-                                             : 0;
+  const uint32_t message = id == msg::kCmdCut     ? WM_CUT
+                           : id == msg::kCmdCopy  ? WM_COPY
+                           : id == msg::kCmdPaste ? WM_PASTE
+                           : id == msg::kCmdUndo  ? WM_UNDO
+                                                  : 0;
   const ZWND focus = Wnd_GetFocus();
   if (message == 0 || !(Wnd_IsClass(focus, "Edit") || Wnd_IsClass(focus, "ComboBox"))) return false;
   Wnd_Send(focus, message);
@@ -45,15 +49,15 @@ bool Frame_DoRecentFileList(size_t index) {
 bool Execute(uint32_t id, ZWND control, uint32_t code) {
   const ZWND view = ActiveInfobaseView();
   switch (Frame_FoldCommand(id)) {
-    case kCmdFirstRecentFile:
-      return Frame_DoRecentFileList(id - kCmdFirstRecentFile);
-    case kCmdFirstQueryTemplate:
-      return !view || TavView_DoQueryTemplate(view, id - kCmdFirstQueryTemplate);
-    case kCmdObjectVerbs:
+    case msg::kCmdFirstRecentFile:
+      return Frame_DoRecentFileList(id - msg::kCmdFirstRecentFile);
+    case msg::kCmdFirstQueryTemplate:
+      return !view || TavView_DoQueryTemplate(view, id - msg::kCmdFirstQueryTemplate);
+    case msg::kCmdObjectVerbs:
       return !view || TavView_DoObjectVerb(view, static_cast<int32_t>(id - kCmdFirstVerb));
   }
   const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
-  if (!command) return uikit::Brevio_Fail(10291, {id});
+  if (!command) return uikit::Brevio_Fail(msg::kUnknownCommandId, {id});
   if (!control && code == kFromAccelerator && !uikit::CmdMgr_GetState(id).enabled) {
     Desk_Beep();
     return true;
@@ -90,7 +94,7 @@ void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   if (!control) uikit::Brevio_SetError({});
   if (!Execute(id, control, code)) Frame_ShowError();
   const ZWND popup = Popup_GetHwnd();
-  const bool isHelp = id == kCmdHelpContents || id == kCmdOverview || id == kCmdHowDoI;
+  const bool isHelp = id == msg::kCmdHelpContents || id == msg::kCmdOverview || id == msg::kCmdHowDoI;
   const bool controlIsInUse = control && Wnd_IsWithin(Wnd_GetFocus(), control);
   if (popup && !isHelp && !controlIsInUse && !Loop_IsBusy() && !Wnd_IsWithin(Wnd_GetFocus(), popup)) {
     Wnd_Activate(popup);
@@ -103,7 +107,7 @@ bool PreTranslate(ZWND target, Keystroke stroke) {
   const bool inDialog = Wnd_IsClass(Wnd_GetTopLevel(target), kDialogClass);
   if (inDialog || Loop_IsBusy() || uikit::IsProgressRunning() || Wnd_IgnoresInput(frame.window)) return false;
   const uint32_t id = stroke == Keystroke{VK_F12, kWithCtrl | kWithShift | kWithAlt}
-                          ? kCmdCustomize
+                          ? msg::kCmdCustomize
                           : AccelMgr_Translate(frame.settings.keys, stroke);
   if (id != 0) {
     Wnd_Send(frame.window, WM_COMMAND, MakeWords(id, kFromAccelerator));

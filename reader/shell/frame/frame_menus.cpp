@@ -5,9 +5,13 @@
 #include "common/ascii.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/model/menu_items.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/shell/tav_view.h"
+#include "reader/view/commands/commands.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -29,7 +33,7 @@ Menu Numbered(const std::vector<std::string>& texts, uint32_t first, uint32_t la
 Menu QueryTemplateItems(ZWND view) {
   std::vector<std::string> names = TavView_GetQueryTemplates(view);
   std::ranges::transform(names, names.begin(), Menu_Escape);
-  return Numbered(names, kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
+  return Numbered(names, msg::kCmdFirstQueryTemplate, kCmdLastQueryTemplate);
 }
 
 Menu RecentFileItems() {
@@ -39,7 +43,7 @@ Menu RecentFileItems() {
   Menu items;
   for (uint32_t i = 0; i < recent.Files().size(); ++i) {
     items.push_back(
-        {.id = kCmdFirstRecentFile + i,
+        {.id = msg::kCmdFirstRecentFile + i,
          .text = '&' + std::to_string(i + 1) + ' ' + Menu_Escape(recent.GetDisplayName(i, folder))});
   }
   return items;
@@ -48,18 +52,20 @@ Menu RecentFileItems() {
 Menu VerbItems(ZWND view) {
   const ObjectVerbs object = TavView_GetObjectVerbs(view);
   if (object.verbs.empty()) return {};
-  const std::string name = object.objectName.empty() ? uikit::FormatString(10151) : object.objectName;
+  const std::string name =
+      object.objectName.empty() ? uikit::FormatString(msg::kUnknownObject) : object.objectName;
   const bool isMadeUp = common::EqualIgnoringCase(name.substr(0, 3), "OLE");
   return {{.kind = MenuItem::kPopup,
-           .text = uikit::FormatString(isMadeUp ? 10153 : 10292, {Menu_Escape(name)}),
+           .text = uikit::FormatString(isMadeUp ? msg::kEmbeddedObjectMenu : msg::kObjectMenuOfType,
+                                       {Menu_Escape(name)}),
            .items = Numbered(object.verbs, kCmdFirstVerb, kCmdLastVerb)}};
 }
 
 // What stands in the place of a command that is a list; none for the others.
 std::optional<Menu> ListFor(uint32_t id, ZWND view) {
-  if (id == kCmdFirstRecentFile) return RecentFileItems();
-  if (id == kCmdFirstQueryTemplate) return view ? QueryTemplateItems(view) : Menu();
-  if (id == kCmdObjectVerbs) return view ? VerbItems(view) : Menu();
+  if (id == msg::kCmdFirstRecentFile) return RecentFileItems();
+  if (id == msg::kCmdFirstQueryTemplate) return view ? QueryTemplateItems(view) : Menu();
+  if (id == msg::kCmdObjectVerbs) return view ? VerbItems(view) : Menu();
   return std::nullopt;
 }
 
@@ -70,7 +76,7 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
                 .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
                 .enabled = state.enabled};
   if (state.check == 1) item.mark = state.radio ? MenuItem::kRadio : MenuItem::kChecked;
-  if (id == kCmdUndo && view) {
+  if (id == msg::kCmdUndo && view) {
     if (const std::string name = TavView_GetUndoName(view); !name.empty()) item.text += ' ' + name;
   }
   return item;
@@ -108,7 +114,7 @@ MenuHooks Hooks() {
       .help =
           [](uint32_t id) {
             if (!uikit::Help(uikit::kHelpForCommand, shell::Frame_FoldCommand(id)))
-              uikit::Help(uikit::kHelpForCommand, kCmdHelpContents);
+              uikit::Help(uikit::kHelpForCommand, msg::kCmdHelpContents);
           },
   };
 }
@@ -139,9 +145,9 @@ void Frame_UpdateMenu() {
 }
 
 uint32_t Frame_FoldCommand(uint32_t id) {
-  if (id >= kCmdFirstRecentFile && id <= kCmdLastRecentFile) return kCmdFirstRecentFile;
-  if (id >= kCmdFirstQueryTemplate && id <= kCmdLastQueryTemplate) return kCmdFirstQueryTemplate;
-  return id >= kCmdObjectVerbs && id <= kCmdLastVerb ? kCmdObjectVerbs : id;
+  if (id >= msg::kCmdFirstRecentFile && id <= kCmdLastRecentFile) return msg::kCmdFirstRecentFile;
+  if (id >= msg::kCmdFirstQueryTemplate && id <= kCmdLastQueryTemplate) return msg::kCmdFirstQueryTemplate;
+  return id >= msg::kCmdObjectVerbs && id <= kCmdLastVerb ? msg::kCmdObjectVerbs : id;
 }
 
 }  // namespace shell

@@ -8,6 +8,7 @@
 #include "reader/shell/commands.h"
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 
@@ -17,10 +18,10 @@ namespace {
 using testing::ElementsAre;
 using uikit::Key;
 
-constexpr uikit::CommandRow kRows[] = {{"New", kCmdNew, kCategoryFile},
-                                       {"Open", kCmdOpen, kCategoryFile},
-                                       {"Close, really", kCmdClose, kCategoryFile},
-                                       {"Cascade", kCmdCascade, kCategoryWindow}};
+constexpr uikit::CommandRow kRows[] = {{"New", msg::kCmdNew, msg::kCategoryFile},
+                                       {"Open", msg::kCmdOpen, msg::kCategoryFile},
+                                       {"Close, really", msg::kCmdClose, msg::kCategoryFile},
+                                       {"Cascade", msg::kCmdCascade, msg::kCategoryWindow}};
 
 class FrameSettings : public platform::TestFolder {
  protected:
@@ -58,13 +59,13 @@ TEST_F(FrameSettings, AreStoredUnderTheirNamesAndComeBack) {
   settings.layout = {1, 2, 300, 400, true, false};
   settings.preferences.infobaseDirectory = "/books/";
   settings.recentFiles.Add("/books/a.tav");
-  settings.toolBars = {{"Mine", {kCmdNew, 0, 9999, kCmdOpen}, kRight, 25, {7, 40}, true}};
+  settings.toolBars = {{"Mine", {msg::kCmdNew, 0, 9999, msg::kCmdOpen}, kRight, 25, {7, 40}, true}};
   settings.menu.items = {{tagZRMENUITEM::kPopup, 0, "One, two"},
-                         {tagZRMENUITEM::kCommand, kCmdOpen},
+                         {tagZRMENUITEM::kCommand, msg::kCmdOpen},
                          {tagZRMENUITEM::kSeparator},
                          {tagZRMENUITEM::kEnd},
                          {tagZRMENUITEM::kEnd}};
-  uikit::CmdMgr_SetMenuText(kCmdOpen, "Open, please");
+  uikit::CmdMgr_SetMenuText(msg::kCmdOpen, "Open, please");
   ASSERT_TRUE(Frame_Write(settings, key_, DirectoriesKey()));
   const std::string first = Dump(key_);
   for (const char* line :
@@ -91,7 +92,7 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
   one.preferences.showToolTips = false;
   one.recentFiles.Add("/one.tav");
   one.toolBars[0].visible = !one.toolBars[0].visible;
-  one.toolBars.push_back({.name = "Toolbar1", .commands = {kCmdNew}});
+  one.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdNew}});
   one.menu.items[0].text = "Books";
   other.preferences.webBrowser = "/browser";
   other.recentFiles.Add("/missing.tav");
@@ -99,8 +100,8 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
   other.recentFiles.Remove("/missing.tav");
   other.toolBars[1].side = kBottom;
   other.toolBars.erase(other.toolBars.begin() + 2);
-  other.toolBars.push_back({.name = "Toolbar1", .commands = {kCmdOpen}});
-  std::erase_if(other.keys, [](const desk::KeyEntry& key) { return key.command == kCmdNew; });
+  other.toolBars.push_back({.name = "Toolbar1", .commands = {msg::kCmdOpen}});
+  std::erase_if(other.keys, [](const desk::KeyEntry& key) { return key.command == msg::kCmdNew; });
 
   for (const bool otherIsLast : {false, true}) {
     for (const ZRFRAMEMGR* now : {otherIsLast ? &one : &other, otherIsLast ? &other : &one})
@@ -114,20 +115,20 @@ TEST_F(FrameSettings, TwoReadersThatEndInEitherOrderKeepWhatTheOtherHasChanged) 
     EXPECT_EQ(stored.toolBars[0].visible, one.toolBars[0].visible);
     EXPECT_EQ(stored.toolBars[1].side, kBottom);
     EXPECT_EQ(stored.menu.items[0].text, "Books");
-    EXPECT_EQ(AccelMgr_GetCue(stored.keys, kCmdNew), "");
+    EXPECT_EQ(AccelMgr_GetCue(stored.keys, msg::kCmdNew), "");
     key_.Delete("Frame");
     key_.Delete("UI");
   }
 }
 
-constexpr uikit::CommandRow kLaterRows[] = {{"Exit", kCmdExit, kCategoryFile},
-                                            {"Explore Infobases", kCmdExplore, kCategoryFile}};
+constexpr uikit::CommandRow kLaterRows[] = {{"Exit", msg::kCmdExit, msg::kCategoryFile},
+                                            {"Explore Infobases", msg::kCmdExplore, msg::kCategoryFile}};
 
 TEST_F(FrameSettings, ALaterVersionsCommandsShowWhereTheUserHasChangedNothing) {
   const auto shows = [](const ZRFRAMEMGR& settings) {
-    return std::tuple(std::ranges::count(settings.menu.items, kCmdExit, &tagZRMENUITEM::command) > 0,
-                      !AccelMgr_GetCue(settings.keys, kCmdExit).empty(),
-                      std::ranges::count(settings.toolBars[2].commands, kCmdExplore) > 0);
+    return std::tuple(std::ranges::count(settings.menu.items, msg::kCmdExit, &tagZRMENUITEM::command) > 0,
+                      !AccelMgr_GetCue(settings.keys, msg::kCmdExit).empty(),
+                      std::ranges::count(settings.toolBars[2].commands, msg::kCmdExplore) > 0);
   };
   ZRFRAMEMGR first = *Frame_Load();
   first.toolBars[2].position.x = 30;
@@ -153,7 +154,7 @@ TEST_F(FrameSettings, WhatWasStoredWithoutADigestIsKnownAsUnchangedToo) {
                "0,&Caption,Set Popup Caption", "3,[End of Menu Bar],[End of Menu Bar]"});
   EXPECT_EQ(*MenuMgr_Read(key_, "Menu", kPopupMenu), *MenuMgr_Load(kPopupMenu, true));
   stored.Write("Menu3", "0,&New...,New");
-  EXPECT_EQ(MenuMgr_Read(key_, "Menu", kPopupMenu)->items[3].command, kCmdNew);
+  EXPECT_EQ(MenuMgr_Read(key_, "Menu", kPopupMenu)->items[3].command, msg::kCmdNew);
 }
 
 TEST_F(FrameSettings, SurviveDamage) {

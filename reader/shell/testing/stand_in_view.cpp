@@ -6,8 +6,10 @@
 #include "platform/desk/frame.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/commands/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -78,12 +80,12 @@ ZWND MakeQueryTool(uint32_t code, uintptr_t, uintptr_t) {
 
 int32_t Execute(const tagZRCMDINFOA* command, ZWND, uint32_t) {
   Note(command->lpszName);
-  if (command->uCommandID == kCmdBold) TheStandIn().bold = !TheStandIn().bold;
-  return command->uCommandID != kCmdSave || !TheStandIn().save || TheStandIn().save();
+  if (command->uCommandID == msg::kCmdBold) TheStandIn().bold = !TheStandIn().bold;
+  return command->uCommandID != msg::kCmdSave || !TheStandIn().save || TheStandIn().save();
 }
 
 int32_t Update(const tagZRCMDINFOA* command, ZWND, tagCMDUI* ui) {
-  if (command->uCommandID == kCmdBold) ui->SetCheck(ui, TheStandIn().bold);
+  if (command->uCommandID == msg::kCmdBold) ui->SetCheck(ui, TheStandIn().bold);
   return !ViewSite_GetViews().empty();
 }
 
@@ -123,22 +125,22 @@ bool TavView_RegisterCommands() {
                          reinterpret_cast<uintptr_t>(texts),
                          0,
                          0,
-                         id == kCmdQueryTool ? CMDKIND_CONTROL : CMDKIND_BUTTON,
+                         id == msg::kCmdQueryTool ? CMDKIND_CONTROL : CMDKIND_BUTTON,
                          MakeQueryTool,
                          id};
   };
   static tagZRCMDINFOA table[] = {
-      command("Save", kCmdSave, "&Save|Saves|Save"),
-      command("Print", kCmdPrint, "&Print...|Prints|Print"),
-      command("Bold", kCmdBold, "&Bold|Makes bold|Bold"),
-      command("Undo", kCmdUndo, "&Undo|Takes back|Undo"),
-      command("Paste", kCmdPaste, "&Paste|Pastes|Paste"),
-      command("Go Back", 1520, "Go &Back|Goes back|Go Back"),
-      command("Go Forward", 1521, "Go &Forward|Goes forward|Go Forward"),
-      command("Next Hit", 1515, "&Next Hit|Goes on|Next Hit"),
-      command("Query Tool", kCmdQueryTool, "Query|Searches|Query"),
-      command("Query Template List", kCmdFirstQueryTemplate, "Templates|Asks|Templates"),
-      command("Object Verbs", kCmdObjectVerbs, "Object|Acts|Object"),
+      command("Save", msg::kCmdSave, "&Save|Saves|Save"),
+      command("Print", msg::kCmdPrint, "&Print...|Prints|Print"),
+      command("Bold", msg::kCmdBold, "&Bold|Makes bold|Bold"),
+      command("Undo", msg::kCmdUndo, "&Undo|Takes back|Undo"),
+      command("Paste", msg::kCmdPaste, "&Paste|Pastes|Paste"),
+      command("Go Back", msg::kCmdGoBack, "Go &Back|Goes back|Go Back"),
+      command("Go Forward", msg::kCmdGoForward, "Go &Forward|Goes forward|Go Forward"),
+      command("Next Hit", msg::kCmdNextHit, "&Next Hit|Goes on|Next Hit"),
+      command("Query Tool", msg::kCmdQueryTool, "Query|Searches|Query"),
+      command("Query Template List", msg::kCmdFirstQueryTemplate, "Templates|Asks|Templates"),
+      command("Object Verbs", msg::kCmdObjectVerbs, "Object|Acts|Object"),
       {},
   };
   return Start("commands") && uikit::CmdMgr_RegisterCommands(table, uikit::g_hinstResource->Handle());

@@ -11,8 +11,6 @@
 
 namespace reader::test {
 
-enum : uint32_t { kCmdSave = 1503, kCmdPrint = 1507, kCmdQueryTool = 1530, kCmdBold = 2037 };
-
 struct StandIn {
   std::vector<std::string> log;  // "open a.tav", "query love", "end view"
   std::string failingStep;       // of the start, as the log calls it

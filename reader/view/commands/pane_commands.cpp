@@ -5,6 +5,8 @@
 #include "controls/hit_list.h"
 #include "controls/object.h"
 #include "reader/shell/frame.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/commands/hit_list_sheet.h"
 #include "reader/view/commands/procedures.h"
 #include "reader/view/files.h"
@@ -12,6 +14,8 @@
 
 namespace reader {
 namespace {
+
+using namespace msg;
 
 constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
 
@@ -61,32 +65,32 @@ EXECUTE_PROC(Toc_DoExpandToLevel) {
 
 // clang-format off
 const uikit::CommandRow kContentsCommands[] = {
-    {"Show Expandable Branches", 2508, kCategoryContents,
+    {"Show Expandable Branches", kCmdShowExpandableBranches, kCategoryContents,
      Toc_Toggle<Contents_GetShowPlusMinus, Contents_SetShowPlusMinus>,
      Toc_ToggleUI<Contents_GetShowPlusMinus>, {}, kNoBar},
-    {"Show Checked Branches", 2509, kCategoryContents,
+    {"Show Checked Branches", kCmdShowCheckedBranches, kCategoryContents,
      Toc_Toggle<Contents_GetShowCheckedBranches, Contents_SetShowCheckedBranches, 1, kAnyView>,
      Toc_ToggleUI<Contents_GetShowCheckedBranches, kNeedsCurrentFormat>, {}, kNoBar},
-    {"Clear All Checks", 2510, kCategoryContents, Toc_Do<Contents_SetAllCheckedBranches, false>,
-     Toc_DoClearAllChecksUI, {}, kNoBar},
-    {"Show Query Results", 2511, kCategoryContents,
+    {"Clear All Checks", kCmdClearAllChecks, kCategoryContents,
+     Toc_Do<Contents_SetAllCheckedBranches, false>, Toc_DoClearAllChecksUI, {}, kNoBar},
+    {"Show Query Results", kCmdShowQueryResults, kCategoryContents,
      Toc_Toggle<Contents_GetShowQueryResults, Contents_SetShowQueryResults>,
      Toc_ToggleUI<Contents_GetShowQueryResults>, {kMainStrip, 94, "view-list-tree", "edit-find"}},
-    {"Contents Words Around Hits", 2512, kCategoryContents,
+    {"Contents Words Around Hits", kCmdContentsWordsAroundHits, kCategoryContents,
      Toc_Toggle<Contents_GetKwic, Contents_SetKwic, kUsualKwic>, Toc_ToggleUI<Contents_GetKwic>,
      {kMainStrip, 93, "format-text-blockquote"}},
-    {"Headings with Hits", 2513, kCategoryContents,
+    {"Headings with Hits", kCmdHeadingsWithHits, kCategoryContents,
      Toc_Toggle<Contents_GetShowHeadingsWithHits, Contents_SetShowHeadingsWithHits>,
      Toc_ToggleUI<Contents_GetShowHeadingsWithHits>, {kSecondStrip, 6, "view-list-tree", "view-filter"}},
-    {"Expand To Level", 2507, kCategoryContents, Toc_DoExpandToLevel, ViewUI<kNeedsContentsFocus>,
-     {kMainStrip, 75, "view-list-tree", "=n"}},
-    {"Expand One Level", 2503, kCategoryContents, Toc_Do<Contents_AddChildren, false>,
+    {"Expand To Level", kCmdExpandToLevel, kCategoryContents, Toc_DoExpandToLevel,
+     ViewUI<kNeedsContentsFocus>, {kMainStrip, 75, "view-list-tree", "=n"}},
+    {"Expand One Level", kCmdExpandOneLevel, kCategoryContents, Toc_Do<Contents_AddChildren, false>,
      Toc_BranchUI<CONTENTS_COLLAPSED>, {kMainStrip, 95, "view-list-tree", "list-add"}},
-    {"Expand All", 2505, kCategoryContents, Toc_Do<Contents_SetHeadingDepth, CONTENTS_ALL_LEVELS>,
+    {"Expand All", kCmdExpandAll, kCategoryContents, Toc_Do<Contents_SetHeadingDepth, CONTENTS_ALL_LEVELS>,
      ViewUI<kNeedsContentsFocus>, {kMainStrip, 74, "expand-all"}},
-    {"Collapse Branch", 2506, kCategoryContents, Toc_Do<Contents_RemoveChildren>,
+    {"Collapse Branch", kCmdCollapseBranch, kCategoryContents, Toc_Do<Contents_RemoveChildren>,
      Toc_BranchUI<CONTENTS_EXPANDED>, {kMainStrip, 72, "collapse-all"}},
-    {"Expand Branch", 2504, kCategoryContents, Toc_Do<Contents_AddChildren, true>,
+    {"Expand Branch", kCmdExpandBranch, kCategoryContents, Toc_Do<Contents_AddChildren, true>,
      Toc_BranchUI<CONTENTS_COLLAPSED>, {kMainStrip, 73, "view-list-tree", "arrow-down-double"}},
 };
 // clang-format on
@@ -127,13 +131,14 @@ EXECUTE_PROC(Hit_DoSaveColumns) {
 
 // clang-format off
 const uikit::CommandRow kHitListCommands[] = {
-    {"Column Header", 3004, kCategoryHitList, Hit_DoViewHeader, Hit_ToggleUI<HitList_GetShowHeader>,
-     {kMainStrip, 106, "view-list-details"}},
-    {"Words Around Hits", 3006, kCategoryHitList, Hit_DoWordsAroundHits, Hit_ToggleUI<HitList_GetKwic>,
-     {kMainStrip, 93, "format-text-blockquote"}},
-    {"Hit List Properties", 3005, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>,
+    {"Column Header", kCmdColumnHeader, kCategoryHitList, Hit_DoViewHeader,
+     Hit_ToggleUI<HitList_GetShowHeader>, {kMainStrip, 106, "view-list-details"}},
+    {"Words Around Hits", kCmdWordsAroundHits, kCategoryHitList, Hit_DoWordsAroundHits,
+     Hit_ToggleUI<HitList_GetKwic>, {kMainStrip, 93, "format-text-blockquote"}},
+    {"Hit List Properties", kCmdHitListProperties, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>,
      {kSecondStrip, 7, "view-list-details", "configure"}},
-    {"Save Column Layout", 3007, kCategoryHitList, Hit_DoSaveColumns, ViewUI<kNeedsWriteable>, {}, kNoBar},
+    {"Save Column Layout", kCmdSaveColumnLayout, kCategoryHitList, Hit_DoSaveColumns,
+     ViewUI<kNeedsWriteable>, {}, kNoBar},
 };
 // clang-format on
 
@@ -189,13 +194,13 @@ UPDATE_PROC(TavView_FitToWindowUI) {
 
 // clang-format off
 const uikit::CommandRow kObjectCommands[] = {
-    {"Zoom In", 3505, kCategoryObject, Obj_DoStepZoom<kZoomStep>, Obj_DoStepZoomUI<kZoomStep>,
+    {"Zoom In", kCmdZoomIn, kCategoryObject, Obj_DoStepZoom<kZoomStep>, Obj_DoStepZoomUI<kZoomStep>,
      {kMainStrip, 20, "zoom-in"}},
-    {"Zoom Out", 3506, kCategoryObject, Obj_DoStepZoom<-kZoomStep>, Obj_DoStepZoomUI<-kZoomStep>,
+    {"Zoom Out", kCmdZoomOut, kCategoryObject, Obj_DoStepZoom<-kZoomStep>, Obj_DoStepZoomUI<-kZoomStep>,
      {kMainStrip, 105, "zoom-out"}},
-    {"Zoom Object", 3508, kCategoryObject, TavView_DoZoomObj, ViewUI<kNeedsObjectFocus>,
+    {"Zoom Object", kCmdZoomObject, kCategoryObject, TavView_DoZoomObj, ViewUI<kNeedsObjectFocus>,
      {kSecondStrip, 41, "viewimage", "edit-find"}},
-    {"Fit to Window", 3507, kCategoryObject, TavView_FitToWindow, TavView_FitToWindowUI,
+    {"Fit to Window", kCmdFitToWindow, kCategoryObject, TavView_FitToWindow, TavView_FitToWindowUI,
      {kSecondStrip, 39, "zoom-fit-best"}},
 };
 // clang-format on

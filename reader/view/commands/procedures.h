@@ -13,8 +13,6 @@ std::span<const uikit::CommandRow> Toc_GetCommands();
 std::span<const uikit::CommandRow> Hit_GetCommands();
 std::span<const uikit::CommandRow> Obj_GetCommands();
 
-constexpr uint32_t kCmdFirstNumberedTemplate = 1551;
-
 EXECUTE_PROC(TavView_DoProperties);
 EXECUTE_PROC(TavView_DoObjectManager);
 

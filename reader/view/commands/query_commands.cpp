@@ -5,6 +5,7 @@
 #include "platform/desk/menu.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/commands/procedures.h"
 #include "reader/view/files.h"
 #include "reader/view/navigation.h"
@@ -154,13 +155,13 @@ EXECUTE_PROC(TavView_DoAdvancedQuery) {
 
 EXECUTE_PROC(TavView_DoNumberedTemplate) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  return !view || TavView_DoQueryTemplate(
-                      view->window, static_cast<int32_t>(command->uCommandID - kCmdFirstNumberedTemplate));
+  return !view || TavView_DoQueryTemplate(view->window, static_cast<int32_t>(command->uCommandID -
+                                                                             msg::kCmdFirstNumberedTemplate));
 }
 
 UPDATE_PROC(TavView_DoQueryTemplateUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  const size_t index = command->uCommandID - kCmdFirstNumberedTemplate;
+  const size_t index = command->uCommandID - msg::kCmdFirstNumberedTemplate;
   if (!view || index >= view->queryTemplates.size()) return 0;
   ui->SetText(ui, Menu_Escape(TavView_GetQueryTemplates(view->window)[index]).c_str());
   return 1;

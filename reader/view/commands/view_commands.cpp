@@ -1,7 +1,9 @@
 // The view's own command table, and the registering of all five.
 #include "controls/contents.h"
 #include "reader/shell/frame.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/commands/procedures.h"
 #include "reader/view/commands/reconcile_sheet.h"
 #include "reader/view/files.h"
@@ -13,6 +15,8 @@
 
 namespace reader {
 namespace {
+
+using namespace msg;
 
 constexpr int32_t kMostClones = 15;
 
@@ -126,58 +130,63 @@ constexpr uint32_t kNoBar = CMDFLAG_NO_TOOLBAR;
 
 // clang-format off
 const uikit::CommandRow kCommands[] = {
-    {"Reconcile Shadow", 1502, kCategoryFile, TavView_DoReconcile, TavView_DoReconcileUI,
+    {"Reconcile Shadow", kCmdReconcileShadow, kCategoryFile, TavView_DoReconcile, TavView_DoReconcileUI,
      {kMainStrip, 108, "vcs-merge"}},
-    {"Save", 1503, kCategoryFile, TavView_DoSave, TavView_DoSaveUI, {kMainStrip, 30, "document-save"}},
-    {"Page Setup", 1506, kCategoryFile, TavView_DoPageSetup, ViewUI<kNeedsNoPopup>,
+    {"Save", kCmdSave, kCategoryFile, TavView_DoSave, TavView_DoSaveUI, {kMainStrip, 30, "document-save"}},
+    {"Page Setup", kCmdPageSetup, kCategoryFile, TavView_DoPageSetup, ViewUI<kNeedsNoPopup>,
      {kMainStrip, 69, "document-print-preview"}},
-    {"Print", 1507, kCategoryFile, TavView_DoPrint, TavView_DoPrintUI, {kMainStrip, 26, "document-print"}},
-    {"Properties", 1538, kCategoryFile, TavView_DoProperties, ViewUI<kAnyView>,
+    {"Print", kCmdPrint, kCategoryFile, TavView_DoPrint, TavView_DoPrintUI,
+     {kMainStrip, 26, "document-print"}},
+    {"Properties", kCmdProperties, kCategoryFile, TavView_DoProperties, ViewUI<kAnyView>,
      {kSecondStrip, 5, "document-properties"}},
-    {"CreateShortcut", 1537, kCategoryFile, TavView_DoCreateShortcut, nullptr, {}, kNoBar},
-    {"Synchronize Contents", 1532, kCategoryDocument, TavView_DoSyncContents, ViewUI<kAnyView>,
-     {kSecondStrip, 12, "view-list-tree"}},
-    {"Next Pane", 1533, kCategoryWindow, TavView_DoStepPane<1>, nullptr, {}, kNoBar, CMDKIND_NONE},
-    {"Previous Pane", 1534, kCategoryWindow, TavView_DoStepPane<-1>, nullptr, {}, kNoBar, CMDKIND_NONE},
-    {"Next View", 1535, kCategoryWindow, TavView_DoStepView<1>, nullptr, {}, kNoBar, CMDKIND_NONE},
-    {"Previous View", 1536, kCategoryWindow, TavView_DoStepView<-1>, nullptr, {}, kNoBar, CMDKIND_NONE},
-    {"View Document", 1508, kCategoryView, TavView_DoViewPane<&V::document>, nullptr, {}, kNoBar,
+    {"CreateShortcut", kCmdCreateShortcut, kCategoryFile, TavView_DoCreateShortcut, nullptr, {}, kNoBar},
+    {"Synchronize Contents", kCmdSynchronizeContents, kCategoryDocument, TavView_DoSyncContents,
+     ViewUI<kAnyView>, {kSecondStrip, 12, "view-list-tree"}},
+    {"Next Pane", kCmdNextPane, kCategoryWindow, TavView_DoStepPane<1>, nullptr, {}, kNoBar, CMDKIND_NONE},
+    {"Previous Pane", kCmdPreviousPane, kCategoryWindow, TavView_DoStepPane<-1>, nullptr, {}, kNoBar,
      CMDKIND_NONE},
-    {"View Contents", 1509, kCategoryView, TavView_DoViewPane<&V::contents>, nullptr, {}, kNoBar,
+    {"Next View", kCmdNextView, kCategoryWindow, TavView_DoStepView<1>, nullptr, {}, kNoBar, CMDKIND_NONE},
+    {"Previous View", kCmdPreviousView, kCategoryWindow, TavView_DoStepView<-1>, nullptr, {}, kNoBar,
      CMDKIND_NONE},
-    {"View HitList", 1510, kCategoryView, TavView_DoViewPane<&V::hitList>, nullptr, {}, kNoBar,
+    {"View Document", kCmdViewDocument, kCategoryView, TavView_DoViewPane<&V::document>, nullptr, {}, kNoBar,
      CMDKIND_NONE},
-    {"View Object", 1511, kCategoryView, TavView_DoViewPane<&V::object>, nullptr, {}, kNoBar, CMDKIND_NONE},
-    {"Zoom", 1512, kCategoryView, TavView_DoZoom, nullptr, {kSecondStrip, 40, "zoom-original"}},
-    {"Query", 1513, kCategoryQuery, TavView_DoNaturalQuery, ViewUI<kNeedsCurrentFormat | kNeedsNoPopup>,
+    {"View Contents", kCmdViewContents, kCategoryView, TavView_DoViewPane<&V::contents>, nullptr, {}, kNoBar,
+     CMDKIND_NONE},
+    {"View HitList", kCmdViewHitList, kCategoryView, TavView_DoViewPane<&V::hitList>, nullptr, {}, kNoBar,
+     CMDKIND_NONE},
+    {"View Object", kCmdViewObject, kCategoryView, TavView_DoViewPane<&V::object>, nullptr, {}, kNoBar,
+     CMDKIND_NONE},
+    {"Zoom", kCmdZoom, kCategoryView, TavView_DoZoom, nullptr, {kSecondStrip, 40, "zoom-original"}},
+    {"Query", kCmdQuery, kCategoryQuery, TavView_DoNaturalQuery, ViewUI<kNeedsCurrentFormat | kNeedsNoPopup>,
      {kMainStrip, 18, "edit-find"}},
-    {"Clear Query", 1514, kCategoryQuery, TavView_DoClearQuery, TavView_DoClearQueryUI,
+    {"Clear Query", kCmdClearQuery, kCategoryQuery, TavView_DoClearQuery, TavView_DoClearQueryUI,
      {kMainStrip, 5, "edit-clear-all"}},
-    {"Next Hit", 1515, kCategoryNavigate, TavView_DoNextHit, TavView_DoNextHitUI,
+    {"Next Hit", kCmdNextHit, kCategoryNavigate, TavView_DoNextHit, TavView_DoNextHitUI,
      {kMainStrip, 12, "go-down-search"}},
-    {"Previous Hit", 1516, kCategoryNavigate, TavView_DoPrevHit, TavView_DoPrevHitUI,
+    {"Previous Hit", kCmdPreviousHit, kCategoryNavigate, TavView_DoPrevHit, TavView_DoPrevHitUI,
      {kMainStrip, 15, "go-up-search"}},
-    {"Next Partition Hit", 1517, kCategoryNavigate, TavView_DoNextPartitionHit, TavView_DoNextPartitionHitUI,
-     {kSecondStrip, 10, "go-down-skip"}},
-    {"Previous Partition Hit", 1518, kCategoryNavigate, TavView_DoPrevPartitionHit,
+    {"Next Partition Hit", kCmdNextPartitionHit, kCategoryNavigate, TavView_DoNextPartitionHit,
+     TavView_DoNextPartitionHitUI, {kSecondStrip, 10, "go-down-skip"}},
+    {"Previous Partition Hit", kCmdPreviousPartitionHit, kCategoryNavigate, TavView_DoPrevPartitionHit,
      TavView_DoPrevPartitionHitUI, {kSecondStrip, 11, "go-up-skip"}},
-    {"Go To", 1519, kCategoryNavigate, TavView_DoGoTo, TavView_DoGoToUI, {kMainStrip, 51, "add-placemark"}},
-    {"Go Back", 1520, kCategoryNavigate, TavView_DoGoBack, TavView_DoGoBackUI,
+    {"Go To", kCmdGoTo, kCategoryNavigate, TavView_DoGoTo, TavView_DoGoToUI,
+     {kMainStrip, 51, "add-placemark"}},
+    {"Go Back", kCmdGoBack, kCategoryNavigate, TavView_DoGoBack, TavView_DoGoBackUI,
      {kSecondStrip, 8, "go-previous"}},
-    {"Go Forward", 1521, kCategoryNavigate, TavView_DoGoForward, TavView_DoGoForwardUI,
+    {"Go Forward", kCmdGoForward, kCategoryNavigate, TavView_DoGoForward, TavView_DoGoForwardUI,
      {kSecondStrip, 9, "go-next"}},
-    {"Show History", 1522, kCategoryNavigate, TavView_DoShowTrail, TavView_DoShowTrailUI,
+    {"Show History", kCmdShowHistory, kCategoryNavigate, TavView_DoShowTrail, TavView_DoShowTrailUI,
      {kMainStrip, 21, "view-history"}},
-    {"Picture", 1527, kCategoryInsert, TavView_DoObjectManager,
+    {"Picture", kCmdPicture, kCategoryInsert, TavView_DoObjectManager,
      ViewUI<kNeedsDocumentFocus | kNeedsWriteable>, {kMainStrip, 48, "insert-image"}},
-    {"Query Template", 1528, kCategoryQuery, TavView_DoQueryTemplateDlg,
+    {"Query Template", kCmdQueryTemplate, kCategoryQuery, TavView_DoQueryTemplateDlg,
      ViewUI<kNeedsNoPopup | kNeedsWriteable>, {kMainStrip, 17, "view-form"}},
     {"Query Tool", kCmdQueryTool, kCategoryQuery, TavView_DoQueryTool, TavView_DoQueryToolUI,
      {kSecondStrip, 21, "edit-find", "arrow-down"}, CMDFLAG_TOOLBAR_ONLY, CMDKIND_CONTROL,
      TavView_ToolBarProc},
-    {"Query Selection", 1529, kCategoryQuery, TavView_DoQuerySelection, TavView_DoQuerySelectionUI,
-     {kMainStrip, 114, "edit-select-text"}},
-    {"Advanced Query", 1539, kCategoryQuery, TavView_DoAdvancedQuery, ViewUI<kNeedsNoPopup>,
+    {"Query Selection", kCmdQuerySelection, kCategoryQuery, TavView_DoQuerySelection,
+     TavView_DoQuerySelectionUI, {kMainStrip, 114, "edit-select-text"}},
+    {"Advanced Query", kCmdAdvancedQuery, kCategoryQuery, TavView_DoAdvancedQuery, ViewUI<kNeedsNoPopup>,
      {kMainStrip, 16, "view-form", "edit-find"}},
     {"Query Template List", kCmdFirstQueryTemplate, kCategoryQuery, nullptr, nullptr, {}, kNoBar},
     NumberedTemplate("Query Template 1", 1, "=1"),
@@ -192,15 +201,15 @@ const uikit::CommandRow kCommands[] = {
     NumberedTemplate("Query Template 10", 10, "=10"),
     NumberedTemplate("Query Template 11", 11, "=11"),
     NumberedTemplate("Query Template 12", 12, "=12"),
-    {"Refresh", 1523, kCategoryWindow, TavView_DoRefresh, nullptr, {kMainStrip, 76, "view-refresh"}},
-    {"New Window", 1540, kCategoryWindow, TavView_DoNewWindow, TavView_DoNewWindowUI, {}, kNoBar},
-    {"Import", 1504, kCategoryFile, TavView_DoImport, TavView_DoImportUI,
+    {"Refresh", kCmdRefresh, kCategoryWindow, TavView_DoRefresh, nullptr, {kMainStrip, 76, "view-refresh"}},
+    {"New Window", kCmdNewWindow, kCategoryWindow, TavView_DoNewWindow, TavView_DoNewWindowUI, {}, kNoBar},
+    {"Import", kCmdImport, kCategoryFile, TavView_DoImport, TavView_DoImportUI,
      {kMainStrip, 45, "document-import"}},
-    {"Export", 1505, kCategoryFile, TavView_DoExport, TavView_DoExportUI,
+    {"Export", kCmdExport, kCategoryFile, TavView_DoExport, TavView_DoExportUI,
      {kMainStrip, 44, "document-export"}},
     {"Follow Link", kCmdFollowLink, kCategoryNavigate, TavView_DoFollowLink, TavView_DoFollowLinkUI, {},
      kNoBar},
-    {"Infobase", 1524, kCategoryHelp, TavView_DoTavHelp, TavView_DoTavHelpUI, {}, kNoBar},
+    {"Infobase", kCmdInfobaseHelp, kCategoryHelp, TavView_DoTavHelp, TavView_DoTavHelpUI, {}, kNoBar},
 };
 // clang-format on
 

@@ -11,6 +11,7 @@
 #include "platform/program.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/launch/launch.h"
 #include "reader/view/links/destination.h"
 #include "reader/view/links/link.h"
@@ -144,7 +145,7 @@ class CCommandLink : public CLink {
     const uint32_t id = uikit::CmdMgr_GetCommandID(name_);
     const tagZRCMDINFOA* command = uikit::CmdMgr_GetCommandInfo(id);
     // Follow Link would find this very link at the caret, for ever.
-    if (!command || command->nKind == CMDKIND_CONTROL || id == kCmdFollowLink)
+    if (!command || command->nKind == CMDKIND_CONTROL || id == msg::kCmdFollowLink)
       return uikit::Brevio_Fail(msg::kNoSuchCommand, {name_});
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(id, kFromAccelerator));
     return true;

@@ -9,6 +9,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
 #include "uikit/base/help_client.h"
@@ -40,7 +41,7 @@ void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key, bool withShift) {
   if (key.key == VK_ESCAPE) Wnd_Post(popup.window, WM_CLOSE);
   if (key.key == VK_RETURN && !withShift && (Key_Modifiers() & kWithCtrl)) {
     key.key = 0;
-    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
   }
 }
 

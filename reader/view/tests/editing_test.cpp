@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/progress/progress.h"
 
@@ -95,7 +96,7 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   Document_SetSelection(Text(), 1, 4, 1, 10);
   Press('C', kWithCtrl);
   Idle();  // enables the query box
-  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red ");
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red ");
   Press('V', kWithCtrl);
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red apples");
   Press(VK_ESCAPE);

@@ -1,6 +1,7 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/help_client.h"
@@ -42,13 +43,13 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   }
   EXPECT_THAT(Messages(), testing::Each("No records were found for: nothing"));
   EXPECT_TRUE(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()));
-  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red");
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red");
   Press(VK_ESCAPE);
   EXPECT_EQ(Wnd_GetFocus(), Text());
   EXPECT_EQ(Status()[2], "Query: nothing");
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "nothing");
 
-  TypeInto(Frame_GetWindow(), kCmdQueryTool, "red");
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "red");
   constexpr ZPOINT kMagnifier{14, 14};
   Click(QueryBox(), kMagnifier);
   EXPECT_EQ(Status()[2], "Query: red");
@@ -79,7 +80,7 @@ TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
 
 TEST_F(QueriesTest, TheBoxesOfAllToolbarsListTheSameQueries) {
   StartOnBook();
-  const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, kCmdQueryTool, 0);
+  const ZWND first = QueryBox(), second = TavView_ToolBarProc(CMDCONTROL_CREATE, msg::kCmdQueryTool, 0);
   Wnd_SetId(second, 0);
   Ask("red");
   for (const ZWND box : {first, second}) EXPECT_EQ(List_Text(box, kSelf, 0), "red");

@@ -5,6 +5,7 @@
 #include "controls/hit_list.h"
 #include "platform/desk/dialog.h"
 #include "reader/shell/frame/dispatch.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/links/tests/link_fixture.h"
 #include "reader/view/toolbar/toolbar_controls.h"
 #include "uikit/error/current_error.h"
@@ -41,7 +42,7 @@ class ViewTest : public LinkTest {
   }
 
   static tagTAVVIEW& Record() { return *TavView_GetRecord(View()); }
-  static ZWND QueryBox() { return Wnd_FindById(Frame_GetWindow(), kCmdQueryTool); }
+  static ZWND QueryBox() { return Wnd_FindById(Frame_GetWindow(), msg::kCmdQueryTool); }
 
   static void Idle() {
     while (shell::Frame_IdleProc()) Settle();
@@ -55,7 +56,7 @@ class ViewTest : public LinkTest {
 
   static void Ask(const std::string& text) {
     Idle();
-    TypeInto(Frame_GetWindow(), kCmdQueryTool, text);
+    TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, text);
     Press(VK_RETURN);
   }
 

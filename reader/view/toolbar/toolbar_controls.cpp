@@ -10,10 +10,12 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/formats/font_choice.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/frame.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/locale_resources.h"
@@ -102,10 +104,10 @@ class ToolBox : public QComboBox {
 };
 
 ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
-  auto* box = new ToolBox(Wnd_Widget(Frame_GetWindow()), command == kCmdQueryTool);
+  auto* box = new ToolBox(Wnd_Widget(Frame_GetWindow()), command == msg::kCmdQueryTool);
   box->lineEdit()->setMaxLength(longestText);
   box->setAccessibleName(ToQt(uikit::CmdMgr_GetToolTip(command).value_or("")));
-  if (command == kCmdQueryTool) box->lineEdit()->setPlaceholderText(box->accessibleName());
+  if (command == msg::kCmdQueryTool) box->lineEdit()->setPlaceholderText(box->accessibleName());
   const ZWND window = Wnd_FromWidget(box);
   Wnd_SetId(window, static_cast<int32_t>(command));
   Wnd_SetFont(window, Frame_GetToolbarFont());
@@ -115,7 +117,7 @@ ZWND CreateBox(uint32_t command, int32_t width, int32_t longestText) {
 }
 
 ZWND CreateQueryTool() {
-  const ZWND box = CreateBox(kCmdQueryTool, 250, 4095);
+  const ZWND box = CreateBox(msg::kCmdQueryTool, 250, 4095);
   QLineEdit* field = static_cast<QComboBox*>(Wnd_Widget(box))->lineEdit();
   QAction* search = field->addAction(ToIcon(Picture::FromTheme("edit-find")), QLineEdit::LeadingPosition);
   search->setText(field->placeholderText());
@@ -132,13 +134,13 @@ ZWND CreateQueryTool() {
 }
 
 ZWND CreateFormatFont() {
-  const ZWND box = CreateBox(kCmdFontControl, 150, kLongestFace);
+  const ZWND box = CreateBox(msg::kCmdFontControl, 150, kLongestFace);
   for (const FaceInfo& face : Font_Faces()) List_Add(box, kSelf, face.name);
   return box;
 }
 
 ZWND CreateFormatFontSize() {
-  const ZWND box = CreateBox(kCmdFontSizeControl, 58, 9);
+  const ZWND box = CreateBox(msg::kCmdFontSizeControl, 58, 9);
   for (const int points : kUsualFontSizes) List_Add(box, kSelf, std::to_string(points));
   return box;
 }
@@ -155,16 +157,16 @@ ZWND CreateOfClass(uint32_t command, const char* windowClass, int32_t width, uin
 
 ZWND CreateControl(uintptr_t command) {
   switch (command) {
-    case kCmdQueryTool:
+    case msg::kCmdQueryTool:
       return CreateQueryTool();
-    case kCmdFontControl:
+    case msg::kCmdFontControl:
       return CreateFormatFont();
-    case kCmdFontSizeControl:
+    case msg::kCmdFontSizeControl:
       return CreateFormatFontSize();
-    case kCmdStyleControl:
-      return CreateOfClass(kCmdStyleControl, kStyleListClass, 175, kStyleListCompact);
-    case kCmdHighlighterControl:
-      return CreateOfClass(kCmdHighlighterControl, kHighlighterClass, 150, 0);
+    case msg::kCmdStyleControl:
+      return CreateOfClass(msg::kCmdStyleControl, kStyleListClass, 175, kStyleListCompact);
+    case msg::kCmdHighlighterControl:
+      return CreateOfClass(msg::kCmdHighlighterControl, kHighlighterClass, 150, 0);
     default:
       return nullptr;
   }

@@ -7,9 +7,6 @@
 
 namespace reader {
 
-constexpr uint32_t kCmdQueryTool = 1530, kCmdStyleControl = 2034, kCmdFontControl = 2035,
-                   kCmdFontSizeControl = 2036, kCmdHighlighterControl = 2077;
-
 // What their boxes report to the command's execute procedure.
 enum ToolBoxCode : uint32_t {
   kBoxDroppingDown = 7,

@@ -9,6 +9,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/shell/frame.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
@@ -50,7 +51,7 @@ void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
 void OnKeyDown(const tagTAVVIEW* view, const tagDOCUMENTKEY* key) {
   if (key->key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
   if (Document_GetLinkSize(view->document) == 0) return;
-  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(kCmdFollowLink, kFromAccelerator));
+  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
 }
 
 int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {

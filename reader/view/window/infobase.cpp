@@ -14,6 +14,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
@@ -28,7 +29,6 @@ using namespace desk;
 using uikit::FastString;
 
 constexpr uint32_t kOfInfobase = 0;  // a property's type
-constexpr uint32_t kCmdReconcile = 1502;
 constexpr uintptr_t kTitlePageTimer = 0;
 
 // "HIT" holds for each column its size, width and kind, and the ID of its field.
@@ -137,7 +137,7 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
   const std::string question = uikit::FormatString(msg::kMasterHasChanged, {uikit::Tav_GetTitleA(infobase)});
   if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
       kIdYes) {
-    Wnd_Post(Frame_GetWindow(), WM_COMMAND, kCmdReconcile);
+    Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdReconcileShadow);
   }
   return true;
 }
