@@ -20,7 +20,7 @@
 // name it with popup "&Edit" alone.
 //
 // Everything is `kind [number] ["text"] [options] [{ inside }]`. Numbers are needed only where code wants
-// them.
+// them. In place of one may stand the name that a *.enu.txt of the module gives it, as in "item kCmdOpen".
 //
 // Layout
 //   row { }  column { }    side by side; one below the other

@@ -17,6 +17,7 @@
 #include "reader/shell/frame/dispatch.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/model/outside_command.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/base/help_client.h"
 #include "uikit/error/current_error.h"
@@ -73,10 +74,10 @@ void CarryOut(const HelpCommand& help) {
   if (help.query.empty()) return;
   tagTAVCOUNT count{.size = sizeof count};
   if (!TavView_DoQuery(view, help.query, kAdvancedQuery, true, true, &count) && uikit::Brevio_IsFault()) {
-    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10294, {help.query}), uikit::Brevio_GetTitle(),
-                   kIconStop);
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kCannotSearchHelp, {help.query}),
+                   uikit::Brevio_GetTitle(), kIconStop);
   } else if (count.hits == 0) {
-    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(10293), uikit::Brevio_GetTitle());
+    Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kNoHelpOnTopic), uikit::Brevio_GetTitle());
   } else {
     TavView_ViewRecords(view, help.hitsOnly ? kViewRecordsWithHits : kViewAllRecords);
   }

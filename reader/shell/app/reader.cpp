@@ -20,6 +20,7 @@
 #include "reader/shell/extensions/extension_manager.h"
 #include "reader/shell/frame/dispatch.h"
 #include "reader/shell/frame/frame_state.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
@@ -55,11 +56,13 @@ const Step kSteps[] = {
     {[](const Key*) { return TavView_InitializeControls(Brevio_GetLocale()); },
      [](Saving) { TavView_TerminateControls(); }},
     {[](const Key*) {
-       return Tav_Initialize(Brevio_GetLocale()) == 0 || uikit::Brevio_Fail(10451, {Tav_GetErrorA()});
+       return Tav_Initialize(Brevio_GetLocale()) == 0 ||
+              uikit::Brevio_Fail(msg::kCannotStartManager, {Tav_GetErrorA()});
      },
      [](Saving) { Tav_Terminate(); }},
     {[](const Key*) {
-       return Tav_CreateSession(&g_pSession) == 0 || uikit::Brevio_Fail(10452, {Tav_GetErrorA()});
+       return Tav_CreateSession(&g_pSession) == 0 ||
+              uikit::Brevio_Fail(msg::kCannotStartSession, {Tav_GetErrorA()});
      },
      [](Saving) { Tav_DestroySession(std::exchange(g_pSession, nullptr)); }},
     {[](const Key* key) { return QueryTool_Initialize(key), true; },
@@ -151,7 +154,7 @@ int Complain() {
 bool AnswerInTerminal(const Arguments& arguments) {
   if (std::ranges::count(arguments, "--version")) return std::puts("Brixa Brevio " PRODUCT_VERSION), true;
   if (!std::ranges::count(arguments, "--help") || !Brevio_LoadResources(arguments)) return false;
-  return std::puts(platform::ToUtf8(uikit::FormatString(10524)).c_str()), true;
+  return std::puts(platform::ToUtf8(uikit::FormatString(msg::kUsage)).c_str()), true;
 }
 
 int Run(const Arguments& arguments) {
@@ -230,7 +233,7 @@ void Brevio_CleanupInstance() {
   uikit::KeyBatch batch;
   const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).In(batch);
   EndSteps({&batch, &key});
-  if (!batch.Commit()) std::fprintf(stderr, "brevio: %s\n", uikit::FastString(10523));
+  if (!batch.Commit()) std::fprintf(stderr, "brevio: %s\n", uikit::FastString(msg::kSettingsNotSaved));
 }
 
 }  // namespace reader::shell

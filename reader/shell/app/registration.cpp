@@ -4,6 +4,7 @@
 #include "platform/module.h"
 #include "platform/path.h"
 #include "reader/shell/model/frame_settings.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader::shell {
@@ -20,9 +21,9 @@ struct FileType {
 };
 
 std::vector<FileType> FileTypes() {
-  return {{".tav", "Infobase", 10449, ",1"},
-          {".sdw", "ShadowFile", 10448, ",2"},
-          {".tvl", "Brixa.Link", 10450, ",3"}};
+  return {{".tav", "Infobase", msg::kInfobaseType, ",1"},
+          {".sdw", "ShadowFile", msg::kShadowFileType, ",2"},
+          {".tvl", "Brixa.Link", msg::kShortcutType, ",3"}};
 }
 
 // Deletes the reader's own settings. Lists that other modules have entered themselves into stay: other

@@ -4,6 +4,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader::shell {
@@ -51,7 +52,7 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
 
 std::string FrameBars::FreeName() const {
   for (int number = 1;; ++number) {
-    const std::string name = uikit::FormatString(10290) + std::to_string(number);
+    const std::string name = uikit::FormatString(msg::kNewToolBarName) + std::to_string(number);
     if (std::ranges::none_of(bars_,
                              [&](const auto& bar) { return platform::EqualNoCase(bar->ShownName(), name); }))
       return name;

@@ -1,6 +1,7 @@
 // The About box, and behind it the list of the files that make up the installation.
 #pragma once
 
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/dialog/small_dialogs.h"
 
 namespace reader::shell {
@@ -16,7 +17,7 @@ class CBrevioAboutDlg : public uikit::CAboutDlg {
 
   void OnInitDialog() override {
     CAboutDlg::OnInitDialog();
-    desk::Dlg_SetText(Window(), kSlogan, String(10281));
+    desk::Dlg_SetText(Window(), kSlogan, String(msg::kSlogan));
   }
 
   void OnCommand(int id, int code) override {

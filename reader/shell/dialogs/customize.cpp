@@ -3,6 +3,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/dialogs/command_cells.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/commands/command_manager.h"
@@ -64,7 +65,7 @@ bool KeepFromUse(ZWND target, uint32_t message, ZPOINT at) {
 void CustomizePage::OnInitDialog() {
   CZRPage::OnInitDialog();
   Dlg_Show(Sheet_OfPage(Window()), kIdCancel, false);
-  Dlg_SetText(Sheet_OfPage(Window()), kIdOk, String(10531));
+  Dlg_SetText(Sheet_OfPage(Window()), kIdOk, String(msg::kCloseCustomize));
   for (const std::string& category : uikit::CmdMgr_EnumCategories())
     List_Add(Window(), kCategories, category);
   List_Select(Window(), kCategories, 0);
@@ -107,7 +108,8 @@ void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t
   CommandCells_Register();
   const std::unique_ptr<uikit::CZRPage> pages[] = {MakeToolBarsPage(), MakeMenusPage(menus),
                                                    MakeKeyboardPage()};
-  Sheet sheet{.caption = uikit::FastString(10238), .has_apply = false, .blocks_others = false};
+  Sheet sheet{
+      .caption = uikit::FastString(msg::kCustomizeCaption), .has_apply = false, .blocks_others = false};
   for (size_t bit = 0; bit < std::size(pages); ++bit) {
     if (mask >> bit & 1) sheet.pages.push_back(pages[bit]->Page());
   }

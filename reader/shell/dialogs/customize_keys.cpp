@@ -1,4 +1,5 @@
 #include "reader/shell/dialogs/customize.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "uikit/commands/command_manager.h"
 
@@ -67,7 +68,8 @@ class KeyboardPage : public CustomizePage {
 
   void ShowTypedKey() {
     const uint32_t holder = typed_.key ? AccelMgr_Translate(keys_, typed_) : 0;
-    Dlg_SetText(Window(), kTaken, holder ? common::FormatPrintf(String(10532), {LabelOf(holder)}) : "");
+    Dlg_SetText(Window(), kTaken,
+                holder ? common::FormatPrintf(String(msg::kKeyUsedFor), {LabelOf(holder)}) : "");
     Dlg_Enable(Window(), kAssign, typed_.key && Command() && !std::ranges::count(kReservedKeys, typed_));
   }
 

@@ -1,4 +1,5 @@
 #include "reader/shell/dialogs/customize.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/model/menu_items.h"
 #include "uikit/commands/command_manager.h"
@@ -28,8 +29,8 @@ class MenusPage : public CustomizePage {
 
   void ShowCommands(const std::vector<uint32_t>& commands) override {
     List_Clear(Window(), kCommands);
-    List_Add(Window(), kCommands, String(11022), kNewSubmenu);
-    List_Add(Window(), kCommands, String(11023), kNewSeparator);
+    List_Add(Window(), kCommands, String(msg::kNewSubmenuEntry), kNewSubmenu);
+    List_Add(Window(), kCommands, String(msg::kSeparatorEntry), kNewSeparator);
     AddCommands(commands);
     UpdateButtons();
   }
@@ -65,10 +66,11 @@ class MenusPage : public CustomizePage {
   std::string TextOf(size_t index) const {
     const Entry& entry = Entries()[index];
     if (entry.type == Entry::kPopup) return MenuMgr_TranslateText(entry.text);
-    if (entry.type == Entry::kSeparator) return String(11023);
-    if (entry.type == Entry::kEnd) return String(index + 1 == Entries().size() ? 11025 : 11024);
+    if (entry.type == Entry::kSeparator) return String(msg::kSeparatorEntry);
+    if (entry.type == Entry::kEnd)
+      return String(index + 1 == Entries().size() ? msg::kEndOfMenu : msg::kEndOfSubmenu);
     const std::string text = uikit::CmdMgr_GetMenuText(entry.command).value_or("");
-    return text.empty() ? String(11026) : text;
+    return text.empty() ? String(msg::kNamelessMenuItem) : text;
   }
 
   void FillTree(size_t selected) {
@@ -102,7 +104,7 @@ class MenusPage : public CustomizePage {
     const intptr_t offered = List_SelectedData(Window(), kCommands).value_or(kNewSeparator);
     std::vector<Entry> added{
         {offered == kNewSeparator ? Entry::kSeparator : Entry::kCommand, static_cast<uint32_t>(offered)}};
-    if (offered == kNewSubmenu) added = {{Entry::kPopup, 0, String(11022)}, {Entry::kEnd}};
+    if (offered == kNewSubmenu) added = {{Entry::kPopup, 0, String(msg::kNewSubmenuEntry)}, {Entry::kEnd}};
     Entries().insert(Entries().begin() + index, added.begin(), added.end());
     FillTree(index);
   }

@@ -3,6 +3,7 @@
 #include "platform/desk/window.h"
 #include "platform/path.h"
 #include "reader/shell/dialogs/fixed_text.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/base/file_names.h"
@@ -31,8 +32,8 @@ class CNewOptionsDlg : public uikit::CZRDialog {
       List_Add(static_cast<ZWND>(dialog), kLanguage, name);
     };
     if (Tav_EnumLanguageModulesA(g_pSession, "<.//>", add, Window()) != 0)
-      ErrorMessageBox(10482, kIconStop, {Tav_GetErrorA()});
-    List_Insert(Window(), kLanguage, 0, String(10502));
+      ErrorMessageBox(msg::kCannotListLanguages, kIconStop, {Tav_GetErrorA()});
+    List_Insert(Window(), kLanguage, 0, String(msg::kDefaultLanguage));
     List_Select(Window(), kLanguage, std::max(0, List_Find(Window(), kLanguage, chosen_.options.language)));
     for (const int id : {kPassPhrase, kConfirmation}) Dlg_SetText(Window(), id, chosen_.options.passPhrase);
     CZRDialog::OnInitDialog();
@@ -42,7 +43,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
     tagTAVCREATEOPTIONSA& options = chosen_.options;
     const std::string phrase = Dlg_Text(Window(), kPassPhrase);
     if (phrase != Dlg_Text(Window(), kConfirmation)) {
-      ErrorMessageBox(10144, kIconStop);
+      ErrorMessageBox(msg::kNewPasswordsDiffer, kIconStop);
       Dlg_Focus(Window(), kPassPhrase);
       return false;
     }
@@ -70,7 +71,7 @@ class CNewOptionsDlg : public uikit::CZRDialog {
 void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
   request->folder = Frame_GetCurrentDirectory();
   request->default_extension = "tav";
-  request->type_label = FastString(10129);
+  request->type_label = FastString(msg::kFileTypeLabel);
   request->help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
   request->module = uikit::g_hinstResource->Handle();
   request->extra_dialog = kFileDialogExtra;
@@ -88,10 +89,10 @@ void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::fu
 
 std::optional<tagOPENDLG> OpenDialog() {
   tagOPENDLG chosen;
-  FileDialog request{.title = FastString(10160),
-                     .filters = uikit::ParseFilters(FastString(12500)),
-                     .ok_text = FastString(10158)};
-  Prepare(&request, 10159, true, [&](ZWND dialog) {
+  FileDialog request{.title = FastString(msg::kOpenInfobase),
+                     .filters = uikit::ParseFilters(FastString(msg::kFilesToOpen)),
+                     .ok_text = FastString(msg::kOpenButton)};
+  Prepare(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
     auto& phrase = chosen.options.passPhrase;
     SetFixedText(phrase, {});
     uikit::PasswordDialog(uikit::g_hinstResource, uikit::kPasswordDialog, dialog, phrase, sizeof phrase);
@@ -104,12 +105,13 @@ std::optional<tagOPENDLG> OpenDialog() {
 
 std::optional<tagNEWDLG> NewDialog() {
   tagNEWDLG chosen;
-  FileDialog request{.title = FastString(10130),
-                     .filters = uikit::ParseFilters(FastString(12501)),
-                     .ok_text = FastString(10128)};
+  FileDialog request{.title = FastString(msg::kNewInfobase),
+                     .filters = uikit::ParseFilters(FastString(msg::kFilesToCreate)),
+                     .ok_text = FastString(msg::kCreateButton)};
   tagTAV* master = ActiveInfobaseView() ? TavView_GetTav(ActiveInfobaseView()) : nullptr;
   if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);
-  Prepare(&request, 10530, false, [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
+  Prepare(&request, msg::kOptionsButton, false,
+          [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
   if (!Dlg_SaveFile(Frame_GetWindow(), &request)) return std::nullopt;
   if (request.filter == kShadowType) {
     chosen.options.flags |= TAVCREATE_SHADOW;

@@ -4,6 +4,7 @@
 
 #include "reader/shell/dialogs/fixed_text.h"
 #include "reader/shell/dialogs/settings.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/dialog/small_dialogs.h"
 #include "uikit/dialog/window_tools.h"
@@ -155,8 +156,15 @@ class OptionsPage : public uikit::CZRPage {
 
  private:
   void OnInitDialog() override {
-    for (int unit = 0; unit < 7; ++unit) List_Add(Window(), kUnitList, String(10161 + unit), unit);
-    for (const auto& [text, images] : {std::pair{10170, 149}, {10171, 150}, {10172, 152}, {10173, 151}}) {
+    int unit = 0;
+    for (const uint32_t text : {msg::kInches, msg::kCentimeters, msg::kPoints, msg::kTwips, msg::kPicas,
+                                msg::kCiceros, msg::kDidots}) {
+      List_Add(Window(), kUnitList, String(text), unit++);
+    }
+    for (const auto& [text, images] : {std::pair{msg::kArrowImages, 149},
+                                       {msg::kPlusAndMinusImages, 150},
+                                       {msg::kBookImages, 152},
+                                       {msg::kFolderImages, 151}}) {
       List_Add(Window(), kImageList, String(text), images);
     }
     if (Item(kFontFace)) {
@@ -196,8 +204,8 @@ class OptionsPage : public uikit::CZRPage {
     const std::string typed = withSlash(Dlg_Text(Window(), kPath));
     std::error_code ignored;
     if (typed != withSlash(options_.infobaseDirectory) && !std::filesystem::is_directory(typed, ignored) &&
-        uikit::SMessageBox(Window(), String(10168), String(10169), kBoxYesNo | kIconWarning, {typed}) ==
-            kIdNo) {
+        uikit::SMessageBox(Window(), String(msg::kUseMissingFolder), String(msg::kInfobaseFolder),
+                           kBoxYesNo | kIconWarning, {typed}) == kIdNo) {
       return false;
     }
     options_.infobaseDirectory = typed;
@@ -224,8 +232,8 @@ class OptionsPage : public uikit::CZRPage {
   }
 
   void OnBrowse() {
-    FileDialog browser{.title = String(10503),
-                       .filters = uikit::ParseFilters(String(12502)),
+    FileDialog browser{.title = String(msg::kChooseWebBrowser),
+                       .filters = uikit::ParseFilters(String(msg::kProgramFiles)),
                        .folder = "/usr/bin",
                        .path = Dlg_Text(Window(), kPath)};
     const bool chosen = Number() == kInternet
@@ -263,7 +271,7 @@ tagOPTIONS Options_Get(ZWND view) {
 
 bool Options_Dialog(ZWND parent, tagOPTIONS* options) {
   static int startPage = 0;
-  Sheet sheet{.caption = uikit::FastString(10145), .has_apply = false};
+  Sheet sheet{.caption = uikit::FastString(msg::kOptionsCaption), .has_apply = false};
   std::deque<OptionsPage> pages;
   for (size_t bit = 0; bit < std::size(kPages); ++bit) {
     if (options->pages >> bit & 1) sheet.pages.push_back(pages.emplace_back(kPages[bit], options).Page());

@@ -5,6 +5,7 @@
 #include "platform/path.h"
 #include "platform/resource.h"
 #include "reader/shell/dialogs/about_dialog.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/extensions/extension_manager.h"
 #include "reader/shell/frame.h"
 #include "uikit/dialog/window_tools.h"
@@ -24,15 +25,19 @@ class CSysInfoDlg : public uikit::CZRDialog {
 
  private:
   enum { kComponents = 100, kFiles };
-  static constexpr uint32_t kDescriptions = 12631;
   enum Component { kReader, kServers, kHandlers, kImport, kExport, kGraphics, kExtensions };
 
   void OnInitDialog() override {
     CZRDialog::OnInitDialog();
-    List_SetColumns(Window(), kFiles, {{String(12619), 340}, {String(12620), 170}, {String(12621), 70}});
+    List_SetColumns(Window(), kFiles,
+                    {{String(msg::kFileColumn), 340},
+                     {String(msg::kDescriptionColumn), 170},
+                     {String(msg::kVersionColumn), 70}});
     List_Add(Window(), kComponents, "Brevio");
-    for (int component = kServers; component <= kExtensions; ++component)
-      List_Add(Window(), kComponents, String(12623 + component));
+    for (const uint32_t component : {msg::kServers, msg::kObjectHandlers, msg::kImportFilters,
+                                     msg::kExportFilters, msg::kGraphicsFilters, msg::kExtensions}) {
+      List_Add(Window(), kComponents, String(component));
+    }
     List_Select(Window(), kComponents, kReader);
     Fill();
   }
@@ -117,20 +122,21 @@ class CSysInfoDlg : public uikit::CZRDialog {
     if (path.empty() || List_Find(Window(), kFiles, path) != kNoItem) return;
     const auto text = [&](const char* name) {
       const void* found = platform::FindInModule(module, name);
-      return found ? static_cast<const char*>(found) : String(12622);
+      return found ? static_cast<const char*>(found) : String(msg::kNotGiven);
     };
     std::error_code ignored;
     if (module) {
       List_AddRow(Window(), kFiles,
                   {path, Translated(text(platform::kModuleDescription)), text(platform::kModuleVersion)});
     } else {
-      List_AddRow(Window(), kFiles, {path, std::filesystem::exists(path, ignored) ? "" : String(12623)});
+      List_AddRow(Window(), kFiles,
+                  {path, std::filesystem::exists(path, ignored) ? "" : String(msg::kFileNotFound)});
     }
   }
 
   // Modules describe themselves in English. The text has pairs: "|Graphics filters=Grafikfilter|".
   std::string Translated(const std::string& description) const {
-    const std::string pairs = String(kDescriptions);
+    const std::string pairs = String(msg::kModuleDescriptions);
     const size_t found = pairs.find('|' + description + '=');
     if (found == pairs.npos) return description;
     const size_t start = found + description.size() + 2;
@@ -138,7 +144,8 @@ class CSysInfoDlg : public uikit::CZRDialog {
   }
 
   void Complain(const std::string& reason) {
-    uikit::SMessageBox(Window(), String(12630), String(12527), kIconStop, {reason});
+    uikit::SMessageBox(Window(), String(msg::kCannotListFilters), String(msg::kSystemInformation), kIconStop,
+                       {reason});
   }
 };
 

@@ -3,6 +3,7 @@
 #include "dialogs/rename_dialog.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/frame_state.h"
 #include "uikit/dialog/window_tools.h"
 #include "uikit/dialog/zr_dialog.h"
@@ -69,15 +70,15 @@ class CToolBarsDlg : public uikit::CZRDialog {
   }
 
   void OnRename(CToolBar* bar) {
-    const auto name =
-        dialogs::RenameDialog(Window(), nullptr, String(10514), bar->ShownName(), kLongestToolBarName);
+    const auto name = dialogs::RenameDialog(Window(), nullptr, String(msg::kRenameToolBar), bar->ShownName(),
+                                            kLongestToolBarName);
     if (name && *name != bar->ShownName()) bars_.RenameToolBar(bar, *name);
     Fill(bar);
   }
 
   void OnDelete(CToolBar* bar) {
-    if (uikit::SMessageBox(Window(), String(10227), String(10228), kBoxYesNo | kIconWarning,
-                           {bar->ShownName()}) != kIdYes)
+    if (uikit::SMessageBox(Window(), String(msg::kDeleteThisToolBar), String(msg::kDeleteToolBar),
+                           kBoxYesNo | kIconWarning, {bar->ShownName()}) != kIdYes)
       return;
     bars_.DestroyToolBar(bar);
     Fill(nullptr);

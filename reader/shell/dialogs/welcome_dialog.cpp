@@ -1,6 +1,7 @@
 #include "reader/shell/dialogs/welcome_dialog.h"
 
 #include "platform/code_page.h"
+#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/infobase_names.h"
 
 namespace reader::shell {
@@ -18,7 +19,7 @@ constexpr int kFirstChoice = kBeforeChoices + WelcomeDialog::kExplore,
 bool WelcomeDialog::UpdateData(bool save) {
   if (!save) {
     for (const std::string& path : recentFiles_) List_Add(Window(), kFiles, uikit::Tav_SplitUIL(path).name);
-    List_Add(Window(), kFiles, String(11021));
+    List_Add(Window(), kFiles, String(msg::kAnotherInfobase));
     List_Select(Window(), kFiles, 0);
     Dlg_Show(Window(), kFiles, !recentFiles_.empty());
     for (const int id : {kFindPicture, kBeforeChoices + kFind}) Dlg_Show(Window(), id, canFind_);

@@ -8,6 +8,7 @@
 #include "platform/module.h"
 #include "platform/path.h"
 #include "reader/shell/model/frame_settings.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -168,7 +169,8 @@ bool ExtMgr_FireLink(ZWND view, const tagTAVLINKA* link) {
     if (answer == KX_STOP) break;
   }
   return uikit::Brevio_Fail(
-      10447, {std::string_view(link->typeName, strnlen(link->typeName, sizeof link->typeName))});
+      msg::kCannotFollowLink,
+      {std::string_view(link->typeName, strnlen(link->typeName, sizeof link->typeName))});
 }
 
 bool ExtMgr_FirePreActiveViewChange(ZWND view, int32_t tab) {

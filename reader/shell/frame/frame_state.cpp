@@ -5,6 +5,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/bars/command_pictures.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 
@@ -175,7 +176,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   if (!settings) settings = Frame_Load(g_bBrixaHelp);
   if (!settings) return false;
   const ZWND window = Mdi_CreateFrame("BrixaFrame", uikit::Brevio_GetTitle(), procedure);
-  if (!window) return uikit::Brevio_Fail(10289);
+  if (!window) return uikit::Brevio_Fail(msg::kCannotCreateFrame);
 
   tagFRAME& frame = TheFrame();
   frame = {.window = window, .settings = std::move(*settings), .activeView = window};

@@ -2,6 +2,7 @@
 
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/program_default.h"
+#include "reader/shell/resources/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -18,17 +19,17 @@ constexpr uint32_t kFirstKeyName = 14000;  // the text of key 0
 uint32_t KeyNameNumber(uint32_t key) {
   switch (key) {
     case VK_LEFT:
-      return 10510;
+      return msg::kLeftKey;
     case VK_UP:
-      return 10508;
+      return msg::kUpKey;
     case VK_RIGHT:
-      return 10511;
+      return msg::kRightKey;
     case VK_DOWN:
-      return 10509;
+      return msg::kDownKey;
     case VK_INSERT:
-      return 10434;
+      return msg::kInsertKey;
     case VK_DELETE:
-      return 10435;
+      return msg::kDeleteKey;
     default:
       return kFirstKeyName + (key <= UINT8_MAX ? key : 0);
   }
@@ -45,9 +46,9 @@ std::string KeyName(uint32_t key) {
 
 std::string ModifierNames(uint32_t modifiers) {
   std::string names;
-  if (modifiers & kWithCtrl) names += uikit::FastString(10431);
-  if (modifiers & kWithShift) names += uikit::FastString(10432);
-  if (modifiers & kWithAlt) names += uikit::FastString(10433);
+  if (modifiers & kWithCtrl) names += uikit::FastString(msg::kCtrlKey);
+  if (modifiers & kWithShift) names += uikit::FastString(msg::kShiftKey);
+  if (modifiers & kWithAlt) names += uikit::FastString(msg::kAltKey);
   return names;
 }
 

@@ -7,6 +7,7 @@
 
 #include "common/ascii.h"
 #include "platform/code_page.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/error/current_error.h"
 
 namespace reader::shell {
@@ -142,16 +143,16 @@ class Parser {
   }
 
   bool ParseParamFile(const std::string& name) {
-    if (name.empty()) return Fail(10282, name);
+    if (name.empty()) return Fail(msg::kParameterFileNotNamed, name);
     std::error_code error;
     const fs::path path = fs::canonical(fs::path(folder_) / name, error);
-    if (error || !fs::is_regular_file(path, error)) return Fail(10520, name);
-    if (std::ranges::count(beingRead_, path)) return Fail(10522, name);
+    if (error || !fs::is_regular_file(path, error)) return Fail(msg::kCannotReadParameterFile, name);
+    if (std::ranges::count(beingRead_, path)) return Fail(msg::kParameterFileNamesItself, name);
     std::ifstream file(path, std::ios::binary);
     std::string text;
     std::getline(file, text, '\0');
-    if (!file.is_open() || file.bad()) return Fail(10520, name);
-    if (text.empty()) return Fail(10521, name);
+    if (!file.is_open() || file.bad()) return Fail(msg::kCannotReadParameterFile, name);
+    if (text.empty()) return Fail(msg::kEmptyParameterFile, name);
 
     beingRead_.push_back(path);
     const bool parsed = Parse(CutIntoArguments(text));

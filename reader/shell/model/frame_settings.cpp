@@ -8,6 +8,8 @@
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
 #include "reader/shell/model/program_default.h"
+#include "reader/shell/resources/commands.enu.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
@@ -42,20 +44,20 @@ struct DefaultToolBar {
   std::string_view commands;
 };
 constexpr DefaultToolBar kDefaultToolBars[] = {
-    {10295, kLeft, 0, kHidden,
+    {msg::kTablesBar, kLeft, 0, kHidden,
      "Insert Table,Table Format,Table Border,Cell Format,Cell Border,Insert Row,Insert Column,Delete Row,"
      "Delete Column,Merge Cells,Split Cells"},
-    {10296, kLeft, 0, kHidden,
+    {msg::kLinksBar, kLeft, 0, kHidden,
      "Jump Link,Query Link,Popup Link,Named Popup Link,End Note Link,Object Link,Data Link,Program Link,"
      "Separator,Jump Destination,Remove Link"},
-    {10297, kTop, 0, kExceptInHelp,
+    {msg::kStandardBar, kTop, 0, kExceptInHelp,
      "New,Open,Save,Separator,Import URL,Explore Infobases,Find Infobases,Separator,Print"},
-    {10298, kTop, 0, kAlways, "Go Back,Go Forward,Show History,Go To,Synchronize Contents"},
-    {10299, kTop, 0, kExceptInHelp, "Highlighter Control,Separator,Bookmark,Note,Highlighter"},
-    {10300, kTop, 50, kHidden,
+    {msg::kNavigationBar, kTop, 0, kAlways, "Go Back,Go Forward,Show History,Go To,Synchronize Contents"},
+    {msg::kAnnotationsBar, kTop, 0, kExceptInHelp, "Highlighter Control,Separator,Bookmark,Note,Highlighter"},
+    {msg::kFormattingBar, kTop, 50, kHidden,
      "Style Control,Separator,Font Control,Separator,Font Size Control,Separator,Bold,Italic,Underline,"
      "Separator,Align Left,Align Center,Align Right,Separator,Undo"},
-    {10301, kBottom, 0, kAlways,
+    {msg::kQueryBar, kBottom, 0, kAlways,
      "Advanced Query,Query Selection,Clear Query,Separator,Query Tool,Separator,Previous Hit,Next Hit,"
      "Separator,Previous Partition Hit,Next Partition Hit"},
 };
@@ -244,9 +246,9 @@ Key DirectoriesKey() {
 
 std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
   const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Load(kFrameMenu, false);
-  if (!menu) return Fail(10284);
+  if (!menu) return Fail(msg::kCannotLoadMenus);
   const std::optional<ZRACCEL> keys = AccelMgr_Load(kDefaultKeys);
-  if (!keys) return Fail(10285);
+  if (!keys) return Fail(msg::kCannotLoadKeys);
 
   ZRFRAMEMGR settings{.menu = *menu, .keys = *keys};
   settings.preferences.infobaseDirectory = DocumentsFolder();
@@ -264,11 +266,11 @@ std::optional<ZRFRAMEMGR> Frame_Load(bool isForHelp) {
 
 std::optional<ZRFRAMEMGR> Frame_Read(const Key& key) {
   const std::optional<Key> frame = key.Open("Frame");
-  if (!frame) return Fail(10286);
+  if (!frame) return Fail(msg::kCannotReadFrameSettings);
   const std::unique_ptr<tagPZRMENU> menu = MenuMgr_Read(key, kMenuKey, kFrameMenu);
-  if (!menu) return Fail(10287);
+  if (!menu) return Fail(msg::kCannotReadStoredMenus);
   const std::optional<ZRACCEL> keys = AccelMgr_Read(key, kKeysKey);
-  if (!keys) return Fail(10288);
+  if (!keys) return Fail(msg::kCannotReadStoredKeys);
 
   ZRFRAMEMGR settings{.layout = ReadLayout(frame->Sub("Layout")),
                       .preferences = ReadPreferences(frame->Sub("Preferences")),

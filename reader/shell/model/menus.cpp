@@ -9,6 +9,7 @@
 #include "reader/shell/model/fields.h"
 #include "reader/shell/model/menu_items.h"
 #include "reader/shell/model/program_default.h"
+#include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
 
@@ -74,8 +75,8 @@ std::vector<std::string> WithoutCommandTexts(std::vector<std::string> values) {
 bool IsWindowMenu(std::string text) {
   if (const size_t mark = text.find('&'); mark != std::string::npos) text.erase(mark, 1);
   const uikit::ResourceModule* english = uikit::g_hinstResource->English();
-  return platform::EqualNoCase(text, uikit::FastString(10442)) ||
-         (english && platform::EqualNoCase(text, english->String(10442)));
+  return platform::EqualNoCase(text, uikit::FastString(msg::kWindowMenu)) ||
+         (english && platform::EqualNoCase(text, english->String(msg::kWindowMenu)));
 }
 
 desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsWindowMenu) {
