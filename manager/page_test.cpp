@@ -27,7 +27,7 @@ TEST_F(PageTest, ReadsWhatTheServerHasWhateverChanges) {
   SCOPED_TRACE("seed " + std::to_string(seed));
   std::mt19937 random(seed);
   const auto pick = [&](size_t below) { return static_cast<uint32_t>(random() % below); };
-  CSystem::Get().records = std::make_unique<RecordCache>(300);  // a few records
+  CSystem::Get().records = std::make_unique<RecordCache>(1200);  // a few records
 
   std::vector<tagTAVID> ids;
   for (int i = 0; i < 12; ++i) ids.push_back(AddRecord("start " + std::to_string(i)));
