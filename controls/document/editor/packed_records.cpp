@@ -65,8 +65,9 @@ std::string_view PackedRecords::BytesOf(size_t index) {
     read_block_.reset();
     read_bytes_.resize(block.size);
     if (file_.ReadAt(block.start, read_bytes_.data(), block.size) != block.size)
-      common::CException::ThrowSystem(ZRCTRL_FAILED, file_.SystemError(), msg::kCannotOpen,
-                                      {file_.GetPath()});
+      common::CException::ThrowSystem(
+          ZRCTRL_FAILED, file_.SystemError(), msg::kCannotRead,
+          {block.size, block.start >> 32, block.start & 0xFFFFFFFF, file_.GetPath()});
     read_block_ = index;
   }
   return read_bytes_;
