@@ -116,7 +116,7 @@ Figures MeasureTree() {
 
 ZWND Open(const char* windowClass) {
   const ZWND window =
-      Wnd_Create({.class_name = windowClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+      Wnd_Create({.className = windowClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
   QApplication::processEvents();
   return window;
 }

@@ -30,7 +30,7 @@ constexpr char kInfobase[] = "document_benchmark.tav", kPdf[] = "document_benchm
 
 // Milliseconds.
 struct Times {
-  double first_screen = 1e9, page = 1e9, lines = 1e9, end = 1e9, select_all = 1e9, print = 1e9;
+  double firstScreen = 1e9, page = 1e9, lines = 1e9, end = 1e9, selectAll = 1e9, print = 1e9;
 };
 
 void MeasureBrowser(const QString& text, Times& times) {
@@ -42,7 +42,7 @@ void MeasureBrowser(const QString& text, Times& times) {
   browser.show();
   QApplication::processEvents();
   QScrollBar& bar = *browser.verticalScrollBar();
-  Measure(times.first_screen, 1, [&] { browser.setPlainText(text); });
+  Measure(times.firstScreen, 1, [&] { browser.setPlainText(text); });
   Measure(times.end, 1, [&] { browser.moveCursor(QTextCursor::End); });
   browser.document()->size();  // all is laid out, and nothing of that falls into the steps
   browser.moveCursor(QTextCursor::Start);
@@ -53,17 +53,17 @@ void MeasureBrowser(const QString& text, Times& times) {
 // Returns the bytes that it took more at the end.
 size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
   const ZWND window = Wnd_Create(
-      {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
   Document_SetZoom(window, 100);
   QApplication::processEvents();
   const size_t before = mallinfo2().uordblks;
-  Measure(times.first_screen, 1, [&] { Document_SetBinderPage(window, page); });
+  Measure(times.firstScreen, 1, [&] { Document_SetBinderPage(window, page); });
   Measure(times.end, 1, [&] { Document_EndOfView(window, 0); });
   Document_StartOfView(window, 0);
   Measure(times.page, kSteps, [&] { Document_PageDown(window, 0); });
   Measure(times.lines, kSteps, [&] { Wnd_Send(window, WM_MOUSEWHEEL, MakeWords(0, -kWheelNotch)); });
   Document_StartOfView(window, 0);
-  Measure(times.select_all, 1, [&] {
+  Measure(times.selectAll, 1, [&] {
     Document_EndOfView(window, 1);
     Document_GetHeading(window);
   });
@@ -73,7 +73,7 @@ size_t MeasureWindow(tagTAVPAGE* page, Times& times) {
 }
 
 void MeasurePrinting(tagTAVPAGE* page, Times& times) {
-  const ZWND window = Wnd_Create({.class_name = kDocumentClass, .style = 0});
+  const ZWND window = Wnd_Create({.className = kDocumentClass, .style = 0});
   Document_SetBinderPage(window, page);
   Measure(times.print, 1, [&] {
     const ZDC printer = Print_Begin({.file = kPdf, .paper = "A4"}, "Benchmark");
@@ -125,7 +125,7 @@ void CompareOnTheBook() {
   MeasurePrinting(ToQt(plain), browser);
   const Times many = MeasureRecords(verses), one = MeasureRecords({whole});
   printf("%-14s %10s %21s %21s\n", "", "browser", "a record a verse", "one record");
-  for (const auto& [what, time] : {std::pair("first screen", &Times::first_screen),
+  for (const auto& [what, time] : {std::pair("first screen", &Times::firstScreen),
                                    {"page down", &Times::page},
                                    {"three lines", &Times::lines},
                                    {"Ctrl+End", &Times::end},
@@ -145,7 +145,7 @@ void MeasureAlone(size_t count) {
   printf(
       "first screen %.2f ms, page down %.2f ms, three lines %.2f ms, Ctrl+End %.2f ms, with Shift %.2f ms, "
       "%zu KB\n",
-      times.first_screen, times.page, times.lines, times.end, times.select_all, bytes / 1024);
+      times.firstScreen, times.page, times.lines, times.end, times.selectAll, bytes / 1024);
 }
 
 }  // namespace

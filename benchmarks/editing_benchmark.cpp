@@ -51,7 +51,7 @@ struct Window : Book {
   ~Window() { Wnd_Destroy(window); }
 
   const ZWND window = Wnd_Create(
-      {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
+      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, kSize)});
 };
 
 struct Editor : QTextEdit {

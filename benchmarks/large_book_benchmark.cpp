@@ -69,8 +69,8 @@ class Book {
     sample_->names = names;
     tagTAVPAGE* contents = nullptr;
     Must(Tav_AddPageA(sample_->binder, "[include:[toc,1][branchinfo][heading]]", &contents));
-    window_ = Wnd_Create(
-        {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = {0, 0, 900, 700}});
+    window_ =
+        Wnd_Create({.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = {0, 0, 900, 700}});
     Document_SetUndoLevels(window_, 100);
     Done(Document_SetBinderPage(window_, sample_->page));
     QApplication::processEvents();

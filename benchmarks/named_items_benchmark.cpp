@@ -88,7 +88,7 @@ int main() {
     AddItems(book);
     book.Fill({"text"});
     tagTAV* infobase = book.infobase;
-    const ZWND text = Wnd_Create({.class_name = kDocumentClass, .rect = {0, 0, 600, 400}});
+    const ZWND text = Wnd_Create({.className = kDocumentClass, .rect = {0, 0, 600, 400}});
     Must(Document_SetBinderPage(text, book.page));
     tagTAVID id{};
     Measure("5,000 styles", kWithNew, [&] { StyleDialog(text, infobase, nullptr, text, 0, kAllStyleKinds); });

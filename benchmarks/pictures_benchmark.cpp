@@ -99,7 +99,7 @@ BENCHMARK(ImportPictures)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 int main(int count, char** arguments) {
   benchmark::Initialize(&count, arguments);
-  Scene the_scene;
-  scene = &the_scene;
+  Scene theScene;
+  scene = &theScene;
   benchmark::RunSpecifiedBenchmarks();
 }

@@ -77,7 +77,7 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
 
   // The best of each, since the indexing threads feel every other load.
   Nobody nobody;
-  double plain = HUGE_VAL, windowed = HUGE_VAL, plain_work = 0, windowed_work = 0;
+  double plain = HUGE_VAL, windowed = HUGE_VAL, plainWork = 0, windowedWork = 0;
   for (int round = 0; round < kRounds; ++round) {
     const std::clock_t before = std::clock();
     plain = std::min(plain, Time([&] { run.Execute(nobody); }));
@@ -85,25 +85,25 @@ void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file)
     const uint64_t start = platform::Microseconds();
     RunUnderStatusWindow(&frame, "", run);
     windowed = std::min(windowed, static_cast<double>(shown - start) / 1000);
-    plain_work += static_cast<double>(between - before);
-    windowed_work += static_cast<double>(std::clock() - between);
+    plainWork += static_cast<double>(between - before);
+    windowedWork += static_cast<double>(std::clock() - between);
   }
   const RunStatus& status = run.GetStatus();
   std::printf(
       "%s: %zu sources, %u messages, %.0f ms; under the status window %.2f times as long (processor %.2f)\n",
       file, document.GetProject().sources.size(), status.failures + status.errors + status.warnings, plain,
-      windowed / plain, windowed_work / plain_work);
+      windowed / plain, windowedWork / plainWork);
 }
 
 void TimeList(CMainFrame& frame) {
   std::printf("%d sources: opening %.0f ms", kSources, Time([&] { frame.OpenDocumentFile("many.atp"); }));
   CSourceList& list = frame.GetActiveForm()->GetSourceList();
-  Rows every_other;
-  for (size_t row = 1; row < kSources; row += 2) every_other.push_back(row);
+  Rows everyOther;
+  for (size_t row = 1; row < kSources; row += 2) everyOther.push_back(row);
   const auto command = [&](uint32_t number) { return Time([&] { frame.GetCommands().Run(number); }); };
   list.selectAll();
   std::printf(", sorting %.0f", Time([&] { list.Sort(CSourceList::kName); }));
-  list.ResetList(every_other);
+  list.ResetList(everyOther);
   std::printf(", moving every other up %.0f", command(kMoveUp));
   std::printf(" and to the bottom %.0f", command(kMoveToBottom));
   list.selectAll();
@@ -117,7 +117,7 @@ int Measure() {
   if (session.Start(workbench::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)
     Fail("The start failed.");
   uikit::KeyBatch batch;
-  Preferences{.ask_to_overwrite = false, .show_completion = false}.Write(batch);
+  Preferences{.askToOverwrite = false, .showCompletion = false}.Write(batch);
   batch.Commit();
   WriteProjects();
   CMainFrame frame(builds);

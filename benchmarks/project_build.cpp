@@ -40,17 +40,17 @@ int Complain(const std::string& text) {
 int Execute(production::Run run, Terminal& terminal) {
   run.Execute(terminal);
   const RunStatus& status = run.GetStatus();
-  const bool is_success = status.outcome == RunStatus::kSuccessful;
-  std::fprintf(is_success ? stdout : stderr, "%s\n", status.closing_line.c_str());
-  if (!is_success && status.has_log) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
-  return is_success ? 0 : 1;
+  const bool isSuccess = status.outcome == RunStatus::kSuccessful;
+  std::fprintf(isSuccess ? stdout : stderr, "%s\n", status.closingLine.c_str());
+  if (!isSuccess && status.hasLog) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
+  return isSuccess ? 0 : 1;
 }
 
 // From the arguments behind "--step".
 std::optional<CStep> MakeStep(std::vector<std::string> words) {
   words.resize(5);
   CStep step{
-      .options = words[1], .output_path = words[2], .output_filter = words[3], .output_options = words[4]};
+      .options = words[1], .outputPath = words[2], .outputFilter = words[3], .outputOptions = words[4]};
   for (const STEPTYPE type : kStepTypes) {
     const Tools tools = ListSteps(type);
     if (std::ranges::count(tools, words[0], &Tool::key) && step.Init(words[0], type) == 0) return step;
@@ -61,8 +61,8 @@ std::optional<CStep> MakeStep(std::vector<std::string> words) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  const bool is_step = count > 3 && arguments[2] == std::string_view("--step");
-  if (count < 2 || count > (is_step ? 8 : 3))
+  const bool isStep = count > 3 && arguments[2] == std::string_view("--step");
+  if (count < 2 || count > (isStep ? 8 : 3))
     return Complain("FILE.atp [BUILD | --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]] expected");
   uint32_t locale = 0;
   std::string error;
@@ -80,12 +80,12 @@ int main(int count, char** arguments) {
   CAtelierDoc document(builds);
   if (!document.OnOpenDocument(arguments[1]) || !document.IsWhole()) return 1;
   document.SetPathName(arguments[1]);
-  if (is_step) {
+  if (isStep) {
     const std::optional<CStep> step = MakeStep({arguments + 3, arguments + count});
     return step ? Execute({document.GetProject(), *step}, terminal)
                 : Complain(MessageText(msg::kCannotLoadStep, {arguments[3]}));
   }
-  const std::string name = count > 2 ? arguments[2] : document.GetProject().default_build;
+  const std::string name = count > 2 ? arguments[2] : document.GetProject().defaultBuild;
   const CBuild* build = builds.GetBuild(name.empty() ? kInitialBuild : name);
   if (!build) return Complain(MessageText(msg::kInvalidBuild) + " (" + name + ")");
   return Execute({document.GetProject(), *build}, terminal);

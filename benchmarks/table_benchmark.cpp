@@ -24,7 +24,7 @@ constexpr char kInfobase[] = "table_benchmark.tav";
 
 // Milliseconds, and the megabytes that the window has taken by then.
 struct Costs {
-  double read = 1e9, first_screen = 1e9, key = 1e9, end = 1e9, key_at_end = 1e9, memory = 0;
+  double read = 1e9, firstScreen = 1e9, key = 1e9, end = 1e9, keyAtEnd = 1e9, memory = 0;
 };
 
 std::string TableOf(uint32_t rows) {
@@ -40,7 +40,7 @@ Costs MeasureRecords(const std::vector<std::string>& records) {
   document::SampleInfobase sample(kInfobase);
   sample.Fill(records);
   const ZWND window = Wnd_Create(
-      {.class_name = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, {900, 700})});
+      {.className = kDocumentClass, .style = WS_VISIBLE | WS_VSCROLL, .rect = ZRECT::At({}, {900, 700})});
   Document_SetZoom(window, 100);
   Document_SetUndoLevels(window, 100);
   QApplication::processEvents();
@@ -50,15 +50,15 @@ Costs MeasureRecords(const std::vector<std::string>& records) {
   const size_t before = mallinfo2().uordblks;
   Measure(costs.read, 1, [&] {
     document::Must(Tav_ReadPageRecordsA(
-        sample.other_page, 0, static_cast<uint32_t>(records.size()),
+        sample.otherPage, 0, static_cast<uint32_t>(records.size()),
         [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; }, nullptr));
   });
-  Measure(costs.first_screen, 1, [&] { Document_SetBinderPage(window, sample.page); });
+  Measure(costs.firstScreen, 1, [&] { Document_SetBinderPage(window, sample.page); });
   type();
   Measure(costs.key, kKeys, type);
   Measure(costs.end, 1, [&] { Document_EndOfView(window, 0); });
   type();
-  Measure(costs.key_at_end, kKeys, type);
+  Measure(costs.keyAtEnd, kKeys, type);
   costs.memory = static_cast<double>(mallinfo2().uordblks - before) / (1 << 20);
   Wnd_Destroy(window);
   return costs;
@@ -67,10 +67,10 @@ Costs MeasureRecords(const std::vector<std::string>& records) {
 void Compare(const char* title, const Costs& tenth, const Costs& whole) {
   printf("%s\n", title);
   for (const auto& [what, cost] : {std::pair("reading the text", &Costs::read),
-                                   {"first screen", &Costs::first_screen},
+                                   {"first screen", &Costs::firstScreen},
                                    {"a key in the first row", &Costs::key},
                                    {"Ctrl+End", &Costs::end},
-                                   {"a key in the last row", &Costs::key_at_end},
+                                   {"a key in the last row", &Costs::keyAtEnd},
                                    {"memory in MB", &Costs::memory}})
     printf("  %-24s %10.2f %10.2f %6.1f times\n", what, tenth.*cost, whole.*cost, whole.*cost / tenth.*cost);
 }

@@ -51,12 +51,12 @@ void WithPainter(benchmark::State& state) {
   font.setHintingPreference(QFont::PreferVerticalHinting);
   QRawFont raw = QRawFont::fromFont(font);
   raw.setPixelSize(PageFont().Size());
-  std::vector<std::pair<QPointF, QGlyphRun>> glyph_runs;
+  std::vector<std::pair<QPointF, QGlyphRun>> glyphRuns;
   for (const Run& run : LayOut(state.range(0))) {
     QList<QPointF> places{{0, 0}};
     for (const double width : run.widths) places << places.last() + QPointF(width, 0);
     places.removeLast();
-    QGlyphRun& glyphs = glyph_runs.emplace_back(ToQt(run.origin), QGlyphRun()).second;
+    QGlyphRun& glyphs = glyphRuns.emplace_back(ToQt(run.origin), QGlyphRun()).second;
     glyphs.setRawFont(raw);
     glyphs.setGlyphIndexes(raw.glyphIndexesForString(desk::ToQt(run.text)));
     glyphs.setPositions(places);
@@ -64,7 +64,7 @@ void WithPainter(benchmark::State& state) {
   const desk::Canvas canvas(kPage, desk::kWhite);
   QPainter& painter = *Draw_Painter(canvas.Dc());
   for (auto _ : state)
-    for (const auto& [origin, glyphs] : glyph_runs) painter.drawGlyphRun(origin, glyphs);
+    for (const auto& [origin, glyphs] : glyphRuns) painter.drawGlyphRun(origin, glyphs);
 }
 
 BENCHMARK(ThroughDesk)->Arg(10)->Arg(200)->Unit(benchmark::kMicrosecond);

@@ -253,8 +253,8 @@ ZRCTRL_EXPORT int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookma
 // ---- The selection ----
 
 // Places beyond the text become its end. Brings the caret into view.
-ZRCTRL_EXPORT int32_t Document_SetSelection(ZWND window, uint32_t caret_record, uint32_t caret_offset,
-                                            uint32_t anchor_record, uint32_t anchor_offset);
+ZRCTRL_EXPORT int32_t Document_SetSelection(ZWND window, uint32_t caretRecord, uint32_t caretOffset,
+                                            uint32_t anchorRecord, uint32_t anchorOffset);
 ZRCTRL_EXPORT uint32_t Document_GetCaretRecord(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetCaretPos(ZWND window);
 ZRCTRL_EXPORT uint32_t Document_GetAnchorRecord(ZWND window);
@@ -266,8 +266,8 @@ ZRCTRL_EXPORT int32_t Document_IsSelWithinPara(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinCell(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsSelWithinTable(ZWND window);
 // The bounds of a range in the window, as far as its records are in view.
-ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t first_record, uint32_t first_offset,
-                                       uint32_t second_record, uint32_t second_offset, ZRECT* rect);
+ZRCTRL_EXPORT int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset,
+                                       uint32_t secondRecord, uint32_t secondOffset, ZRECT* rect);
 
 // What holds at the selection's start. With a result: 1 there is one, 0 there is none, or DOCUMENT_MIXED.
 // "Overrides" are what the text says itself; a "format" is what it shows, with the mask bits of the members
@@ -338,7 +338,7 @@ ZRCTRL_EXPORT int32_t Document_GetHeaderRow(ZWND window);
 
 // Its format, ID and natural size in twips; each may be null. Returns 1.
 ZRCTRL_EXPORT int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id,
-                                          int32_t* natural_width, int32_t* natural_height);
+                                          int32_t* naturalWidth, int32_t* naturalHeight);
 ZRCTRL_EXPORT int32_t Document_ExecuteVerb(ZWND window, int32_t verb);
 // The handler's verbs, and its pages for a property sheet (uikit/base/obj.h).
 ZRCTRL_EXPORT int32_t Document_EnumVerbsA(ZWND window, void (*proc)(void* user, const char* verb),

@@ -63,7 +63,7 @@ class Concordance {
  public:
   Concordance(tagTAV* infobase, std::string query) : query_(std::move(query)) {
     Wnd_RegisterClass({"Concordance", Procedure, SystemColor::kFace});
-    frame_ = Wnd_Create({.class_name = "Concordance",
+    frame_ = Wnd_Create({.className = "Concordance",
                          .text = "Concordance",
                          .style = 0,
                          .rect = {40, 40, 1040, 700},

@@ -32,9 +32,9 @@ struct FileRecord {
 struct PICTINFO {
   // The natural size.
   TwipSize Size() const {
-    if (units_per_inch <= 0) return kUnknownSize;
+    if (unitsPerInch <= 0) return kUnknownSize;
     const auto twips = [&](int64_t from, int64_t to) {
-      return (std::abs(to - from) * kTwipsPerInch + units_per_inch / 2) / units_per_inch;
+      return (std::abs(to - from) * kTwipsPerInch + unitsPerInch / 2) / unitsPerInch;
     };
     const TwipSize size{twips(box.left, box.right), twips(box.top, box.bottom)};
     return size.width == 0 || size.height == 0 ? kUnknownSize : size;
@@ -44,12 +44,12 @@ struct PICTINFO {
       return static_cast<int32_t>(std::min<int64_t>(twips, INT32_MAX));
     };
     box = {0, 0, limited(size.width), limited(size.height)};
-    units_per_inch = kTwipsPerInch;
+    unitsPerInch = kTwipsPerInch;
   }
 
   Image picture;
   ZRECT box;
-  int32_t units_per_inch = 0;
+  int32_t unitsPerInch = 0;
 };
 
 }  // namespace handlers

@@ -20,8 +20,8 @@ constexpr TwipSize kUnknownSize{360, 360};
 constexpr TwipSize kHeaderlessSize{2880, 2880};  // of a metafile that states none
 
 // At least one.
-constexpr int64_t ToPixels(int64_t twips, int32_t pixels_per_inch = kPixelsPerInch) {
-  return std::max<int64_t>((twips * pixels_per_inch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
+constexpr int64_t ToPixels(int64_t twips, int32_t pixelsPerInch = kPixelsPerInch) {
+  return std::max<int64_t>((twips * pixelsPerInch + kTwipsPerInch / 2) / kTwipsPerInch, 1);
 }
 
 // Either a drawing or pixels. Copies share the pixels, which stay where their decoder has put them.

@@ -49,11 +49,11 @@ Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
   Palette palette;
   palette.fill(kOpaque);
   Cursor in(info);
-  in.Skip(header.table_offset);
+  in.Skip(header.tableOffset);
   for (size_t i = 0; i < std::min<size_t>(header.colors, palette.size()); ++i) {
     palette[i] |= in.U16();
     palette[i] |= uint32_t{in.U8()} << 16;
-    if (header.table_offset != kCoreSize) in.Skip(1);
+    if (header.tableOffset != kCoreSize) in.Skip(1);
   }
   return palette;
 }
@@ -62,10 +62,10 @@ Palette ReadPalette(const BitmapHeader& header, std::string_view info) {
 class Channel {
  public:
   explicit Channel(uint32_t mask = 0) : shift_(mask ? std::countr_zero(mask) : 0), most_(mask >> shift_) {}
-  uint32_t Of(uint32_t pixel, uint32_t without_mask = 0) const {
+  uint32_t Of(uint32_t pixel, uint32_t withoutMask = 0) const {
     const uint64_t value = pixel >> shift_ & most_;
     if (most_ == 255) return static_cast<uint32_t>(value);
-    return most_ ? static_cast<uint32_t>((value * 255 + most_ / 2) / most_) : without_mask;
+    return most_ ? static_cast<uint32_t>((value * 255 + most_ / 2) / most_) : withoutMask;
   }
 
  private:
@@ -79,13 +79,13 @@ Channels ReadChannels(const BitmapHeader& header, std::string_view info) {
   if (header.compression == kPlain)
     return header.depth == 16 ? Channels{Channel(0x7C00), Channel(0x3E0), Channel(0x1F), Channel()}
                               : Channels{Channel(0xFF0000), Channel(0xFF00), Channel(0xFF), Channel()};
-  Cursor in(info.substr(0, header.table_offset));
+  Cursor in(info.substr(0, header.tableOffset));
   in.Skip(kFullSize);
   return {Channel(in.U32()), Channel(in.U32()), Channel(in.U32()), Channel(in.U32())};
 }
 
-uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t stored_row) {
-  const size_t row = header.top_down ? stored_row : header.height - 1 - stored_row;
+uint32_t* RowOf(Raster& raster, const BitmapHeader& header, int32_t storedRow) {
+  const size_t row = header.topDown ? storedRow : header.height - 1 - storedRow;
   return raster.pixels.data() + row * header.width;
 }
 
@@ -120,7 +120,7 @@ void DecodeRows(const BitmapHeader& header, std::string_view info, std::string_v
 // and any other value counts the plain pixels that follow, filled up to two bytes.
 void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_view bits, Raster& raster) {
   enum Escape { kEndOfRow, kEndOfPicture, kMove };
-  const size_t per_byte = 8 / header.depth;
+  const size_t perByte = 8 / header.depth;
   Cursor in(bits);
   int64_t x = 0;
   for (int32_t y = 0; y < header.height && in.Rest().size() >= 2;) {
@@ -131,7 +131,7 @@ void DecodeRuns(const BitmapHeader& header, const Palette& palette, std::string_
     const std::string_view value = in.Take(1);
     const auto escape = static_cast<uint8_t>(value[0]);
     if (count > 0) {
-      for (size_t i = 0; i < count; ++i) put(IndexAt(value, i % per_byte, header.depth));
+      for (size_t i = 0; i < count; ++i) put(IndexAt(value, i % perByte, header.depth));
     } else if (escape == kEndOfRow) {
       x = 0;
       ++y;
@@ -189,11 +189,11 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed) {
 
   header.width = static_cast<int32_t>(width);
   header.height = static_cast<int32_t>(std::abs(height));
-  header.top_down = height < 0;
+  header.topDown = height < 0;
   if (header.colors == 0 && header.depth <= 8) header.colors = 1 << header.depth;
   const size_t masks = header.compression == kMasks ? 3 : header.compression == kMasksWithOpacity ? 4 : 0;
-  header.table_offset = size == kFullSize ? size + 4 * masks : size;
-  header.bits_offset = header.table_offset + header.colors * (core ? 3 : 4);
+  header.tableOffset = size == kFullSize ? size + 4 * masks : size;
+  header.bitsOffset = header.tableOffset + header.colors * (core ? 3 : 4);
   return header;
 }
 
@@ -209,17 +209,17 @@ Raster EmptyRaster(int32_t width, int32_t height) {
 std::optional<Raster> DecodeBitmap(std::string_view packed) {
   const auto header = ReadBitmapHeader(packed);
   if (!header) return std::nullopt;
-  return DecodeBitmap(packed, Cursor(packed).Skip(header->bits_offset).Rest());
+  return DecodeBitmap(packed, Cursor(packed).Skip(header->bitsOffset).Rest());
 }
 
-std::optional<Raster> DecodeBitmap(std::string_view header_and_table, std::string_view bits) {
-  const auto header = ReadBitmapHeader(header_and_table);
+std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits) {
+  const auto header = ReadBitmapHeader(headerAndTable);
   if (!header) return std::nullopt;
   Raster raster = EmptyRaster(header->width, header->height);
   if (header->compression == kRuns8 || header->compression == kRuns4)
-    DecodeRuns(*header, ReadPalette(*header, header_and_table), bits, raster);
+    DecodeRuns(*header, ReadPalette(*header, headerAndTable), bits, raster);
   else
-    DecodeRows(*header, header_and_table, bits, raster);
+    DecodeRows(*header, headerAndTable, bits, raster);
   return raster;
 }
 
@@ -235,8 +235,8 @@ uint32_t OnWhite(uint32_t pixel) {
 std::string EncodeBitmap(const Raster& raster) {
   constexpr uint16_t kDepth = 24;
   constexpr int kPixelsPerMetre = 3780;  // 96 to the inch
-  const size_t row_size = RowSize(raster.width, kDepth);
-  const auto size = static_cast<int64_t>(row_size * raster.height);
+  const size_t rowSize = RowSize(raster.width, kDepth);
+  const auto size = static_cast<int64_t>(rowSize * raster.height);
   std::string packed;
   AppendLittle<uint32_t>(&packed, {kFullSize, raster.width, raster.height});
   AppendLittle<uint16_t>(&packed, {1, kDepth});
@@ -244,7 +244,7 @@ std::string EncodeBitmap(const Raster& raster) {
   packed.resize(kFullSize + size);
   const uint32_t* in = raster.pixels.data();
   for (size_t y = raster.height; y-- > 0;) {
-    char* out = &packed[kFullSize + y * row_size];
+    char* out = &packed[kFullSize + y * rowSize];
     for (int32_t x = 0; x < raster.width; ++x) {
       const uint32_t pixel = OnWhite(*in++);
       for (const int shift : {0, 8, 16}) *out++ = static_cast<char>(pixel >> shift);
@@ -259,12 +259,12 @@ std::optional<std::string> BitmapFromFile(std::string_view file) {
   const size_t stated = in.Skip(8).U32();
   const std::string_view rest = in.Rest();
   const auto header = ReadBitmapHeader(rest);
-  if (!header || header->table_offset > rest.size()) return std::nullopt;
+  if (!header || header->tableOffset > rest.size()) return std::nullopt;
 
-  const bool sound = stated >= kBitmapFileHeaderSize + header->table_offset && stated <= file.size();
-  const size_t bits = sound ? stated - kBitmapFileHeaderSize : std::min(header->bits_offset, rest.size());
-  std::string packed(rest.substr(0, std::min(bits, header->bits_offset)));
-  packed.resize(header->bits_offset);
+  const bool sound = stated >= kBitmapFileHeaderSize + header->tableOffset && stated <= file.size();
+  const size_t bits = sound ? stated - kBitmapFileHeaderSize : std::min(header->bitsOffset, rest.size());
+  std::string packed(rest.substr(0, std::min(bits, header->bitsOffset)));
+  packed.resize(header->bitsOffset);
   packed += rest.substr(bits);
   return packed;
 }
@@ -274,7 +274,7 @@ std::optional<std::string> BitmapToFile(std::string_view packed) {
   if (!header) return std::nullopt;
   std::string file = "BM";
   AppendLittle<uint32_t>(&file, {static_cast<int64_t>(kBitmapFileHeaderSize + packed.size()), 0,
-                                 static_cast<int64_t>(kBitmapFileHeaderSize + header->bits_offset)});
+                                 static_cast<int64_t>(kBitmapFileHeaderSize + header->bitsOffset)});
   file += packed;
   return file;
 }

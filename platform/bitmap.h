@@ -29,12 +29,12 @@ Raster EmptyRaster(int32_t width, int32_t height);
 struct BitmapHeader {
   int32_t width = 0;
   int32_t height = 0;  // never negative
-  bool top_down = false;
+  bool topDown = false;
   uint16_t depth = 0;
   uint32_t compression = 0;
-  uint32_t colors = 0;      // in the table
-  size_t table_offset = 0;  // behind header and masks
-  size_t bits_offset = 0;   // behind the table
+  uint32_t colors = 0;     // in the table
+  size_t tableOffset = 0;  // behind header and masks
+  size_t bitsOffset = 0;   // behind the table
 };
 
 constexpr size_t kBitmapFileHeaderSize = 14;
@@ -48,7 +48,7 @@ std::optional<BitmapHeader> ReadBitmapHeader(std::string_view packed);
 // `ReadBitmapHeader` gives none.
 std::optional<Raster> DecodeBitmap(std::string_view packed);
 // The same, where the bits lie apart from header and table.
-std::optional<Raster> DecodeBitmap(std::string_view header_and_table, std::string_view bits);
+std::optional<Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);
 
 // A packed bitmap of 24 bits, with white behind what is transparent.
 std::string EncodeBitmap(const Raster& raster);

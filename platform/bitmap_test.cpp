@@ -100,7 +100,7 @@ TEST_F(Bitmaps, DamageIsRefusedOrLeavesPixelsOut) {
 }
 
 TEST(MetafileHeaders, AMadeBoxAlwaysFits) {
-  EXPECT_EQ(MakePlaceableHeader({2880, 1440}).units_per_inch, 1440);
+  EXPECT_EQ(MakePlaceableHeader({2880, 1440}).unitsPerInch, 1440);
   EXPECT_EQ(MetafileSize(WritePlaceableHeader(MakePlaceableHeader({144000, 1440}))),
             (TwipSize{144000, 1440}));
   EXPECT_EQ(MetafileSize(WritePlaceableHeader({1000, 500, -1000, -500, 1000})), (TwipSize{2880, 1440}));

@@ -17,8 +17,8 @@ constexpr uint32_t kKey = 0x9AC6CDD7;
 constexpr int64_t kTwipsPerInch = 1440;
 constexpr int64_t kFrameUnitsPerInch = 2540;
 
-int64_t ToTwips(int64_t from, int64_t to, int64_t units_per_inch) {
-  return (std::abs(to - from) * kTwipsPerInch + units_per_inch / 2) / units_per_inch;
+int64_t ToTwips(int64_t from, int64_t to, int64_t unitsPerInch) {
+  return (std::abs(to - from) * kTwipsPerInch + unitsPerInch / 2) / unitsPerInch;
 }
 
 constexpr size_t kHeaderSize = 18;
@@ -51,7 +51,7 @@ std::string WritePlaceableHeader(const PlaceableHeader& header) {
   std::string bytes;
   AppendLittle<uint32_t>(&bytes, {kKey});
   AppendLittle<uint16_t>(
-      &bytes, {0, header.left, header.top, header.right, header.bottom, header.units_per_inch, 0, 0});
+      &bytes, {0, header.left, header.top, header.right, header.bottom, header.unitsPerInch, 0, 0});
   uint16_t sum = 0;
   for (Cursor in(bytes); !in.Rest().empty();) sum ^= in.U16();
   AppendLittle<uint16_t>(&bytes, {sum});
@@ -81,15 +81,15 @@ std::optional<TwipSize> MetafileSize(std::string_view bytes) {
     return TwipSize{ToTwips(left, right, kFrameUnitsPerInch), ToTwips(top, bottom, kFrameUnitsPerInch)};
   }
   const auto box = ReadPlaceableHeader(bytes);
-  if (!box || box->units_per_inch == 0) return std::nullopt;
-  return TwipSize{ToTwips(box->left, box->right, box->units_per_inch),
-                  ToTwips(box->top, box->bottom, box->units_per_inch)};
+  if (!box || box->unitsPerInch == 0) return std::nullopt;
+  return TwipSize{ToTwips(box->left, box->right, box->unitsPerInch),
+                  ToTwips(box->top, box->bottom, box->unitsPerInch)};
 }
 
-PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch) {
+PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch) {
   const int64_t longer = std::max({size.width, size.height, int64_t{1}});
   const int64_t units =
-      std::max<int64_t>(std::min<int64_t>(INT16_MAX * kTwipsPerInch / longer, units_per_inch), 1);
+      std::max<int64_t>(std::min<int64_t>(INT16_MAX * kTwipsPerInch / longer, unitsPerInch), 1);
   const auto scaled = [&](int64_t twips) {
     return static_cast<int16_t>(
         std::clamp<int64_t>((twips * units + kTwipsPerInch / 2) / kTwipsPerInch, 1, INT16_MAX));
@@ -113,7 +113,7 @@ std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
   };
   constexpr uint16_t kPixelsPerInch = 96;
   if (!IsWindowsMetafile(bytes) || ReadPlaceableHeader(bytes)) return std::nullopt;
-  int right = 0, bottom = 0, line_height = 16;
+  int right = 0, bottom = 0, lineHeight = 16;
   const auto reach = [&](int x, int y) {
     right = std::max(right, x + 1);
     bottom = std::max(bottom, y + 1);
@@ -124,7 +124,7 @@ std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
     if (words <= 3) break;
     Cursor data(in.Take(2 * (words - 3)));
     if (kind == kSetWindowExtent || (kind == kSetMapMode && data.U16() != 1)) return std::nullopt;
-    if (kind == kCreateFont) line_height = std::max(std::abs(data.I16()), 1);
+    if (kind == kCreateFont) lineHeight = std::max(std::abs(data.I16()), 1);
     if (kind == kLineTo || kind == kMoveTo || kind == kEllipse || kind == kRectangle) {
       const int y = data.I16();
       reach(data.I16(), y);
@@ -143,7 +143,7 @@ std::optional<PlaceableHeader> MeasurePixels(std::string_view bytes) {
       }
       const int x = data.I16();
       if (kind == kPlacedText) length = data.U16();
-      reach(x + length * line_height / 2, y + line_height);
+      reach(x + length * lineHeight / 2, y + lineHeight);
     }
   }
   if (!right || !bottom) return std::nullopt;

@@ -15,7 +15,7 @@ struct PlaceableHeader {
   int16_t top = 0;
   int16_t right = 0;
   int16_t bottom = 0;
-  uint16_t units_per_inch = 0;
+  uint16_t unitsPerInch = 0;
 };
 
 constexpr size_t kPlaceableHeaderSize = 22;
@@ -40,8 +40,8 @@ struct TwipSize {
 
 // The frame of an EMF, else the placeable header's box; never negative. None when it has neither.
 std::optional<TwipSize> MetafileSize(std::string_view bytes);
-// A header from (0, 0), at `units_per_inch` or as many fewer as make the box fit.
-PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t units_per_inch = 1440);
+// A header from (0, 0), at `unitsPerInch` or as many fewer as make the box fit.
+PlaceableHeader MakePlaceableHeader(TwipSize size, uint16_t unitsPerInch = 1440);
 
 // For a WMF that has none and sets no window, and so counts in pixels: the box that its lines and texts
 // roughly fill. None for any other.

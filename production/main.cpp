@@ -46,7 +46,7 @@ int InitInstance(const std::vector<std::string>& arguments) {
   CMainFrame frame(builds);
   frame.RestoreWindowState();
   if (!frame.OpenArguments(arguments)) return 1;
-  if (arguments.empty() && Preferences::Read().show_welcome) frame.ShowWelcomeScreen();
+  if (arguments.empty() && Preferences::Read().showWelcome) frame.ShowWelcomeScreen();
   return desk::Loop_Run();
 }
 

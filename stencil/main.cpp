@@ -8,20 +8,20 @@ namespace {
 
 class CStencilApp {
  public:
-  CStencilApp() : is_started_(ZrCtrl_Initialize(0) == ZRCTRL_OK) {}
+  CStencilApp() : isStarted_(ZrCtrl_Initialize(0) == ZRCTRL_OK) {}
   ~CStencilApp() {
-    if (is_started_) ZrCtrl_Terminate();
+    if (isStarted_) ZrCtrl_Terminate();
   }
 
   int InitInstance(const std::vector<std::string>& paths) const {
-    if (!is_started_) return workbench::FailStart(kStencil, ZrCtrl_GetErrorA());
+    if (!isStarted_) return workbench::FailStart(kStencil, ZrCtrl_GetErrorA());
     CMainFrame frame;
     frame.show();
     return frame.OpenArguments(paths) ? desk::Loop_Run() : 1;
   }
 
  private:
-  bool is_started_;
+  bool isStarted_;
 };
 
 }  // namespace

@@ -49,19 +49,19 @@ void Commands::Update() {
   }
 }
 
-void Commands::Fill(QWidget* menu_or_bar, const std::vector<MenuItem>& items) const {
+void Commands::Fill(QWidget* menuOrBar, const std::vector<MenuItem>& items) const {
   for (const MenuItem& item : items) {
     if (!item.items.empty()) {
-      auto* menu = new QMenu(Text(item.number), menu_or_bar);
+      auto* menu = new QMenu(Text(item.number), menuOrBar);
       Fill(menu, item.items);
-      menu_or_bar->addAction(menu->menuAction());
+      menuOrBar->addAction(menu->menuAction());
     } else if (item.number == kSeparator || item.number == kRecentFiles || item.number == kWindowList) {
-      auto* separator = new QAction(menu_or_bar);
+      auto* separator = new QAction(menuOrBar);
       separator->setSeparator(true);
       separator->setData(item.number);
-      menu_or_bar->addAction(separator);
+      menuOrBar->addAction(separator);
     } else {
-      menu_or_bar->addAction(Action(item.number));
+      menuOrBar->addAction(Action(item.number));
     }
   }
 }

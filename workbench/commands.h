@@ -66,7 +66,7 @@ class Commands {
   void Prepare() const { prepare_(); }
 
   // Appends to a menu or a tool bar.
-  void Fill(QWidget* menu_or_bar, const std::vector<MenuItem>& items) const;
+  void Fill(QWidget* menuOrBar, const std::vector<MenuItem>& items) const;
 
  private:
   struct Entry {

@@ -79,8 +79,8 @@ class MainWindow::Child : public QMdiSubWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override {
-    const bool is_open = std::ranges::count(frame_->children_, this) > 0;
-    if (is_open && !frame_->SaveModified(*this)) return event->ignore();
+    const bool isOpen = std::ranges::count(frame_->children_, this) > 0;
+    if (isOpen && !frame_->SaveModified(*this)) return event->ignore();
     QMdiSubWindow::closeEvent(event);
     frame_->Forget(this);
   }
@@ -93,7 +93,7 @@ class MainWindow::Child : public QMdiSubWindow {
 MainWindow::MainWindow(const Program& program)
     : program_(program),
       settings_(uikit::KeyRoot::kUser, program.key),
-      recent_(settings_, program.recent_files),
+      recent_(settings_, program.recentFiles),
       area_(new Ground) {
   area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -122,13 +122,12 @@ void MainWindow::DestroyDocuments() {
 
 void MainWindow::AddStandardCommands() {
   const auto any = [this] { return !children_.empty(); };
-  const auto can_save = [this] { return GetActiveDocument() && GetActiveDocument()->CanSave(); };
+  const auto canSave = [this] { return GetActiveDocument() && GetActiveDocument()->CanSave(); };
   for (Command command : std::initializer_list<Command>{
            {kFileNew, [this] { NewDocument(); }, {}, "Ctrl+N", ThemeIcon("document-new")},
            {kFileOpen, [this] { OpenChosenFile(); }, {}, "Ctrl+O", ThemeIcon("document-open")},
            {kFileClose, [this] { ActiveChild()->close(); }, any, "Ctrl+F4"},
-           {kFileSave, [this] { Save(*GetActiveDocument()); }, can_save, "Ctrl+S",
-            ThemeIcon("document-save")},
+           {kFileSave, [this] { Save(*GetActiveDocument()); }, canSave, "Ctrl+S", ThemeIcon("document-save")},
            {kFileSaveAs, [this] { SaveAs(*GetActiveDocument()); }, any},
            {kExit, [this] { close(); }},
            {kCascade, [this] { area_->cascadeSubWindows(); }, any},
@@ -142,8 +141,7 @@ void MainWindow::AddStandardCommands() {
 // --- Menus and bars ---
 
 void MainWindow::SetMenus(const std::vector<MenuItem>& without, const std::vector<MenuItem>& with) {
-  for (const auto& [items, actions] :
-       {std::pair(&without, &menus_without_), std::pair(&with, &menus_with_)}) {
+  for (const auto& [items, actions] : {std::pair(&without, &menusWithout_), std::pair(&with, &menusWith_)}) {
     commands_.Fill(menuBar(), *items);
     *actions = menuBar()->actions();
     menuBar()->clear();
@@ -196,12 +194,12 @@ QToolBar* MainWindow::AddToolBar(uint32_t title, const std::vector<MenuItem>& co
   commands_.Fill(bar, commands);
   addToolBar(area, bar);
   // The style's arrows to the commands that do not fit are black, also on a dark bar.
-  const auto show_more = [bar](Qt::Orientation orientation) {
+  const auto showMore = [bar](Qt::Orientation orientation) {
     if (auto* more = bar->findChild<QToolButton*>("qt_toolbar_ext_button"))
       more->setIcon(ThemeIcon(orientation == Qt::Vertical ? "arrow-down-double" : "arrow-right-double"));
   };
-  connect(bar, &QToolBar::orientationChanged, bar, show_more);
-  show_more(bar->orientation());
+  connect(bar, &QToolBar::orientationChanged, bar, showMore);
+  showMore(bar->orientation());
   return bar;
 }
 
@@ -209,7 +207,7 @@ void MainWindow::Refresh() {
   const Child* active = ActiveChild();
   if (Document* document = GetActiveDocument(); std::exchange(active_, document) != document)
     OnActiveDocumentChanged(document);
-  if (const QList<QAction*>& menus = active ? menus_with_ : menus_without_; menuBar()->actions() != menus) {
+  if (const QList<QAction*>& menus = active ? menusWith_ : menusWithout_; menuBar()->actions() != menus) {
     menuBar()->clear();
     menuBar()->addActions(menus);
   }
@@ -289,16 +287,16 @@ void MainWindow::ArrangeIcons() {
 // --- Documents ---
 
 Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
-  document->SetTitle(FastString(program_.document_name) + std::to_string(++new_documents_));
+  document->SetTitle(FastString(program_.documentName) + std::to_string(++newDocuments_));
   return document->OnNewDocument() ? Show(std::move(document)) : nullptr;
 }
 
 void MainWindow::OpenChosenFile() {
-  desk::FileDialog request{.title = FastString(msg::kOpenDocument),
-                           .filters = uikit::ParseFilters(std::string(FastString(program_.file_type)) +
-                                                          FastString(msg::kAllFiles)),
-                           .folder = GetStartFolder(),
-                           .default_extension = program_.extension + 1};
+  desk::FileDialog request{
+      .title = FastString(msg::kOpenDocument),
+      .filters = uikit::ParseFilters(std::string(FastString(program_.fileType)) + FastString(msg::kAllFiles)),
+      .folder = GetStartFolder(),
+      .defaultExtension = program_.extension + 1};
   if (desk::Dlg_OpenFile(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
 }
 
@@ -324,7 +322,7 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
 }
 
 bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {
-  const std::string types = FastString(program_.file_type), type = types.substr(0, types.find('|'));
+  const std::string types = FastString(program_.fileType), type = types.substr(0, types.find('|'));
   for (const std::string& path : paths) {
     if (OpenDocumentFile(path)) continue;
     const QString reason = IsReadableFile(path) ? Text(msg::kCannotOpenFileAs, {path, type})
@@ -340,10 +338,10 @@ bool MainWindow::Save(Document& document) {
 
 bool MainWindow::SaveAs(Document& document) {
   desk::FileDialog request{.title = FastString(msg::kSaveDocumentAs),
-                           .filters = uikit::ParseFilters(FastString(program_.file_type)),
+                           .filters = uikit::ParseFilters(FastString(program_.fileType)),
                            .folder = GetStartFolder(),
                            .path = document.GetPathName(),
-                           .default_extension = program_.extension + 1};
+                           .defaultExtension = program_.extension + 1};
   if (request.path.empty())
     request.path = desk::MixedToQt(document.GetTitle()).replace('/', '_').replace('\\', '_').toStdString() +
                    program_.extension;

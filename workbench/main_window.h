@@ -99,10 +99,10 @@ class MainWindow : public QMainWindow {
   Commands commands_{this};
   QMdiArea* area_;
   std::vector<Child*> children_;  // in the order of their opening
-  QList<QAction*> menus_without_, menus_with_;
+  QList<QAction*> menusWithout_, menusWith_;
   Document* active_ = nullptr;  // as `OnActiveDocumentChanged` was told
   QString caption_;             // as it was set; the toolkit adds a maximized child's
-  int new_documents_ = 0;
+  int newDocuments_ = 0;
 };
 
 }  // namespace workbench

@@ -73,8 +73,8 @@ void Collect(QWidget* parent, std::vector<Marked>* marked, std::vector<QWidget*>
       marked->push_back({label, "text"});
     } else if (const auto* button = qobject_cast<QAbstractButton*>(widget)) {
       // Enter and Escape are the keys of these two.
-      const bool has_key = number == kOk || number == kCancel;
-      if (!has_key || !MnemonicOf(button->text()).isNull()) marked->push_back({widget, "text"});
+      const bool hasKey = number == kOk || number == kCancel;
+      if (!hasKey || !MnemonicOf(button->text()).isNull()) marked->push_back({widget, "text"});
     } else {
       const auto* group = qobject_cast<QGroupBox*>(widget);
       if (group && !MnemonicOf(group->title()).isNull()) marked->push_back({widget, "title"});

@@ -21,7 +21,7 @@ namespace {
 
 using uikit::FastString;
 
-uint32_t program_locale = 0;
+uint32_t programLocale = 0;
 
 void PaintWhileWaiting(int32_t milliseconds) {
   const desk::WaitCursor waiting;
@@ -46,14 +46,14 @@ int RunProgram(const Program& program, const Arguments& arguments,
                const std::function<int(const Arguments&)>& run) {
   std::string error;
   uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, program.resources,
-                                                         &program_locale, &error);
+                                                         &programLocale, &error);
   if (!uikit::g_hinstResource) {
     std::fprintf(stderr, "%s: %s\n", program.name, error.c_str());
     return 1;
   }
   if (AnswerInTerminal(program, arguments)) return 0;
   desk::Desk_StartProgram(program.name, FastString(program.title));
-  desk::Res_SetToolkitLanguage(program_locale);
+  desk::Res_SetToolkitLanguage(programLocale);
   desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->Handle(), program.icon));
   uikit::BrixaHelpSetPause(PaintWhileWaiting);
   uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
@@ -64,7 +64,7 @@ int RunProgram(const Program& program, const Arguments& arguments,
 }
 
 uint32_t GetProgramLocale() {
-  return program_locale;
+  return programLocale;
 }
 
 int FailStart(const Program& program, const std::string& message, const std::string& caption) {

@@ -21,13 +21,13 @@ namespace workbench {
 
 struct Program {
   const char* name;       // of its file and its desktop entry
-  const char* resources;  // the pattern of its resource modules, "Atl%s%s"; see `workbench_resources`
+  const char* resources;  // the pattern of its resource modules, "Atl%s%s"; see `workbenchResources`
   const char* key;        // of its settings, in the user's root
   const char* extension;  // of its documents, in lower case and with the dot
   // Texts: what users call it; the stem of new documents' titles; their type, "Notes (*.note)|*.note|".
-  uint32_t title, document_name, file_type;
+  uint32_t title, documentName, fileType;
   uint32_t icon;  // a picture
-  size_t recent_files;
+  size_t recentFiles;
 };
 
 using Arguments = std::vector<std::string>;  // without the program's name

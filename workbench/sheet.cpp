@@ -74,9 +74,9 @@ void PropertySheet::Turn(int wanted) {
 void PropertySheet::Enter(int index) {
   current_ = index;
   seen_[index] = true;
-  const bool had_changes = apply_->isEnabled();
+  const bool hadChanges = apply_->isEnabled();
   pages_[index]->OnSetActive();
-  apply_->setEnabled(had_changes);
+  apply_->setEnabled(hadChanges);
   tabs_->setCurrentIndex(index);
 }
 

@@ -19,6 +19,6 @@ struct Life {
   uint32_t seed = 0;
   Shared* shared = nullptr;
 };
-inline Life g_life;
+inline Life thisLife;
 
 }  // namespace long_run

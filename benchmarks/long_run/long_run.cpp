@@ -38,35 +38,35 @@ class Infobase : public platform::TestFolder {
 };
 
 TEST_F(Infobase, IsMade) {
-  document::SampleInfobase infobase(g_life.infobase);
+  document::SampleInfobase infobase(thisLife.infobase);
   for (const char* field : {"Note", "Popup"}) infobase.AddField(field, "");
   infobase.AddHighlighter("Pen", "underline=1");
-  std::ofstream journal(g_life.journal);
+  std::ofstream journal(thisLife.journal);
   std::vector<std::string> records;
   for (int record = 0, number = 1000; record < kRecords; ++record) {
     records.emplace_back();
     for (int word = 0; word < kWordsInARecord; ++word) {
-      const std::string mark = g_life.name + std::to_string(number++);
+      const std::string mark = thisLife.name + std::to_string(number++);
       records.back() += mark + ' ';
-      journal << g_life.name << " types " << mark << " - -\n";
+      journal << thisLife.name << " types " << mark << " - -\n";
     }
   }
   records.push_back("The end.");
   infobase.Fill(records);
-  journal << g_life.name << " saved\n";
+  journal << thisLife.name << " saved\n";
 }
 
 TEST_F(Infobase, IsSound) {
   tagTAVSESSION* session = nullptr;
   tagTAV* infobase = nullptr;
   Must(Tav_CreateSession(&session));
-  Must(Tav_OpenInfobaseA(session, g_life.infobase.c_str(), nullptr, &infobase));
+  Must(Tav_OpenInfobaseA(session, thisLife.infobase.c_str(), nullptr, &infobase));
   EXPECT_EQ(Tav_Confirm(infobase, 0, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
   Tav_DestroySession(session);
 }
 
 TEST_F(Infobase, HoldsWhatWasSaved) {
-  document::SampleInfobase infobase(g_life.infobase, document::SampleInfobase::Existing{});
+  document::SampleInfobase infobase(thisLife.infobase, document::SampleInfobase::Existing{});
   tagTAVCOUNT count{.size = sizeof count};
   Must(Tav_GetCount(infobase.page, &count));
   document::Fragment records;
@@ -74,7 +74,7 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
     document::FragmentBuilder builder;
     Must(Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::Proc, &builder));
     records.push_back(builder.Finish().value().front());
-    EXPECT_FALSE(records.back().is_error) << "record " << index;
+    EXPECT_FALSE(records.back().isError) << "record " << index;
   }
 
   std::vector<std::string> stored;
@@ -83,7 +83,7 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
     stored.push_back(mark.name);
     if (mark.kind != TextMark::Kind::kBookmark) recordsWith[mark.name].insert(mark.place.record);
   }
-  for (const std::string& fault : PlainList(g_life.journal).Compare(stored)) ADD_FAILURE() << fault;
+  for (const std::string& fault : PlainList(thisLife.journal).Compare(stored)) ADD_FAILURE() << fault;
   for (const auto& [mark, places] : recordsWith) {
     infobase.Ask(mark.c_str());
     Must(Tav_GetCount(infobase.page, &count));
@@ -113,13 +113,13 @@ bool Succeeds(const char* test) {
 class LongRun {
  public:
   LongRun(fs::path folder, uint32_t seed, Shared* shared) : folder_(std::move(folder)), random_(seed) {
-    g_life = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, shared};
+    thisLife = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, shared};
   }
 
   bool Run(int edits) {
     bool isWell = Succeeds("Infobase.IsMade");
     for (int left = edits; left > 0 && isWell; left -= kEditsInARound) {
-      fs::copy_file(g_life.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
+      fs::copy_file(thisLife.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
       isWell =
           Work(std::min(left, kEditsInARound)) && Succeeds("Infobase.IsSound:Infobase.HoldsWhatWasSaved");
       std::cout << edits - left + kEditsInARound << " edits, " << lives_ << " lives, " << deaths_
@@ -130,9 +130,9 @@ class LongRun {
 
  private:
   void BeginUser(size_t user) {
-    g_life.name = kUsers[user] + std::to_string(++lives_);
-    g_life.seed = static_cast<uint32_t>(random_());
-    users_[Begin("User.Works")] = {user, g_life.name};
+    thisLife.name = kUsers[user] + std::to_string(++lives_);
+    thisLife.seed = static_cast<uint32_t>(random_());
+    users_[Begin("User.Works")] = {user, thisLife.name};
   }
 
   void RemoveFolderOf(const std::string& life) const {
@@ -145,19 +145,19 @@ class LongRun {
   // Who was killed begins anew.
   bool Work(int edits) {
     bool isWell = true;
-    g_life.shared->editsLeft = edits;
+    thisLife.shared->editsLeft = edits;
     for (size_t user = 0; user < std::size(kUsers); ++user) BeginUser(user);
     while (!users_.empty()) {
       int status = 0;
       const auto [user, life] = users_.extract(wait(&status)).mapped();
       RemoveFolderOf(life);
       if (status == 0) continue;
-      std::ofstream(g_life.journal, std::ios::app) << life << " dies\n";
-      g_life.shared->isOptimizing = false;
+      std::ofstream(thisLife.journal, std::ios::app) << life << " dies\n";
+      thisLife.shared->isOptimizing = false;
       if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL) {
         std::cout << life << " ended with " << status << '\n';
         isWell = false;
-        g_life.shared->editsLeft = 0;
+        thisLife.shared->editsLeft = 0;
       } else {
         ++deaths_;
         BeginUser(user);

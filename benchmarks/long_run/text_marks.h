@@ -28,7 +28,7 @@ inline std::vector<TextMark> MarksOf(const document::Fragment& records, tagTAV* 
       const auto add = [&](uint32_t offset, std::string_view text, TextMark::Kind kind) {
         for (const auto& [start, name] : FindMarks(text)) {
           const uint32_t at = kind == kText ? start : offset;
-          marks.push_back({{index, place.paragraph_start + at}, name, kind});
+          marks.push_back({{index, place.paragraphStart + at}, name, kind});
         }
       };
       if (paragraph.note) add(0, paragraph.note->content, kNote);

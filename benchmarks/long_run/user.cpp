@@ -26,8 +26,8 @@ namespace {
 
 using document::Position;
 using long_run::FindMarks;
-using long_run::g_life;
 using long_run::TextMark;
+using long_run::thisLife;
 
 constexpr int kSecondsForAnEdit = 60, kBookmarkDialog = 125, kBookmarkName = 175;
 constexpr std::chrono::seconds kLongestOptimizing{5};
@@ -45,7 +45,7 @@ class User : public ViewTest {
   size_t Below(size_t limit) { return random_() % limit; }
 
   void Tell(const std::string& words) {
-    std::string line = g_life.name + ' ' + words;
+    std::string line = thisLife.name + ' ' + words;
     std::ranges::replace(line, '\n', ' ');
     journal_ << line + '\n' << std::flush;
   }
@@ -124,7 +124,7 @@ class User : public ViewTest {
     const TextMark* before = &word;
     while (before > marks_.data() && !(--before)->IsText()) {
     }
-    typed_.push_back({g_life.name + std::to_string(++lastMark_),
+    typed_.push_back({thisLife.name + std::to_string(++lastMark_),
                       before == &word || !before->IsText() ? long_run::kNoMark : before->name, word.name});
     return typed_.back().mark;
   }
@@ -165,7 +165,7 @@ class User : public ViewTest {
     for (int tries = 0; tries < 20; ++tries) {
       const TextMark& word = AnyWord();
       const document::Place place = PlaceOf(word);
-      if (place.offset != place.paragraph_start || !PutCaretBefore(word)) continue;
+      if (place.offset != place.paragraphStart || !PutCaretBefore(word)) continue;
       Press(VK_LEFT, kWithShift);
       const bool isBreak =
           document::TextOf(SelectedText().front()).find_first_not_of('|') == std::string::npos;
@@ -214,7 +214,7 @@ class User : public ViewTest {
   void WriteNote() {
     const TextMark* word = &AnyWord();
     if (!PutCaretBefore(*word)) return;
-    const Position paragraph{word->place.record, PlaceOf(*word).paragraph_start};
+    const Position paragraph{word->place.record, PlaceOf(*word).paragraphStart};
     while (word > marks_.data() && word[-1].place >= paragraph) --word;
     const std::string beside = word->kind == TextMark::Kind::kNote ? word->name : long_run::kNoMark;
     while (!word->IsText()) ++word;
@@ -284,17 +284,17 @@ class User : public ViewTest {
 
   void Open() {
     for (const auto start = std::chrono::steady_clock::now(); !View();) {
-      if (g_life.shared->isOptimizing && Below(20)) {
+      if (thisLife.shared->isOptimizing && Below(20)) {
         std::this_thread::sleep_for(std::chrono::milliseconds(Below(20)));
         if (std::chrono::steady_clock::now() - start < kLongestOptimizing) continue;
       }
-      TavView_Open(g_life.infobase);
+      TavView_Open(thisLife.infobase);
       Settle();
     }
   }
 
   void OptimizeInPlace() {
-    if (g_life.shared->isOptimizing.exchange(true)) return;
+    if (thisLife.shared->isOptimizing.exchange(true)) return;
     if (Close()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(Below(300)));
       tagTAVSESSION* manager = nullptr;
@@ -302,14 +302,14 @@ class User : public ViewTest {
       Must(Tav_CreateSession(&manager));
       EXPECT_EQ(TavFlt_BeginToolSession(manager, nullptr, 0x409, &tool), 0);
       _FLTBUILDINFO build{.capabilities = FLTBUILD_ALL};
-      tagFLTFILENODE node{0, g_life.infobase.c_str()};
+      tagFLTFILENODE node{0, thisLife.infobase.c_str()};
       const tagFLTFILELIST input{.kind = STEPIO_INFOBASE, .first = &node}, output{.kind = STEPIO_INFOBASE};
       const int32_t result = TavFlt_DoStepA(tool, "Optimize", nullptr, 0, &build, &input, &output);
       Tell("optimizes: " + (result ? std::string(TavFlt_GetErrorA()) : "done"));
       TavFlt_EndToolSession(tool);
       Tav_DestroySession(manager);
     }
-    g_life.shared->isOptimizing = false;
+    thisLife.shared->isOptimizing = false;
     Open();
   }
 
@@ -438,7 +438,7 @@ class User : public ViewTest {
       const bool isRightBefore = mark < behind && std::none_of(mark, behind, std::mem_fn(&TextMark::IsText));
       const TextMark* const beside = findOne(typed.beside);
       return isRightBefore || (beside && beside->place == mark->place) ||
-             mark->place == Position{behind->place.record, PlaceOf(*behind).paragraph_start};
+             mark->place == Position{behind->place.record, PlaceOf(*behind).paragraphStart};
     }
     return (!before || before < mark) && (!behind || mark < behind);
   }
@@ -481,9 +481,9 @@ class User : public ViewTest {
   }
 
   void Work() {
-    while (g_life.shared->editsLeft-- > 0 && !HasFailure()) {
+    while (thisLife.shared->editsLeft-- > 0 && !HasFailure()) {
       LimitTime(kSecondsForAnEdit);
-      if (g_life.shared->isOptimizing || Below(60) == 0) Close();
+      if (thisLife.shared->isOptimizing || Below(60) == 0) Close();
       Open();
       Edit();
     }
@@ -501,16 +501,16 @@ class User : public ViewTest {
   bool hasConflict_ = false, hasUndone_ = false;
   int lastMark_ = 100, messages_ = 0, seenMessages_ = 0;
   QObject watch_;
-  std::ofstream journal_{g_life.journal, std::ios::app};
-  std::mt19937 random_{g_life.seed};
+  std::ofstream journal_{thisLife.journal, std::ios::app};
+  std::mt19937 random_{thisLife.seed};
 };
 
 TEST_F(User, Works) {
   // Who is killed leaves it behind.
   std::filesystem::create_symlink(folder_,
-                                  std::filesystem::path(g_life.infobase).replace_filename(g_life.name));
+                                  std::filesystem::path(thisLife.infobase).replace_filename(thisLife.name));
   for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);
-  Start(g_life.infobase);
+  Start(thisLife.infobase);
   WatchDialogs();
   Work();
   LimitTime(0);

@@ -97,7 +97,7 @@ class ComboBox : public Control {
   void Create() {
     Wnd_ShowScrollBar(Window(), Bar::kHorizontal, false);
     Wnd_ShowScrollBar(Window(), Bar::kVertical, false);
-    list_ = Wnd_Create({.class_name = kVListBoxClass,
+    list_ = Wnd_Create({.className = kVListBoxClass,
                         .style = WS_VISIBLE | WS_BORDER | WS_VSCROLL,
                         .parent = Window(),
                         .id = kListId});

@@ -152,7 +152,7 @@ class ListBox : public Control {
                 if (step.point != point && rowAt(step.point.y) != model_.SelectedRow()) selectAt(step.point);
                 return true;
               },
-              {.repeat_milliseconds = kDragRepeat});
+              {.repeatMilliseconds = kDragRepeat});
   }
 
   void Paint(ZDC surface) const {

@@ -38,10 +38,10 @@ std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpo
                           (item.style & ~desk::WS_DISABLED) | desk::WS_CHILD | desk::WS_VISIBLE,
                           ZRECT::At({item.x, item.y}, {item.cx, item.cy})};
   if (isOf(kListClass)) {
-    stored.class_name = purpose == Purpose::kAsking ? kVListBoxClass : "ListBox";
+    stored.className = purpose == Purpose::kAsking ? kVListBoxClass : "ListBox";
     if (purpose == Purpose::kAsking) stored.id = kWordList;
   } else if (item.id == kResultsMap && purpose == Purpose::kAsking) {
-    stored.class_name = kQueryMapClass;
+    stored.className = kQueryMapClass;
     stored.style |= desk::WS_BORDER | desk::WS_HSCROLL | desk::WS_VSCROLL;
   } else if (std::ranges::none_of(std::array{kButtonClass, kStaticClass, kEditClass, kAnimationClass},
                                   isOf)) {

@@ -23,7 +23,7 @@ struct {
   ZSIZE size;
   bool previews = true;
   int loadFilter = 0, storeFilter = 0;
-} g_kept;
+} kept;
 
 class CObjMgrDlg : public CNameListDlg {
  public:
@@ -38,9 +38,9 @@ class CObjMgrDlg : public CNameListDlg {
         reach_(reach) {}
 
   bool Run() {
-    SetSize(g_kept.size);
+    SetSize(kept.size);
     const bool accepted = DoModal() == kIdOk;
-    if (!accepted) g_kept.size = GetSize();
+    if (!accepted) kept.size = GetSize();
     return accepted;
   }
 
@@ -51,7 +51,7 @@ class CObjMgrDlg : public CNameListDlg {
 
   void OnInitDialog() override {
     Dlg_Show(Window(), kInfobase, reach_ == kAnyInfobase);
-    Dlg_SetChecked(Window(), kPreviews, g_kept.previews);
+    Dlg_SetChecked(Window(), kPreviews, kept.previews);
     Object_SetFitWindow(Item(kPreview), true);
     CNameListDlg::OnInitDialog();
     if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, String(msg::kObjectLink));
@@ -97,7 +97,7 @@ class CObjMgrDlg : public CNameListDlg {
     chosen.object = *object;
     if (other_) chosen.locator = locator_;
     *target_ = chosen;
-    g_kept.previews = Dlg_IsChecked(Window(), kPreviews);
+    kept.previews = Dlg_IsChecked(Window(), kPreviews);
     EndDialog(kIdOk);
   }
 
@@ -134,9 +134,9 @@ class CObjMgrDlg : public CNameListDlg {
     ImportFilters list;
     if (!GetImportFilterString(&list)) return ShowCurrentError();
     FileDialog request{.title = String(msg::kLoadObject), .filters = list.filters};
-    if (g_kept.loadFilter < std::ssize(list.filters)) request.filter = g_kept.loadFilter;
+    if (kept.loadFilter < std::ssize(list.filters)) request.filter = kept.loadFilter;
     if (!Dlg_OpenFile(Window(), &request)) return;
-    g_kept.loadFilter = request.filter;
+    kept.loadFilter = request.filter;
     const std::string name = ObjectNameOfFile(request.path);
     if (!IsFree(name)) return;
     if (!LoadObject(Window(), listed_, list.classes.at(request.filter), request.path, name))
@@ -151,10 +151,10 @@ class CObjMgrDlg : public CNameListDlg {
     if (!handler) return Complain(msg::kObjectWithoutClass);
     FileDialog request{.title = String(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
-    if (g_kept.storeFilter < std::ssize(request.filters)) request.filter = g_kept.storeFilter;
-    request.default_extension = GetStoreFormat(request.filters, request.filter, {});
+    if (kept.storeFilter < std::ssize(request.filters)) request.filter = kept.storeFilter;
+    request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
     if (!Dlg_SaveFile(Window(), &request)) return;
-    g_kept.storeFilter = request.filter;
+    kept.storeFilter = request.filter;
     const std::string format = GetStoreFormat(request.filters, request.filter, request.path);
     if (!StoreObject(Window(), listed_, *handler, format, request.path, *object)) ShowCurrentError();
   }

@@ -14,19 +14,19 @@ namespace {
 
 using namespace hgx;
 
-std::string ReadImageOf(const std::string& text_path, const std::string& image_name) {
-  for (const std::string& folder : {platform::GetDir(text_path), std::string()})
-    if (const std::string path = platform::FindForeignPath(folder, image_name); !path.empty())
+std::string ReadImageOf(const std::string& textPath, const std::string& imageName) {
+  for (const std::string& folder : {platform::GetDir(textPath), std::string()})
+    if (const std::string path = platform::FindForeignPath(folder, imageName); !path.empty())
       return ReadFile(path);
-  Obj_Error(msg::kCannotOpen, {image_name});
+  Obj_Error(msg::kCannotOpen, {imageName});
 }
 
 // Of the image file beside a text form, which cannot name one with a quotation mark.
-std::string ImageName(const std::string& text_path, const std::string& type) {
-  std::string base(platform::FindPathComponents(text_path).name);
+std::string ImageName(const std::string& textPath, const std::string& type) {
+  std::string base(platform::FindPathComponents(textPath).name);
   std::ranges::replace(base, '"', '_');
-  const bool is_taken = platform::EqualNoCase(base + "." + type, platform::GetFileName(text_path));
-  return base + (is_taken ? "_image." : ".") + type;
+  const bool isTaken = platform::EqualNoCase(base + "." + type, platform::GetFileName(textPath));
+  return base + (isTaken ? "_image." : ".") + type;
 }
 
 class HypergraphicClass final : public ObjectClass {
@@ -38,8 +38,8 @@ class HypergraphicClass final : public ObjectClass {
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
     if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
     const TextForm form = ReadTextForm(infobase, file);
-    if (!form.image_name) Obj_Error(msg::kCannotRead, {path});
-    return MakeContent(ReadImageOf(path, *form.image_name), &form.links);
+    if (!form.imageName) Obj_Error(msg::kCannotRead, {path});
+    return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
 
   std::string ImageFile(const StoredObject& object, size_t most) const override {
@@ -56,20 +56,20 @@ class HypergraphicClass final : public ObjectClass {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
       return ObjectClass::Export(object, type, path, status);
     const std::string image = ReadImage(object, kWhole);
-    const std::string image_name = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType));
+    const std::string imageName = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType));
     const StoredLinks read = ReadLinks(GetVersion(object), object);
-    const std::optional<std::string> text = WriteTextForm(object.infobase, image_name, read.links);
-    if (read.is_cut_short || !text) Obj_Error(msg::kDamagedLinks);
-    const std::string image_path =
-        path.substr(0, path.size() - platform::GetFileName(path).size()) + image_name;
+    const std::optional<std::string> text = WriteTextForm(object.infobase, imageName, read.links);
+    if (read.isCutShort || !text) Obj_Error(msg::kDamagedLinks);
+    const std::string imagePath =
+        path.substr(0, path.size() - platform::GetFileName(path).size()) + imageName;
     CObjStatus unheard;
-    WriteFile(path, *text, unheard, [&] { WriteFile(image_path, image, status); });
+    WriteFile(path, *text, unheard, [&] { WriteFile(imagePath, image, status); });
   }
 
   // Links need the image's true size, so one that cannot be measured is not loaded.
   TwipSize Measure(const StoredObject& object) const override {
     PICTINFO info = MeasureImage(object);
-    if (GetVersion(object) != kCurrentVersion) info.units_per_inch = kPixelsPerInch;
+    if (GetVersion(object) != kCurrentVersion) info.unitsPerInch = kPixelsPerInch;
     return info.Size();
   }
 

@@ -7,7 +7,7 @@
 namespace handlers {
 namespace {
 
-char error_text[1024];
+char errorText[1024];
 
 }  // namespace
 
@@ -38,16 +38,16 @@ int32_t Guarded(const std::function<void()>& work) noexcept {
     work();
     return 0;
   } catch (const common::CException& failure) {
-    common::CopyErrorText(failure.GetText(), error_text, sizeof error_text);
+    common::CopyErrorText(failure.GetText(), errorText, sizeof errorText);
     return failure.GetCode();
   } catch (...) {
-    snprintf(error_text, sizeof error_text, "%s", uikit::FastString(msg::kOutOfMemory));
+    snprintf(errorText, sizeof errorText, "%s", uikit::FastString(msg::kOutOfMemory));
     return TAV_FAILED;
   }
 }
 
 const char* ErrorText() {
-  return error_text;
+  return errorText;
 }
 
 }  // namespace handlers

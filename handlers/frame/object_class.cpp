@@ -20,9 +20,9 @@ bool HasType(std::string_view file, const std::string& type) {
 void ObjectClass::Export(const StoredObject& object, std::string_view type, const std::string& path,
                          CObjStatus& status) const {
   const std::string file = ImageFile(object);
-  const bool as_it_is =
+  const bool asItIs =
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
-  if (as_it_is) return WriteFile(path, file, status);
+  if (asItIs) return WriteFile(path, file, status);
   const std::string target = TargetType(type);
   if (HasType(file, target))
     WriteFile(path, target == "EMF" ? platform::WithoutPlaceableHeader(file) : file, status);
@@ -41,10 +41,10 @@ TwipSize ObjectClass::Measure(const StoredObject& object) const {
 PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   const std::string head = ImageFile(object, kUsualHeadSize);
   const std::string type = TypeOfImage(head, msg::kUnknownStoredType);
-  const bool is_all = head.size() < kUsualHeadSize;
+  const bool isAll = head.size() < kUsualHeadSize;
   std::optional<PICTINFO> info;
-  if (is_all || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
-  if (!info && !is_all) info = ims_MeasurePicture(type, ImageFile(object));
+  if (isAll || type != "TIF") info = ims_MeasurePicture(type, head);  // a TIFF has its tags anywhere
+  if (!info && !isAll) info = ims_MeasurePicture(type, ImageFile(object));
   if (!info) Obj_Error(msg::kImportFailed);
   return std::move(*info);
 }
@@ -56,8 +56,8 @@ Image ObjectClass::Decode(const StoredObject& object, ZSIZE enough) const {
 
 void ObjectClass::Copy(const tagOBJECT& object) const {
   PICTINFO info{Decode(object.stored, {})};
-  info.SetSize(object.display_size);
-  ThePainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.display_size);
+  info.SetSize(object.displaySize);
+  ThePainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);
 }
 
 void ObjectClass::Register(const uikit::KeyBatch& batch) const {
@@ -67,7 +67,7 @@ void ObjectClass::Register(const uikit::KeyBatch& batch) const {
     key.Sub(direction).Write("Filters", uikit::PubPath_InsertPubPath(kGraphicsFiltersKey));
     if (!*names.type) continue;
     key.Sub(direction).Sub(names.type).Write("Extensions", names.extensions);
-    key.Sub(direction).Sub(names.type).Write("Name", names.type_name);
+    key.Sub(direction).Sub(names.type).Write("Name", names.typeName);
   }
 }
 
@@ -77,8 +77,8 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
   object->stored = stored;
   const TwipSize size = TheClass().Measure(stored);
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
-  object->natural_size = object->display_size = {static_cast<int64_t>(size.width * scale),
-                                                 static_cast<int64_t>(size.height * scale)};
+  object->naturalSize = object->displaySize = {static_cast<int64_t>(size.width * scale),
+                                               static_cast<int64_t>(size.height * scale)};
   object->OnLoaded();
   return object;
 }

@@ -15,7 +15,7 @@ struct tagOBJECT {
 
   tagCLIENT* client = nullptr;
   handlers::StoredObject stored{};
-  handlers::TwipSize natural_size, display_size;
+  handlers::TwipSize naturalSize, displaySize;
   std::unique_ptr<handlers::View> view;  // from the first paint on
 };
 
@@ -28,7 +28,7 @@ class ObjectClass {
     const char* name;
     const char* type = "";
     const char* extensions = "";
-    const char* type_name = "";
+    const char* typeName = "";
   };
 
   explicit constexpr ObjectClass(Names names) : names(names) {}

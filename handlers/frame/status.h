@@ -22,8 +22,8 @@ class CObjStatus {
   void SetSteps(int32_t steps) { steps_ = steps; }
 
   // These throw when the user cancels.
-  void Post(int32_t percent_of_step) {
-    if (!Tell(common::MulDiv(100, step_, steps_) + percent_of_step / steps_)) Obj_Error(msg::kCancelled);
+  void Post(int32_t percentOfStep) {
+    if (!Tell(common::MulDiv(100, step_, steps_) + percentOfStep / steps_)) Obj_Error(msg::kCancelled);
   }
   void NextStep() {
     ++step_;

@@ -144,18 +144,18 @@ std::string ReadFile(const std::string& path, size_t most) {
 }
 
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
-               const std::function<void()>& before_replacing) {
+               const std::function<void()>& beforeReplacing) {
   platform::Replacement replacement;
   if (replacement.Begin(path) != 0) Obj_Error(msg::kCannotCreate, {path});
   Copy(bytes, status, [&](size_t at, std::string_view block) {
     if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(msg::kCannotWrite, {path});
   });
-  if (before_replacing) before_replacing();
+  if (beforeReplacing) beforeReplacing();
   if (replacement.Commit() != 0) Obj_Error(msg::kCannotWrite, {path});
 }
 
-std::optional<std::string> LinkedPath(std::string_view object_head) {
-  platform::Cursor in(object_head);
+std::optional<std::string> LinkedPath(std::string_view objectHead) {
+  platform::Cursor in(objectHead);
   if (in.U16() != 0) return std::nullopt;
   if (in.Overrun()) throw common::CException(TAV_END_OF_DATA, Text(msg::kObjectTooShort));
   const std::string_view path = in.Take(kLinkSize - kLinkFlagSize);

@@ -53,16 +53,16 @@ std::string SizeProperty(TwipSize size);
 
 // Only a regular file is read, never a device or a pipe.
 std::string ReadFile(const std::string& path, size_t most = kWhole);
-// Replaces the file when all is written; else what was there stays. So it does when `before_replacing`
+// Replaces the file when all is written; else what was there stays. So it does when `beforeReplacing`
 // throws, which may write a file that belongs to this one.
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
-               const std::function<void()>& before_replacing = {});
+               const std::function<void()>& beforeReplacing = {});
 
 // Bitmaps, and the metafiles of older infobases, begin with a word: 0 when the 260 bytes behind it name an
 // outside file, else the data follows.
 constexpr size_t kLinkFlagSize = 2;
 constexpr size_t kLinkSize = kLinkFlagSize + 260;
 constexpr std::string_view kEmbeddedFlag{"\1\0", kLinkFlagSize};
-std::optional<std::string> LinkedPath(std::string_view object_head);
+std::optional<std::string> LinkedPath(std::string_view objectHead);
 
 }  // namespace handlers

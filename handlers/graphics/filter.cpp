@@ -12,7 +12,7 @@ namespace {
 struct Format {
   const char *type, *name;
   const char* extensions;  // null for those that are only read
-  const char* import_extensions = extensions;
+  const char* importExtensions = extensions;
 };
 
 constexpr Format kFormats[] = {
@@ -78,7 +78,7 @@ extern "C" OBJ_API int32_t DllRegisterServer() {
     uikit::KeyBatch batch;
     for (const std::string_view direction : {kImport, kExport}) {
       for (const Format& format : kFormats) {
-        const char* extensions = direction == kImport ? format.import_extensions : format.extensions;
+        const char* extensions = direction == kImport ? format.importExtensions : format.extensions;
         if (!extensions) continue;
         const uikit::Key key = FiltersKey(batch).Sub(direction).Sub(format.type);
         key.Write("Path", platform::GetFileName(platform::ModulePath()));

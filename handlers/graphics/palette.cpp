@@ -84,11 +84,11 @@ QImage WithPalette(const Image& image, size_t most) {
   QImage indexed(image.width, image.height, QImage::Format_Indexed8);
   if (indexed.isNull() || !image.pixels) return {};
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
-  const auto fill = [&](const std::vector<uint32_t>& colors, const auto& index_of) {
+  const auto fill = [&](const std::vector<uint32_t>& colors, const auto& indexOf) {
     indexed.setColorTable({colors.begin(), colors.end()});
     for (int y = 0; y < image.height; ++y)
       std::ranges::transform(pixels.subspan(static_cast<size_t>(y) * image.width, image.width),
-                             indexed.scanLine(y), index_of);
+                             indexed.scanLine(y), indexOf);
     return indexed;
   };
   if (const std::vector<uint32_t> own = OwnColors(pixels, most); !own.empty())

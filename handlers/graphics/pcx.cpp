@@ -27,25 +27,25 @@ constexpr uint32_t kUsualColors[] = {0x000000, 0x0000AA, 0x00AA00, 0x00AAAA, 0xA
 
 struct Header {
   uint8_t version, depth, planes;
-  bool is_coded;
+  bool isCoded;
   ZSIZE size;
-  size_t row_size;  // of one plane
+  size_t rowSize;  // of one plane
 };
 
 std::optional<Header> ReadHeader(std::string_view file) {
   platform::Cursor in(file);
-  Header header{.version = in.Skip(1).U8(), .is_coded = in.U8() == 1};
+  Header header{.version = in.Skip(1).U8(), .isCoded = in.U8() == 1};
   header.depth = in.U8();
   const int32_t left = in.U16(), top = in.U16();
   header.size.width = in.U16() - left + 1;
   header.size.height = in.U16() - top + 1;
   header.planes = in.Skip(4 + 48 + 1).U8();
-  header.row_size = in.U16();
+  header.rowSize = in.U16();
   const int bits = header.depth * header.planes;
-  const bool is_known = header.depth == 8 ? header.planes == 1 || header.planes == 3 || header.planes == 4
-                                          : std::has_single_bit(header.depth) && bits >= 1 && bits <= 4;
-  if (in.Overrun() || !is_known || !IsSensible(header.size) ||
-      header.row_size < (size_t{1} * header.size.width * header.depth + 7) / 8)
+  const bool isKnown = header.depth == 8 ? header.planes == 1 || header.planes == 3 || header.planes == 4
+                                         : std::has_single_bit(header.depth) && bits >= 1 && bits <= 4;
+  if (in.Overrun() || !isKnown || !IsSensible(header.size) ||
+      header.rowSize < (size_t{1} * header.size.width * header.depth + 7) / 8)
     return std::nullopt;
   return header;
 }
@@ -73,7 +73,7 @@ std::vector<uint32_t> ReadPalette(const Header& header, std::string_view file) {
 // Gives the rows' bytes. A run may go on in the next row.
 class Bytes {
  public:
-  Bytes(std::string_view coded, bool is_coded) : in_(coded), is_coded_(is_coded) {}
+  Bytes(std::string_view coded, bool isCoded) : in_(coded), isCoded_(isCoded) {}
 
   // False when there are no more.
   bool Fill(std::vector<uint8_t>& row) {
@@ -82,7 +82,7 @@ class Bytes {
       if (count_ == 0) {
         count_ = 1;
         value_ = in_.U8();
-        if (is_coded_ && value_ >= kRun) {
+        if (isCoded_ && value_ >= kRun) {
           count_ = value_ - kRun;
           value_ = in_.U8();
         }
@@ -96,7 +96,7 @@ class Bytes {
 
  private:
   platform::Cursor in_;
-  const bool is_coded_;
+  const bool isCoded_;
   int count_ = 0;
   uint8_t value_ = 0;
 };
@@ -111,8 +111,8 @@ std::optional<platform::Raster> Read(std::string_view file) {
   auto raster = EmptyRaster(Measure(file));
   if (!raster) return std::nullopt;
   const std::vector<uint32_t> palette = ReadPalette(*header, file);
-  Bytes bytes(file.substr(std::min(file.size(), kHeaderSize)), header->is_coded);
-  std::vector<uint8_t> row(header->row_size * header->planes);
+  Bytes bytes(file.substr(std::min(file.size(), kHeaderSize)), header->isCoded);
+  std::vector<uint8_t> row(header->rowSize * header->planes);
   for (uint32_t* out = raster->pixels.data(); out != raster->pixels.data() + raster->pixels.size();) {
     if (!bytes.Fill(row)) break;
     if (header->planes == 1 && header->depth == 8) {
@@ -123,7 +123,7 @@ std::optional<platform::Raster> Read(std::string_view file) {
     for (size_t x = 0; x < static_cast<size_t>(raster->width); ++x) {
       const size_t bit = x * header->depth;
       const auto part = [&](size_t plane) -> uint32_t {
-        return row[plane * header->row_size + bit / 8] >> (8 - header->depth - bit % 8) &
+        return row[plane * header->rowSize + bit / 8] >> (8 - header->depth - bit % 8) &
                ((1 << header->depth) - 1);
       };
       if (header->depth == 8 && header->planes > 1) {

@@ -78,7 +78,7 @@ std::optional<QSizeF> TiffResolution(std::string_view bytes) {
 
 void SetPixelBox(QSize size, PICTINFO* info) {
   info->box = {0, 0, size.width(), size.height()};
-  info->units_per_inch = kPixelsPerInch;
+  info->unitsPerInch = kPixelsPerInch;
 }
 
 bool MeasureMetafile(std::string_view bytes, PICTINFO* info) {
@@ -86,7 +86,7 @@ bool MeasureMetafile(std::string_view bytes, PICTINFO* info) {
   const auto header = platform::ReadPlaceableHeader(bytes);
   if (header && !platform::IsEnhancedMetafile(bytes)) {
     info->box = {header->left, header->top, header->right, header->bottom};
-    info->units_per_inch = header->units_per_inch;
+    info->unitsPerInch = header->unitsPerInch;
   } else {
     info->SetSize(platform::MetafileSize(bytes).value_or(kHeaderlessSize));
   }

@@ -19,11 +19,11 @@ constexpr uint32_t kOpaque = 0xFF000000;
 enum Kind : uint8_t { kMapped = 1, kColored, kGrey, kCoded = 8 };
 
 struct Header {
-  uint8_t note_size;
+  uint8_t noteSize;
   uint8_t kind;
-  bool has_map, is_coded, has_opacity, from_right, from_top;
-  uint16_t map_first, map_count;
-  uint8_t map_depth, depth;
+  bool hasMap, isCoded, hasOpacity, fromRight, fromTop;
+  uint16_t mapFirst, mapCount;
+  uint8_t mapDepth, depth;
   ZSIZE size;
 };
 
@@ -32,25 +32,25 @@ bool IsColorDepth(uint8_t depth) {
 }
 
 std::optional<Header> ReadHeader(platform::Cursor& in) {
-  Header header{.note_size = in.U8()};
-  header.has_map = in.U8() == 1;
+  Header header{.noteSize = in.U8()};
+  header.hasMap = in.U8() == 1;
   const uint8_t kind = in.U8();
   header.kind = kind & ~kCoded;
-  header.is_coded = kind & kCoded;
-  header.map_first = in.U16();
-  header.map_count = in.U16();
-  header.map_depth = in.U8();
+  header.isCoded = kind & kCoded;
+  header.mapFirst = in.U16();
+  header.mapCount = in.U16();
+  header.mapDepth = in.U8();
   header.size.width = in.Skip(4).U16();
   header.size.height = in.U16();
   header.depth = in.U8();
   const uint8_t flags = in.U8();
-  header.has_opacity = (flags & 0xF) == 8 && header.depth == 32;
-  header.from_right = flags & 0x10;
-  header.from_top = flags & 0x20;
-  const bool is_known = header.kind == kMapped ? header.has_map && header.depth == 8
-                                               : (header.kind == kColored && IsColorDepth(header.depth)) ||
-                                                     (header.kind == kGrey && header.depth == 8);
-  if (in.Overrun() || !is_known || (header.has_map && !IsColorDepth(header.map_depth)) ||
+  header.hasOpacity = (flags & 0xF) == 8 && header.depth == 32;
+  header.fromRight = flags & 0x10;
+  header.fromTop = flags & 0x20;
+  const bool isKnown = header.kind == kMapped ? header.hasMap && header.depth == 8
+                                              : (header.kind == kColored && IsColorDepth(header.depth)) ||
+                                                    (header.kind == kGrey && header.depth == 8);
+  if (in.Overrun() || !isKnown || (header.hasMap && !IsColorDepth(header.mapDepth)) ||
       !IsSensible(header.size))
     return std::nullopt;
   return header;
@@ -77,13 +77,13 @@ std::optional<platform::Raster> Read(std::string_view file) {
   const auto header = ReadHeader(in);
   auto raster = EmptyRaster(Measure(file));
   if (!raster) return std::nullopt;
-  in.Skip(header->note_size);
-  std::vector<uint32_t> map(header->map_first);
-  for (size_t i = 0; header->has_map && i < header->map_count; ++i)
-    map.push_back(kOpaque | ReadColor(in, header->map_depth));
+  in.Skip(header->noteSize);
+  std::vector<uint32_t> map(header->mapFirst);
+  for (size_t i = 0; header->hasMap && i < header->mapCount; ++i)
+    map.push_back(kOpaque | ReadColor(in, header->mapDepth));
 
-  const auto read_pixel = [&]() -> uint32_t {
-    if (header->kind == kColored) return ReadColor(in, header->depth) | (header->has_opacity ? 0 : kOpaque);
+  const auto readPixel = [&]() -> uint32_t {
+    if (header->kind == kColored) return ReadColor(in, header->depth) | (header->hasOpacity ? 0 : kOpaque);
     const uint8_t value = in.U8();
     if (header->kind == kGrey) return kOpaque | value * 0x010101u;
     return value < map.size() ? map[value] : kOpaque;
@@ -94,16 +94,16 @@ std::optional<platform::Raster> Read(std::string_view file) {
   const size_t width = raster->width, all = raster->pixels.size();
   for (size_t i = 0; i < all; ++i, --count) {
     if (count == 0) {
-      const uint8_t packet = header->is_coded ? in.U8() : 0;
+      const uint8_t packet = header->isCoded ? in.U8() : 0;
       count = (packet & 0x7F) + 1;
       repeats = packet & 0x80;
-      pixel = read_pixel();
+      pixel = readPixel();
     } else if (!repeats) {
-      pixel = read_pixel();
+      pixel = readPixel();
     }
     if (in.Overrun()) break;
-    const size_t x = header->from_right ? width - 1 - i % width : i % width;
-    const size_t y = header->from_top ? i / width : raster->height - 1 - i / width;
+    const size_t x = header->fromRight ? width - 1 - i % width : i % width;
+    const size_t y = header->fromTop ? i / width : raster->height - 1 - i / width;
     raster->pixels[y * width + x] = pixel;
   }
   // Some writers promise an opacity and then leave it out.

@@ -74,16 +74,16 @@ void AppendRecord(std::string* file, Record kind, std::string_view data) {
 void AppendRuns(std::string* data, std::string_view row) {
   constexpr size_t kLongestRun = 127;
   constexpr uint8_t kRepeated = 0x80;
-  const auto run_at = [&](size_t at) {
+  const auto runAt = [&](size_t at) {
     return std::min(std::min(row.find_first_not_of(row[at], at), row.size()) - at, kLongestRun);
   };
   while (!row.empty()) {
-    size_t count = run_at(0);
+    size_t count = runAt(0);
     if (count > 1) {
       data->push_back(static_cast<char>(kRepeated | count));
       data->push_back(row[0]);
     } else {
-      while (count < std::min(row.size(), kLongestRun) && run_at(count) < 3) ++count;
+      while (count < std::min(row.size(), kLongestRun) && runAt(count) < 3) ++count;
       data->push_back(static_cast<char>(count));
       *data += row.substr(0, count);
     }
@@ -113,7 +113,7 @@ std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
   const auto units = [&](int64_t twips) {
     return std::max<int64_t>(std::llround(scale * twips * kUnitsPerInch / kTwipsPerInch), 1);
   };
-  const auto per_inch = [&](int32_t count, int64_t twips) {
+  const auto perInch = [&](int32_t count, int64_t twips) {
     return std::clamp<int64_t>(std::llround(1.0 * count * kUnitsPerInch / units(twips)), 1, INT16_MAX);
   };
 
@@ -127,8 +127,8 @@ std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {
     const QColor color(i < pixels.colorCount() ? pixels.color(i) : 0);
     platform::AppendLittle<uint8_t>(&map, {color.red(), color.green(), color.blue()});
   }
-  platform::AppendLittle<uint16_t>(&bitmap, {image.width, image.height, 8, per_inch(image.width, size.width),
-                                             per_inch(image.height, size.height)});
+  platform::AppendLittle<uint16_t>(&bitmap, {image.width, image.height, 8, perInch(image.width, size.width),
+                                             perInch(image.height, size.height)});
   for (int y = 0; y < image.height; ++y)
     AppendRuns(&bitmap, {reinterpret_cast<const char*>(pixels.constScanLine(y)), size_t(image.width)});
   if (bitmap.size() > kLargestRecord) return std::nullopt;

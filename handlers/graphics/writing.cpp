@@ -46,16 +46,16 @@ Image OnWhite(const Image& image) {
 }
 
 // The last of the 256 colours stands for what is more than half transparent, if anything is.
-QImage Indexed(const Image& image, int* transparent_index) {
+QImage Indexed(const Image& image, int* transparentIndex) {
   const std::span pixels(image.pixels.get(), static_cast<size_t>(image.width) * image.height);
-  const auto is_clear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
-  if (image.opaque || std::ranges::none_of(pixels, is_clear)) return WithPalette(OnWhite(image), kGifColors);
+  const auto isClear = [](uint32_t pixel) { return qAlpha(pixel) < 128; };
+  if (image.opaque || std::ranges::none_of(pixels, isClear)) return WithPalette(OnWhite(image), kGifColors);
   QImage indexed = WithPalette(OnWhite(image), kGifColors - 1);
-  *transparent_index = kGifColors - 1;
+  *transparentIndex = kGifColors - 1;
   for (int y = 0; y < indexed.height(); ++y) {
     uchar* row = indexed.scanLine(y);
     for (size_t x = 0; x < static_cast<size_t>(image.width); ++x)
-      if (is_clear(pixels[static_cast<size_t>(y) * image.width + x])) row[x] = kGifColors - 1;
+      if (isClear(pixels[static_cast<size_t>(y) * image.width + x])) row[x] = kGifColors - 1;
   }
   return indexed;
 }
@@ -93,12 +93,12 @@ std::optional<std::string> WriteGif(const Image& image) {
 std::optional<std::string> WriteWithToolkit(std::string_view type, const Image& image, TwipSize size) {
   QImage pixels = ToQImage(type == "JPG" ? OnWhite(image) : image);
   // Stated, so that the bytes do not depend on the screen and a scan keeps its size.
-  const auto per_metre = [](int32_t count, int64_t twips) {
+  const auto perMetre = [](int32_t count, int64_t twips) {
     return static_cast<int>(
         std::clamp(std::round(1.0 * count * kTwipsPerInch / twips / kMetresPerInch), 1.0, 1e6));
   };
-  pixels.setDotsPerMeterX(per_metre(image.width, size.width));
-  pixels.setDotsPerMeterY(per_metre(image.height, size.height));
+  pixels.setDotsPerMeterX(perMetre(image.width, size.width));
+  pixels.setDotsPerMeterY(perMetre(image.height, size.height));
   QBuffer out;
   QImageWriter writer(&out, ToolkitFormat(type));
   if (type == "JPG") writer.setQuality(kJpegQuality);

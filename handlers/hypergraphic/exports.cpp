@@ -46,17 +46,17 @@ int32_t Hgx_ReadLinks(uint32_t version, tagTAV* infobase, const tagTAVID* id, ta
       const tagHGXLINK record = link.ToRecord();
       if ((answer = proc(infobase, &record, user)) != 0) return;
     }
-    if (read.is_cut_short) Obj_Error(msg::kDamagedLinks);
+    if (read.isCutShort) Obj_Error(msg::kDamagedLinks);
   });
   return failure ? failure : answer;
 }
 
 int32_t Hgx_GetSizeInfo(uint32_t version, tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream,
-                        uint32_t* image_size, uint32_t* links_size) {
-  *image_size = *links_size = 0;
+                        uint32_t* imageSize, uint32_t* linksSize) {
+  *imageSize = *linksSize = 0;
   return Guarded([&] {
-    *image_size = FindImage(version, stream).size;
-    *links_size = SizeOfLinks(version, {infobase, *id}, stream);
+    *imageSize = FindImage(version, stream).size;
+    *linksSize = SizeOfLinks(version, {infobase, *id}, stream);
   });
 }
 
@@ -71,20 +71,20 @@ int32_t Hgx_GetImageData(uint32_t version, tagTAVOBJECT* stream, void* buffer, u
 }
 
 int32_t Hgx_FixResourceName(tagTAV* infobase, tagHGXLINK* record) {
-  bool is_named = true;
+  bool isNamed = true;
   const int32_t failure = Guarded([&] {
     const tagTAVLINKA& given = record->link;
     const Link link{
-        .type_name = given.typeName,
+        .typeName = given.typeName,
         .data = given.data ? std::string(static_cast<const char*>(given.data), given.dataLength) : ""};
     const Kind* kind = FindKind(link.Type());
-    if (*record->resourceName || !kind || !kind->item_class) return;
+    if (*record->resourceName || !kind || !kind->itemClass) return;
     const auto target = link.Target();
     const auto name = target ? NameOfItem(infobase, *target) : std::nullopt;
-    is_named = name.has_value();
+    isNamed = name.has_value();
     snprintf(record->resourceName, sizeof record->resourceName, "%s", name.value_or("").c_str());
   });
-  return failure || !is_named;
+  return failure || !isNamed;
 }
 
 int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {

@@ -28,18 +28,18 @@ ShownHypergraphic::~ShownHypergraphic() {
 
 void ShownHypergraphic::OnLoaded() {
   links_ = ReadLinks(GetVersion(stored), stored).links;
-  for (Link& link : links_) MakeRelative(natural_size, &link);
+  for (Link& link : links_) MakeRelative(naturalSize, &link);
 }
 
 void ShownHypergraphic::OnSized() {
   regions_.emplace();
-  for (const Link& link : links_) regions_->emplace_back(link, InPixels(display_size));
+  for (const Link& link : links_) regions_->emplace_back(link, InPixels(displaySize));
 }
 
 bool ShownHypergraphic::CanBeEdited() const {
-  uint32_t is_writeable = 0;
-  Tav_IsWriteable(stored.infobase, &is_writeable);
-  return is_writeable && (Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE);
+  uint32_t isWriteable = 0;
+  Tav_IsWriteable(stored.infobase, &isWriteable);
+  return isWriteable && (Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE);
 }
 
 void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
@@ -48,22 +48,22 @@ void ShownHypergraphic::Edit(ZWND container, ZPOINT corner) {
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
     Obj_Paint(this, surface, at.x, at.y, &area, nullptr);
   };
-  const auto is_overtaken = [this] {
+  const auto isOvertaken = [this] {
     bool differs = false;  // saving will tell what prevents it
     Guarded([&] {
       Lock();
-      differs = ReadLinkSource(stored) != link_source_;
+      differs = ReadLinkSource(stored) != linkSource_;
     });
     return differs;
   };
   const auto save = [this](const Links& links) {
     return Guarded([&] { Save(links); }) == 0 ? std::nullopt : std::optional<std::string>(ErrorText());
   };
-  Guarded([&] { link_source_ = ReadLinkSource(stored); });
+  Guarded([&] { linkSource_ = ReadLinkSource(stored); });
   OnLoaded();  // another user may have saved since
   OnSized();
   EditedPicture picture{
-      stored.infobase, TheClass().names.name, InPixels(display_size), links_, paint, is_overtaken, save,
+      stored.infobase, TheClass().names.name, InPixels(displaySize), links_, paint, isOvertaken, save,
       TheReader()};
   Guarded([&] { picture.name = stored.Name(); });
   if (!ThePainting().EditLinks(picture, container, corner)) Obj_Error(msg::kNoEditor);
@@ -79,8 +79,8 @@ void ShownHypergraphic::Lock() {
 
 void ShownHypergraphic::Save(const Links& links) {
   Lock();
-  SaveObject(stored, links, natural_size);
-  link_source_ = ReadLinkSource(stored);
+  SaveObject(stored, links, naturalSize);
+  linkSource_ = ReadLinkSource(stored);
   for (ShownHypergraphic* shown : AllShown()) {
     if (shown->stored.infobase != stored.infobase || shown->stored.id != stored.id) continue;
     shown->links_ = links;
@@ -101,15 +101,15 @@ bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, Z
     if (window) ThePainting().ShowLinkCursor(window);
     return true;
   }
-  const bool is_double = message == desk::WM_LBUTTONDBLCLK;
-  if ((!is_double && message != desk::WM_LBUTTONDOWN) || links_[*hit].type_name.empty()) return false;
+  const bool isDouble = message == desk::WM_LBUTTONDBLCLK;
+  if ((!isDouble && message != desk::WM_LBUTTONDOWN) || links_[*hit].typeName.empty()) return false;
 
   // Following the link may be the end of this object.
   Link link = links_[*hit];
   Resolve(stored.infobase, &link);
   const tagHGXLINK record = link.ToRecord();
   const tagOBJLINK clicked{&record.link, (*regions_)[*hit].Bounds()};
-  client->proc(client, is_double ? OBJ_CLIENT_LINK_DOUBLE_CLICKED : OBJ_CLIENT_LINK_CLICKED,
+  client->proc(client, isDouble ? OBJ_CLIENT_LINK_DOUBLE_CLICKED : OBJ_CLIENT_LINK_CLICKED,
                reinterpret_cast<uintptr_t>(&clicked), keys);
   return true;
 }

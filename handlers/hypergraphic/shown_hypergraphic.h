@@ -29,7 +29,7 @@ class ShownHypergraphic final : public tagOBJECT {
   std::optional<size_t> HitTest(ZPOINT point) const;
 
   Links links_;                                 // in relative units
-  std::string link_source_;                     // as the editor got them or has saved them
+  std::string linkSource_;                      // as the editor got them or has saved them
   std::optional<std::vector<Region>> regions_;  // one for each link, once the window has given a size
 };
 

@@ -96,7 +96,7 @@ class CachedView : public View {
   bool Paint(ZDC surface, const Place& place, const Loader& load) override {
     const QSizeF size =
         desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(RectOf(surface, place))).size();
-    if (size != made_for_ && !Remake(size, load)) return false;
+    if (size != madeFor_ && !Remake(size, load)) return false;
     kept_.Draw(surface, place);
     return true;
   }
@@ -124,12 +124,12 @@ class CachedView : public View {
         {},
         fits && pixels.isNull() ? DrawnMetafile(image->metafile, desk::FromQt(whole)) : desk::FromQt(pixels)};
     if (!kept_.picture) kept_.metafile = image->metafile;
-    made_for_ = size;
+    madeFor_ = size;
     return true;
   }
 
   Drawable kept_;
-  QSizeF made_for_;  // in the device's pixels
+  QSizeF madeFor_;  // in the device's pixels
 };
 
 }  // namespace

@@ -54,10 +54,10 @@ bool imsIsPS_(Head h) {
 }
 
 // Whether the root of a compound file has this class.
-bool imsisMyFile(ImsStream& stream, std::string_view class_id) {
+bool imsisMyFile(ImsStream& stream, std::string_view classId) {
   const std::string sector = stream.ReadAt(48, 4);
   return sector.size() == 4 &&
-         stream.ReadAt((uint64_t{platform::Cursor(sector).U32()} + 1) * 512 + 80, kClassIdSize) == class_id;
+         stream.ReadAt((uint64_t{platform::Cursor(sector).U32()} + 1) * 512 + 80, kClassIdSize) == classId;
 }
 
 bool imsIsDSF(ImsStream& stream) {
@@ -76,8 +76,8 @@ bool imsIsPPT(ImsStream& stream) {
 struct Type {
   uint16_t code;
   std::string_view name;
-  bool (*in_head)(Head) = nullptr;
-  bool (*in_stream)(ImsStream&) = nullptr;
+  bool (*inHead)(Head) = nullptr;
+  bool (*inStream)(ImsStream&) = nullptr;
 };
 
 // In the order in which they are tried. A metafile may have the mark of a Macintosh picture by chance.
@@ -145,7 +145,7 @@ uint16_t IMSGetFileTypeInstalled(ImsStream* stream, std::span<const uint16_t> ca
   const std::string head = stream ? stream->ReadAt(0, kDetectedHeadSize) : "";
   for (size_t i = 0; i < candidates.size() && !head.empty(); ++i) {
     const Type* type = FindType(candidates[i]);
-    if (type && ((type->in_head && type->in_head({head})) || (type->in_stream && type->in_stream(*stream))))
+    if (type && ((type->inHead && type->inHead({head})) || (type->inStream && type->inStream(*stream))))
       return static_cast<uint16_t>(i);
   }
   return kNoImageType;

@@ -20,8 +20,8 @@ std::string Card(char section, int number) {
   return std::string(72, '.') + section + "      " + std::to_string(number) + "\r\n";
 }
 
-std::string Compound(const std::string& class_id) {
-  return Bytes(2600, {{0, "\xD0\xCF\x11\xE0"}, {48, "\3\0\0\0"s}, {2128, class_id}});
+std::string Compound(const std::string& classId) {
+  return Bytes(2600, {{0, "\xD0\xCF\x11\xE0"}, {48, "\3\0\0\0"s}, {2128, classId}});
 }
 
 TEST(ImageTypes, AreKnownByTheirHeads) {

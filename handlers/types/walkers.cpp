@@ -53,16 +53,16 @@ struct Element {
 
 // Of the device escape with which an HP-GL text begins.
 size_t EscapeSize(Head rest) {
-  const auto is_among = [&](std::string_view letters) {
+  const auto isAmong = [&](std::string_view letters) {
     return rest[2] > 0 && letters.find(rest.bytes[2]) != npos;
   };
   const auto through = [&](std::string_view ends, size_t from) {
     return std::min(rest.bytes.find_first_of(ends, from), rest.Size()) + 1;
   };
-  if (is_among("E(ABJKLORUYZ")) return rest.IsOneOf(3, {';', ':'}) ? 4 : 3;
-  if (is_among("@HIMNT")) return through(":", 3);
-  if (is_among(")")) return through({&kEscape, 1}, 3) - 1;
-  if (is_among("PQS")) return std::min(rest.bytes.find_first_not_of("0123456789", 3), rest.Size());
+  if (isAmong("E(ABJKLORUYZ")) return rest.IsOneOf(3, {';', ':'}) ? 4 : 3;
+  if (isAmong("@HIMNT")) return through(":", 3);
+  if (isAmong(")")) return through({&kEscape, 1}, 3) - 1;
+  if (isAmong("PQS")) return std::min(rest.bytes.find_first_not_of("0123456789", 3), rest.Size());
   if (rest[1] == '%') return rest[2] == '-' ? 5 : 4;
   if (rest[1] == '&') return 5;
   return rest[1] == '*' ? through("TY", 2) : 2;
@@ -159,23 +159,23 @@ bool imsIsIGS(Head head) {
 bool imsIsPIF(Head head) {
   constexpr int kBegin = 0x7E, kEnd = 0x7F;
   size_t at = 0;
-  const auto is_of = [&](int kind) { return head[at] == 2 && head[at + 2] == kind; };
+  const auto isOf = [&](int kind) { return head[at] == 2 && head[at + 2] == kind; };
   const auto pass = [&] { at += head[at + 1] + 2; };
-  if (is_of(0)) pass();
-  if (is_of(1) && head[at + 3] == kBegin) {
+  if (isOf(0)) pass();
+  if (isOf(1) && head[at + 3] == kBegin) {
     at += 4;
     for (bool ended = false; !ended && at < head.Size(); pass()) {
-      if (!is_of(1)) return false;
+      if (!isOf(1)) return false;
       ended = head[at + 3] == kEnd;
     }
     if (at > head.Size()) return true;
   }
-  if (is_of(4) && head[at + 3] == kBegin) {
+  if (isOf(4) && head[at + 3] == kBegin) {
     at += 4;
-    if (!is_of(4)) return false;
+    if (!isOf(4)) return false;
     pass();
     if (at > head.Size()) return true;
-    if (!is_of(4) || head[at + 3] != kEnd) return false;
+    if (!isOf(4) || head[at + 3] != kEnd) return false;
     at += 4;
   }
   return head.Has(at, "\x02\x02\x02\x7E");

@@ -45,7 +45,7 @@ struct AccessInfo {
   std::vector<AccessRun> runs;  // may end before the text does
   int32_t caret = 0;
   int32_t anchor = 0;  // the other end of the selection
-  bool read_only = true;
+  bool readOnly = true;
 
   // A list, a tree or tabs.
   std::vector<AccessItem> items;

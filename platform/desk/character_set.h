@@ -9,7 +9,7 @@ namespace desk {
 
 struct CharacterSet {
   std::array<char32_t, 256> codes{};  // Unicode; 0 for a byte that is no character
-  bool is_symbol = false;             // of signs, which are typed with the keys of their bytes
+  bool isSymbol = false;              // of signs, which are typed with the keys of their bytes
 };
 
 // It lasts as long as the process.

@@ -47,19 +47,19 @@ struct FileDialog {
   std::string path;    // in and out
   // For a name that is typed without one: the chosen filter's first extension, else this ("tav"). Empty: none
   // is added. The question about overwriting is asked for the whole name.
-  std::string default_extension;
-  bool must_exist = true;        // opening
-  bool ask_to_overwrite = true;  // saving
-  bool several = false;          // opening: fills `paths` too
+  std::string defaultExtension;
+  bool mustExist = true;       // opening
+  bool askToOverwrite = true;  // saving
+  bool several = false;        // opening: fills `paths` too
   std::vector<std::string> paths;
-  std::string ok_text, type_label;        // empty: the toolkit's
+  std::string okText, typeLabel;          // empty: the toolkit's
   std::function<void(ZWND dialog)> help;  // gives a Help button and F1
 
   // A dialog resource that is shown below the toolkit's controls. Its procedure also hears WM_COMMAND for
   // kIdFileType with kSelectionChanged, after `filter` has changed, and for kIdOk, after `path` is set; that
   // it may refuse by answering 1.
   void* module = nullptr;
-  uint32_t extra_dialog = 0;
+  uint32_t extraDialog = 0;
   DialogProc procedure;
 };
 // False when cancelled.
@@ -74,7 +74,7 @@ struct FontChoice {
   bool italic = false;
   bool underline = false;
   bool strikeout = false;
-  bool fixed_pitch_only = false;  // what the dialog offers
+  bool fixedPitchOnly = false;  // what the dialog offers
 };
 DESK_EXPORT bool Dlg_ChooseFont(ZWND owner, FontChoice* font);
 DESK_EXPORT bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color);

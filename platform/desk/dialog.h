@@ -103,7 +103,7 @@ DESK_EXPORT ZSIZE Dlg_BaseUnits(ZWND dialog);
 // --- Dialogs from stored items ---
 
 struct StoredItem {
-  std::string class_name;  // "Button", "Static", "Edit", "ListBox", "SysAnimate32" or a registered class
+  std::string className;  // "Button", "Static", "Edit", "ListBox", "SysAnimate32" or a registered class
   std::string text;
   int id = 0;
   uint32_t style = 0;
@@ -143,7 +143,7 @@ DESK_EXPORT void Dlg_SetText(ZWND dialog, int id, std::string_view text);
 // --- Fields: edit, password, path, memo, combo ---
 
 DESK_EXPORT void Dlg_SetLimit(ZWND dialog, int id, int characters);
-DESK_EXPORT void Dlg_SetReadOnly(ZWND dialog, int id, bool read_only);
+DESK_EXPORT void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly);
 // Whether the user has changed the text since the program set it.
 DESK_EXPORT bool Dlg_IsModified(ZWND dialog, int id);
 struct TextRange {

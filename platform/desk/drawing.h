@@ -57,13 +57,13 @@ struct Path {
 
   DESK_EXPORT Path& MoveTo(PointF point);
   DESK_EXPORT Path& LineTo(PointF point);
-  DESK_EXPORT Path& CurveTo(PointF first_control, PointF second_control, PointF end);
+  DESK_EXPORT Path& CurveTo(PointF firstControl, PointF secondControl, PointF end);
   DESK_EXPORT Path& Close();
   // A piece of the ellipse in `box`, joined to an open figure by a line. Degrees count from three o'clock,
   // against the clock.
-  DESK_EXPORT Path& ArcTo(const RectF& box, double start_degrees, double sweep_degrees);
+  DESK_EXPORT Path& ArcTo(const RectF& box, double startDegrees, double sweepDegrees);
   // Closed figures of their own.
-  DESK_EXPORT Path& AddRect(const RectF& rect, double x_radius = 0, double y_radius = 0);
+  DESK_EXPORT Path& AddRect(const RectF& rect, double xRadius = 0, double yRadius = 0);
   DESK_EXPORT Path& AddEllipse(const RectF& box);
   DESK_EXPORT Path& AddPolygon(std::span<const PointF> corners);
 };

@@ -26,14 +26,14 @@ struct FontSpec {
   bool italic = false;
   bool underline = false;
   bool strikeout = false;
-  uint8_t character_set = kAnsiSet;
+  uint8_t characterSet = kAnsiSet;
   FontFamily family = FontFamily::kAny;
 
   bool operator==(const FontSpec&) const = default;
 };
 
-constexpr double PointsToPixels(double points, double pixels_per_inch = 96) {
-  return points * pixels_per_inch / 72;
+constexpr double PointsToPixels(double points, double pixelsPerInch = 96) {
+  return points * pixelsPerInch / 72;
 }
 
 class Face;

@@ -14,7 +14,7 @@ namespace desk {
 // Makes it, still hidden. The procedure hears WM_CREATE (-1 fails), WM_SIZE whenever `Mdi_Area` has changed,
 // WM_CLOSE (`Wnd_Default` destroys it), WM_COMMAND from the menu bar, WM_MOVE, WM_ACTIVATE, WM_SETFOCUS,
 // WM_DROPFILES, WM_SYSCOLORCHANGE, timers, WM_DESTROY, and what is sent or posted. Null without a display.
-DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure);
+DESK_EXPORT ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure);
 // What menu bar and status bar leave of the frame, in the coordinates of its children. The owner shares it
 // out between its bars and the client, with `Wnd_Move`.
 DESK_EXPORT ZRECT Mdi_Area(ZWND frame);
@@ -42,7 +42,7 @@ constexpr uint32_t WM_MDIACTIVATE = 0x0222;
 //   WM_MDIACTIVATE  with the child that loses the activation (wparam) and the one that gets it (lparam),
 //   either
 //                   of which may be null. Both hear it; a dying child does through `Mdi_DestroyChild` only.
-DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title,
+DESK_EXPORT ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title,
                                  const ZRECT& place, bool maximized, void* parameter);
 DESK_EXPORT void Mdi_DestroyChild(ZWND child);
 // The file that it shows, by which the list of windows tells it from others of the same title.

@@ -68,6 +68,6 @@ DESK_EXPORT void Loop_SetMainWindow(ZWND window);
 DESK_EXPORT Subscription Loop_FilterKeys(std::function<bool(ZWND target, Keystroke stroke)> filter);
 // The same for the messages from WM_MOUSEMOVE to WM_MOUSEWHEEL, whichever widget they are meant for.
 DESK_EXPORT Subscription
-Loop_FilterMouse(std::function<bool(ZWND target, uint32_t message, ZPOINT on_screen)> filter);
+Loop_FilterMouse(std::function<bool(ZWND target, uint32_t message, ZPOINT onScreen)> filter);
 
 }  // namespace desk

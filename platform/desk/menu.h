@@ -24,7 +24,7 @@ struct MenuItem {
   std::string key;   // only shown: "Ctrl+O"
   bool enabled = true;
   Mark mark = kNoMark;
-  bool lists_windows = false;   // a popup of the menu bar that ends with the frame's child windows
+  bool listsWindows = false;    // a popup of the menu bar that ends with the frame's child windows
   std::vector<MenuItem> items;  // a popup's
 };
 using Menu = std::vector<MenuItem>;

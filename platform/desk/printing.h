@@ -18,7 +18,7 @@ struct Paper {
 struct PrinterInfo {
   std::string name;
   std::string description;
-  bool is_default = false;
+  bool isDefault = false;
 };
 
 enum class Sides { kOne, kLongEdge, kShortEdge };

@@ -31,10 +31,10 @@ struct Sheet {
   std::string caption;
   std::vector<SheetPage> pages;
   int page = 0;  // the one to begin with; afterwards the one that showed last
-  bool has_apply = true;
-  bool has_help = true;
+  bool hasApply = true;
+  bool hasHelp = true;
   // Lets the user reach other windows (toolbars that are customised) while the sheet runs.
-  bool blocks_others = true;
+  bool blocksOthers = true;
 };
 
 // The sheet's own controls, beside kIdOk, kIdCancel and kIdHelp.

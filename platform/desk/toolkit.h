@@ -42,7 +42,7 @@ Widget* Wnd_As(ZWND window) {
 // is sent and posted, timers, and WM_SIZE, WM_MOVE, WM_SHOWWINDOW, WM_ENABLE, WM_ACTIVATE, WM_SETFOCUS,
 // WM_KILLFOCUS, WM_SYSCOLORCHANGE, WM_DROPFILES, WM_DESTROY and WM_NCDESTROY. Painting, input and closing
 // stay the widget's own.
-DESK_EXPORT ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view class_name = {});
+DESK_EXPORT ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className = {});
 
 // Lets `Wnd_Create`, and so a dialog's resource, make a widget of the toolkit by a class name.
 using WidgetMaker = std::function<QWidget*(QWidget* parent, uint32_t style)>;

@@ -52,7 +52,7 @@ struct WindowClass {
 };
 
 // A class of that name is replaced; its windows keep their procedure. Needs no display and starts nothing.
-DESK_EXPORT void Wnd_RegisterClass(const WindowClass& window_class);
+DESK_EXPORT void Wnd_RegisterClass(const WindowClass& windowClass);
 DESK_EXPORT void Wnd_UnregisterClass(std::string_view name);
 DESK_EXPORT bool Wnd_IsClassRegistered(std::string_view name);
 
@@ -76,7 +76,7 @@ enum class WindowKind {
 };
 
 struct WindowSpec {
-  std::string_view class_name;
+  std::string_view className;
   std::string_view text;
   uint32_t style = WS_VISIBLE;
   ZRECT rect;  // in the parent's client area; for the other kinds on the screen, without the desktop's frame
@@ -150,8 +150,8 @@ DESK_EXPORT std::vector<ZWND> Wnd_Children(ZWND parent);
 // At any depth, but not in windows that it only owns.
 DESK_EXPORT ZWND Wnd_FindById(ZWND parent, int32_t id);
 // The same; for null in all windows.
-DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view class_name);
-DESK_EXPORT ZWND Wnd_At(ZPOINT on_screen);
+DESK_EXPORT std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className);
+DESK_EXPORT ZWND Wnd_At(ZPOINT onScreen);
 
 // --- Place ---
 
@@ -160,9 +160,9 @@ DESK_EXPORT void Wnd_Move(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetRect(ZWND window);  // as `Wnd_Move` takes it
 DESK_EXPORT ZRECT Wnd_GetScreenRect(ZWND window);
 DESK_EXPORT ZRECT Wnd_GetClientRect(ZWND window);  // from (0, 0), without frame and scroll bars
-DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT in_client);
-DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT on_screen);
-DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& in_client);
+DESK_EXPORT ZPOINT Wnd_ToScreen(ZWND window, ZPOINT inClient);
+DESK_EXPORT ZPOINT Wnd_FromScreen(ZWND window, ZPOINT onScreen);
+DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& inClient);
 // What the client area of an own window asks of a dialog's rows and columns.
 DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE least = {});
 DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // of the whole window
@@ -253,20 +253,20 @@ struct Tip {
 };
 
 // Asked when the pointer rests over the client area.
-DESK_EXPORT void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tip_at);
+DESK_EXPORT void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt);
 DESK_EXPORT void Wnd_HideTip();
 
 // --- Dragging ---
 
 struct TrackStep {
   ZPOINT point;  // in the client area
-  ZPOINT on_screen;
+  ZPOINT onScreen;
   uint32_t modifiers = 0;  // keys.h
 };
 
 struct TrackOptions {
-  bool escape_cancels = true;
-  int32_t repeat_milliseconds = 0;  // when not 0, the step also comes this often while the mouse rests
+  bool escapeCancels = true;
+  int32_t repeatMilliseconds = 0;  // when not 0, the step also comes this often while the mouse rests
 };
 
 enum class TrackEnd {

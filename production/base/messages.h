@@ -46,9 +46,9 @@ class User {
  public:
   // True for Yes, and for what is no question.
   virtual bool Tell(MessageKind kind, const std::string& text) = 0;
-  // `is_recognized`: whether the candidates are those that take the file. Else they are all there are.
+  // `isRecognized`: whether the candidates are those that take the file. Else they are all there are.
   virtual TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
-                                    bool is_recognized) = 0;
+                                    bool isRecognized) = 0;
 
  protected:
   ~User() = default;

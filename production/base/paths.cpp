@@ -61,15 +61,15 @@ std::string GetQualifiedDirectory(std::string_view path, const std::string& base
   return full;
 }
 
-std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view default_name,
-                             std::string_view default_extension) {
+std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view defaultName,
+                             std::string_view defaultExtension) {
   const std::string full = JoinPath(base, path);
   const std::string_view file = flt::GetPtrToBaseFileName(full);
   const size_t dot = file.rfind('.');
   std::string name(file.substr(0, dot));
   std::string extension(dot == std::string_view::npos ? "" : file.substr(dot + 1));
-  if (IsMissing(name)) name = NameFromTitle(default_name);
-  if (IsMissing(extension)) extension = GetQualifiedExtension(default_extension);
+  if (IsMissing(name)) name = NameFromTitle(defaultName);
+  if (IsMissing(extension)) extension = GetQualifiedExtension(defaultExtension);
   return full.substr(0, full.size() - file.size()) + name + (extension.empty() ? "" : ".") + extension;
 }
 
@@ -101,9 +101,9 @@ bool DeleteValidatorFiles(const std::string& directory) {
   if (!directory.ends_with(kValidatorEnding) || !flt::CreateDirRecursive(directory) ||
       !platform::GetFullPath(directory, &resolved) || !resolved.ends_with(kValidatorEnding))
     return false;
-  std::error_code error, passed_over;
+  std::error_code error, passedOver;
   for (fs::directory_iterator entry(resolved, error), end; !error && entry != end; entry.increment(error)) {
-    if (!entry->is_directory(passed_over)) fs::remove(*entry, passed_over);
+    if (!entry->is_directory(passedOver)) fs::remove(*entry, passedOver);
   }
   return true;
 }

@@ -23,8 +23,8 @@ std::string GetQualifiedDirectory(std::string_view path, const std::string& base
 
 // The full path of a file. The defaults fill what it lacks, or has as "*"; they may be empty. The default
 // name is a title, in Windows-1252.
-std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view default_name,
-                             std::string_view default_extension);
+std::string GetQualifiedPath(std::string_view path, const std::string& base, std::string_view defaultName,
+                             std::string_view defaultExtension);
 // Empty for "*.rtf"; "rtf" for "rtf;doc".
 std::string GetQualifiedExtension(std::string_view extension);
 // With at most three characters of the new one; an empty one removes the old.

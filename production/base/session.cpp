@@ -6,37 +6,37 @@
 namespace production {
 namespace {
 
-tagTOOLSESSION* tool_session = nullptr;
-User* the_user = nullptr;
+tagTOOLSESSION* toolSession = nullptr;
+User* theUser = nullptr;
 
 }  // namespace
 
 Session::Session(User& user) {
-  the_user = &user;
+  theUser = &user;
 }
 
 Session::~Session() {
-  TavFlt_EndToolSession(std::exchange(tool_session, nullptr));
+  TavFlt_EndToolSession(std::exchange(toolSession, nullptr));
   if (manager_) Tav_DestroySession(manager_);
   if (initialized_) Tav_Terminate();
-  the_user = nullptr;
+  theUser = nullptr;
 }
 
 int32_t Session::Start(uint32_t locale) {
   initialized_ = Tav_Initialize(locale) == TAV_OK;
   if (Tav_CreateSession(&manager_) != TAV_OK) return msg::kCannotLogIn;
-  if (TavFlt_BeginToolSession(manager_, nullptr, locale, &tool_session) != 0)
+  if (TavFlt_BeginToolSession(manager_, nullptr, locale, &toolSession) != 0)
     return msg::kCannotStartToolSession;
-  TavFlt_AutoRegisterToolsA(tool_session, nullptr, nullptr);
+  TavFlt_AutoRegisterToolsA(toolSession, nullptr, nullptr);
   return 0;
 }
 
 tagTOOLSESSION* ToolSession() {
-  return tool_session;
+  return toolSession;
 }
 
 User& TheUser() {
-  return *the_user;
+  return *theUser;
 }
 
 }  // namespace production

@@ -16,14 +16,14 @@ struct Preferences {
   static Preferences Read();
   void Write(const uikit::KeyBatch& batch) const;
 
-  bool show_welcome = true;
-  bool show_messages = true;
-  bool ask_to_overwrite = true;
-  bool show_source_path = false;
-  bool show_completion = true;
-  bool browse_in_project = false;
-  std::string reader_folder;  // empty: beside the program
-  std::string project_folder;
+  bool showWelcome = true;
+  bool showMessages = true;
+  bool askToOverwrite = true;
+  bool showSourcePath = false;
+  bool showCompletion = true;
+  bool browseInProject = false;
+  std::string readerFolder;  // empty: beside the program
+  std::string projectFolder;
 };
 
 // The preferred folder for projects while that exists, else the working folder.

@@ -36,10 +36,10 @@ bool IsStep(const char* type) {
 
 }  // namespace
 
-Tools ListTools(const char* type, const char* value_name, uint32_t value) {
+Tools ListTools(const char* type, const char* valueName, uint32_t value) {
   char **keys = nullptr, **names = nullptr;
   uint32_t count = 0;
-  TavFlt_CreateToolListA(ToolSession(), type, value_name, FLTLIST_SORTED | value, &keys, &names, nullptr,
+  TavFlt_CreateToolListA(ToolSession(), type, valueName, FLTLIST_SORTED | value, &keys, &names, nullptr,
                          &count);
   Tools tools;
   for (uint32_t i = 0; i < count; ++i) tools.push_back({keys[i], names[i]});

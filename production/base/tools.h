@@ -17,7 +17,7 @@ constexpr size_t kMostNameLength = 127;
 using Tools = std::vector<Tool>;
 
 // Sorted as the framework does; with a value's name, those that have this number there.
-Tools ListTools(const char* type, const char* value_name = nullptr, uint32_t value = 0);
+Tools ListTools(const char* type, const char* valueName = nullptr, uint32_t value = 0);
 inline Tools ListFileFilters() {
   return ListTools(FLTTYPE_FROM, "URL", 0);
 }

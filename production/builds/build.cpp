@@ -89,13 +89,13 @@ std::string StoredBuildName(const std::string& shown) {
   return shown;
 }
 
-int32_t CBuild::Init(const std::string& key_name) {
-  key_ = key_name;
+int32_t CBuild::Init(const std::string& keyName) {
+  key_ = keyName;
   const std::optional<Key> build = BuildsKey().Open(key_);
   if (!build) return msg::kKeyNotFound;
-  const std::optional<std::string> stored_name = build->Read("Name");
-  if (!stored_name) return msg::kKeyWithoutName;
-  name = *stored_name;
+  const std::optional<std::string> storedName = build->Read("Name");
+  if (!storedName) return msg::kKeyWithoutName;
+  name = *storedName;
   for (size_t i = 0; i < options_.size(); ++i) options_[i] = build->Read(kOptionNames[i]);
   flags_ = static_cast<uint32_t>(build->ReadNumber("Flags").value_or(0));
   LoadStep(*build, kCreate);
@@ -124,14 +124,14 @@ int CBuild::TakeFreeKey() {
 
 CBuild CBuild::CopyAsNew() const {
   CBuild copy = *this;
-  copy.is_stored_ = false;
+  copy.isStored_ = false;
   copy.name =
       MessageText(msg::kNewNamed, {ShownBuildName(BaseOf(key_))}) + std::to_string(copy.TakeFreeKey());
   return copy;
 }
 
 void CBuild::Register(const KeyBatch& batch) {
-  if (!std::exchange(is_stored_, true)) TakeFreeKey();  // another running copy may have taken it meanwhile
+  if (!std::exchange(isStored_, true)) TakeFreeKey();  // another running copy may have taken it meanwhile
   UnRegister(batch);
   const Key build = BuildsKey().Sub(key_).In(batch);
   build.Write("Name", name);
@@ -148,7 +148,7 @@ void CBuild::UnRegister(const KeyBatch& batch) const {
 
 const CStep* CBuild::GetStepByType(STEPTYPE type) const {
   const CStep* step = GetStoredStep(type);
-  return step && step->is_bound ? step : nullptr;
+  return step && step->isBound ? step : nullptr;
 }
 
 const CStep* CBuild::GetStoredStep(STEPTYPE type) const {
@@ -216,14 +216,14 @@ const CBuild& BuildList::GetBuildOrFirst(const std::string& name) const {
 bool BuildList::Store(CBuild build) {
   KeyBatch batch;
   build.Register(batch);
-  const auto is_replaced = [&](const CBuild& other) {
+  const auto isReplaced = [&](const CBuild& other) {
     return other.name == build.name && other.GetKeyName() != build.GetKeyName();
   };
   for (const CBuild& other : builds_) {
-    if (is_replaced(other)) other.UnRegister(batch);
+    if (isReplaced(other)) other.UnRegister(batch);
   }
   if (!batch.Commit()) return Refuse(kError, kSettingsNotWritten);
-  std::erase_if(builds_, is_replaced);
+  std::erase_if(builds_, isReplaced);
   const auto old = std::ranges::find(builds_, build.GetKeyName(), &CBuild::GetKeyName);
   (old == builds_.end() ? builds_.emplace_back() : *old) = std::move(build);
   return true;

@@ -30,7 +30,7 @@ class CBuild {
  public:
   // Loads it: 0, or 2010 to 2012. A step whose tool is missing is told to the user and does not run, but
   // stays in the settings.
-  int32_t Init(const std::string& key_name);
+  int32_t Init(const std::string& keyName);
   // The same under a name and a key that are not in use; it is not stored yet.
   CBuild CopyAsNew() const;
   // Replaces what is stored, without pass phrases.
@@ -60,7 +60,7 @@ class CBuild {
   int TakeFreeKey();
 
   std::string key_;
-  bool is_stored_ = true;
+  bool isStored_ = true;
   std::array<std::optional<std::string>, kLogSeverity + 1> options_;
   uint32_t flags_ = 0;
   std::vector<CStep> steps_;

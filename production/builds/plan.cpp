@@ -16,18 +16,18 @@ constexpr int32_t kUnknownKind = 2034;
 
 void AddOutput(Plan& plan, const PlannedFile& file) {
   if (file.path.empty()) return;
-  plan.other_outputs.push_back(file.path);
+  plan.otherOutputs.push_back(file.path);
   if (platform::EqualNoCase(BaseOf(file.filter), kFlatFileFilter))
-    plan.other_outputs.push_back(flt::GiveNewExtension(file.path, "DEF"));
+    plan.otherOutputs.push_back(flt::GiveNewExtension(file.path, "DEF"));
 }
 
 // `build` is null for a step that runs alone; `file` is then what the user has chosen.
 void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const CBuild* build,
              PlannedFile file) {
   PlannedStep planned{step.key, step.name, step.options, step.input, step.output};
-  bool is_known = true;
+  bool isKnown = true;
   if (build && step.type == kCreate && build->GetStepByType(kConvert)) {
-    planned.input_kind = STEPIO_SOURCES;
+    planned.inputKind = STEPIO_SOURCES;
     planned.input = {project.GetIntermediate(), build->GetOptionString(kConvertFromFilter)};
     if (build->GetFlag(kDeleteIntermediate)) planned.deletes = planned.input->path;
   } else if (step.input == STEPIO_INFOBASE) {
@@ -35,30 +35,30 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
   } else if (step.input == STEPIO_FILE) {
     planned.input = {project.GetIntermediate(), kFlatFileFilter};
   } else {
-    is_known = step.input == STEPIO_SOURCES;
+    isKnown = step.input == STEPIO_SOURCES;
   }
 
   if (step.output == STEPIO_INFOBASE && (step.type != kOptimize || file.path.empty())) {
-    plan.writes_infobase = true;
+    plan.writesInfobase = true;
     if (step.type != kOptimize) {
       planned.output = {project.GetInfobase()};
-      plan.ignores_master = !project.build_info.master.empty() &&
-                            ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
+      plan.ignoresMaster = !project.buildInfo.master.empty() &&
+                           ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
     }
   } else if (step.output == STEPIO_INTERMEDIATE && build) {
     planned.output = {project.GetIntermediate(), build->GetOptionString(kConvertToFilter)};
     AddOutput(plan, planned.output);
   } else if (step.output == STEPIO_VALIDATION) {
-    plan.validator_directory = project.GetValidatorDirectory();
-    planned.output = {plan.validator_directory, "Validate"};
+    plan.validatorDirectory = project.GetValidatorDirectory();
+    planned.output = {plan.validatorDirectory, "Validate"};
     plan.report = file.path;
     AddOutput(plan, file);
   } else if (step.output != STEPIO_NONE) {
-    is_known &= step.output <= STEPIO_INTERMEDIATE;
+    isKnown &= step.output <= STEPIO_INTERMEDIATE;
     planned.output = file;
     AddOutput(plan, file);
   }
-  if (!is_known) plan.failure = {kUnknownKind, MessageText(msg::kInvalidStep)};
+  if (!isKnown) plan.failure = {kUnknownKind, MessageText(msg::kInvalidStep)};
   plan.steps.push_back(std::move(planned));
 }
 
@@ -68,7 +68,7 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
   for (const tagSOURCEFILENODE& source : project.sources) {
     if (source.type == kFile) needed.push_back(project.GetPath(source));
   }
-  const auto is_needed = [&](const std::string& path) {
+  const auto isNeeded = [&](const std::string& path) {
     return std::ranges::any_of(needed,
                                [&](const std::string& other) { return ArePathsEquivalent(path, other); });
   };
@@ -76,38 +76,38 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
     return Failure{msg::kFileIsNeeded, MessageText(msg::kFileIsNeeded, {path})};
   };
 
-  if (plan.writes_infobase && is_needed(infobase))
+  if (plan.writesInfobase && isNeeded(infobase))
     return Failure{msg::kInfobaseIsSource, MessageText(msg::kInfobaseIsSource)};
   for (const std::string& path : {project.GetMaster(), project.file}) {
     if (path.empty()) continue;
-    if (plan.writes_infobase && ArePathsEquivalent(path, infobase)) return clash(infobase);
+    if (plan.writesInfobase && ArePathsEquivalent(path, infobase)) return clash(infobase);
     needed.push_back(path);
   }
   needed.push_back(infobase);
-  std::vector<std::string> outputs = plan.other_outputs;
+  std::vector<std::string> outputs = plan.otherOutputs;
   outputs.push_back(plan.log);
   for (const std::string& output : outputs) {
-    if (is_needed(output)) return clash(output);
+    if (isNeeded(output)) return clash(output);
     needed.push_back(output);
   }
   // A delete flag beside a Convert step that writes something else must not reach a source either.
   for (const PlannedStep& step : plan.steps) {
-    if (!step.deletes.empty() && std::ranges::count(outputs, step.deletes) == 0 && is_needed(step.deletes))
+    if (!step.deletes.empty() && std::ranges::count(outputs, step.deletes) == 0 && isNeeded(step.deletes))
       return clash(step.deletes);
   }
-  if (plan.validator_directory.empty()) return std::nullopt;
+  if (plan.validatorDirectory.empty()) return std::nullopt;
   for (const std::string& path : needed) {
     std::string resolved;
     if (!platform::GetFullPath(path, &resolved)) resolved = path;
-    if (ArePathsEquivalent(platform::GetDir(resolved), plan.validator_directory)) return clash(path);
+    if (ArePathsEquivalent(platform::GetDir(resolved), plan.validatorDirectory)) return clash(path);
   }
   return std::nullopt;
 }
 
 // Before hours of work, and not after them.
 std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
-  std::vector<std::string> outputs = plan.other_outputs;
-  if (plan.writes_infobase) outputs.push_back(project.GetInfobase());
+  std::vector<std::string> outputs = plan.otherOutputs;
+  if (plan.writesInfobase) outputs.push_back(project.GetInfobase());
   for (const std::string& output : outputs) {
     if (platform::TestAlone(output) == platform::kSharingViolation)
       return Failure{msg::kOutputIsOpen, MessageText(msg::kOutputIsOpen, {output})};
@@ -136,7 +136,7 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
 }
 
 Plan PlanStep(const tagATPROJECT& project, const CStep& step) {
-  PlannedFile file{step.output_path, step.output_filter, step.output_options};
+  PlannedFile file{step.outputPath, step.outputFilter, step.outputOptions};
   if (!file.path.empty()) file.path = JoinPath(project.directory, file.path);
   if (step.type == kOptimize && ArePathsEquivalent(file.path, project.GetInfobase())) file.path.clear();
   Plan plan{.output = step.type == kCreate ? project.GetInfobase() : file.path};

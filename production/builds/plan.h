@@ -23,7 +23,7 @@ struct PlannedFile {
 
 struct PlannedStep {
   std::string key, name, options;
-  STEPIOTYPE input_kind = STEPIO_NONE, output_kind = STEPIO_NONE;
+  STEPIOTYPE inputKind = STEPIO_NONE, outputKind = STEPIO_NONE;
   std::optional<PlannedFile> input;  // none: the sources
   PlannedFile output;
   std::string deletes;  // when it has succeeded
@@ -38,11 +38,11 @@ struct Plan {
   std::string output;  // what the user is asked about and offered to view; may be empty
   std::string report;  // an infobase that takes the messages in place of the log
   std::string log;
-  std::string validator_directory;  // empty: no step needs it emptied
-  bool writes_infobase = false;
-  bool ignores_master = false;             // it makes a new infobase, and not from the project's master
-  std::vector<std::string> other_outputs;  // all but the project's infobase and the log
-  std::optional<Failure> failure;          // why it must not start
+  std::string validatorDirectory;  // empty: no step needs it emptied
+  bool writesInfobase = false;
+  bool ignoresMaster = false;             // it makes a new infobase, and not from the project's master
+  std::vector<std::string> otherOutputs;  // all but the project's infobase and the log
+  std::optional<Failure> failure;         // why it must not start
 };
 
 Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);

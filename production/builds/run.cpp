@@ -49,17 +49,17 @@ bool BeginsLikeLog(std::string_view text) {
 
 // With a code, as the intermediate file and its definitions do.
 bool BeginsLikeFlatFile(std::string_view text) {
-  const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
-  return text.size() > 2 && text[0] == '<' && is_capital(text[1]) && is_capital(text[2]);
+  const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  return text.size() > 2 && text[0] == '<' && isCapital(text[1]) && isCapital(text[2]);
 }
 
 // There is a file that no earlier run has written.
-bool IsForeign(const std::string& path, bool (*is_ours)(std::string_view text)) {
+bool IsForeign(const std::string& path, bool (*isOurs)(std::string_view text)) {
   constexpr size_t kLooked = 256;
   std::error_code missing;
   if (!std::filesystem::is_regular_file(path, missing)) return false;
   const std::optional<std::string> start = flt::ReadFileStart(path, kLooked);
-  return !start || (!start->empty() && !is_ours(*start));
+  return !start || (!start->empty() && !isOurs(*start));
 }
 
 const char* OrNull(const std::string& text) {
@@ -105,11 +105,11 @@ void Run::Execute(RunWatcher& watcher) {
   source_.clear();
   listed_ = 0;
   converted_.clear();
-  shows_messages_ = Preferences::Read().show_messages;
-  const bool may_start = Prepare();
+  showsMessages_ = Preferences::Read().showMessages;
+  const bool mayStart = Prepare();
   status_.start = status_.end = std::time(nullptr);
   if (status_.outcome == RunStatus::kDeclined) return;
-  if (may_start && StartLog()) RunSteps();
+  if (mayStart && StartLog()) RunSteps();
   Conclude();
   EndLog();
 }
@@ -120,13 +120,13 @@ void Run::Stop() {
 }
 
 int64_t Run::GetElapsed() const {
-  const bool is_running = status_.outcome == RunStatus::kRunning && status_.start != 0;
-  return std::max<int64_t>((is_running ? std::time(nullptr) : status_.end) - status_.start, 0);
+  const bool isRunning = status_.outcome == RunStatus::kRunning && status_.start != 0;
+  return std::max<int64_t>((isRunning ? std::time(nullptr) : status_.end) - status_.start, 0);
 }
 
 void Run::Fail(Failure failure) {
   status_.result = failure.result;
-  status_.closing_line = std::move(failure.text);
+  status_.closingLine = std::move(failure.text);
 }
 
 // --- Before the first step ---
@@ -143,8 +143,8 @@ bool Run::Prepare() {
   // Without its folder the log goes beside the infobase.
   std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
   if (failure && failure->result == kUserCancelled) failure.reset();
-  std::vector<std::string> outputs = plan_.other_outputs;
-  if (plan_.writes_infobase) outputs.push_back(project_.GetInfobase());
+  std::vector<std::string> outputs = plan_.otherOutputs;
+  if (plan_.writesInfobase) outputs.push_back(project_.GetInfobase());
   for (const std::string& output : outputs) {
     if (!failure) failure = MakeDirectory(platform::GetDir(output));
   }
@@ -154,26 +154,26 @@ bool Run::Prepare() {
     Fail(*failure);
     return false;
   }
-  if (!Preferences::Read().ask_to_overwrite) return true;
+  if (!Preferences::Read().askToOverwrite) return true;
   std::vector<std::string> lost;
   if (!plan_.output.empty() && PathExists(plan_.output)) lost.push_back(plan_.output);
-  for (const std::string& path : plan_.other_outputs) {
+  for (const std::string& path : plan_.otherOutputs) {
     if (path != plan_.output && IsForeign(path, BeginsLikeFlatFile)) lost.push_back(path);
   }
   if (IsForeign(plan_.log, BeginsLikeLog)) lost.push_back(plan_.log);
-  const auto may_go = [&](const std::string& path) {
+  const auto mayGo = [&](const std::string& path) {
     return watcher_->Ask(MessageText(msg::kOverwriteFile, {path}));
   };
-  if (std::ranges::all_of(lost, may_go)) return true;
+  if (std::ranges::all_of(lost, mayGo)) return true;
   status_.result = kNotStarted;
   status_.outcome = RunStatus::kDeclined;
   return false;
 }
 
 bool Run::StartLog() {
-  if (shows_messages_) watcher_->AddMessage(MessageText(msg::kCreatingLog, {plan_.log}));
+  if (showsMessages_) watcher_->AddMessage(MessageText(msg::kCreatingLog, {plan_.log}));
   log_ = std::fopen(plan_.log.c_str(), "we");
-  status_.has_log = log_ != nullptr;
+  status_.hasLog = log_ != nullptr;
   LogLine(FormatTime(msg::kStartDate, status_.start));
   LogLine(FormatTime(msg::kStartTime, status_.start));
   if (!log_) Fail({kNotStarted, MessageText(msg::kCannotCreateLog, {plan_.log})});
@@ -183,55 +183,55 @@ bool Run::StartLog() {
 // --- The steps ---
 
 void Run::RegisterCallbacks() {
-  const auto on_message = [](void* context, const char* text, FLTLOGTYPE kind) {
+  const auto onMessage = [](void* context, const char* text, FLTLOGTYPE kind) {
     Run& run = *static_cast<Run*>(context);
     run.LogMessage(text, kind);
     run.watcher_->OnProgress();
   };
-  const auto on_status = [](void* context, uint32_t overall, uint32_t percent, const char* file,
-                            const char* text) {
+  const auto onStatus = [](void* context, uint32_t overall, uint32_t percent, const char* file,
+                           const char* text) {
     Run& run = *static_cast<Run*>(context);
-    run.status_.step_percent = std::min(overall, kWhole);
-    run.status_.file_percent = std::min(percent, kWhole);
+    run.status_.stepPercent = std::min(overall, kWhole);
+    run.status_.filePercent = std::min(percent, kWhole);
     if (file && run.status_.file != file) run.status_.file = run.source_ = file;
     if (text) run.status_.text = text;
     std::fflush(run.log_);  // should a filter crash, the log says where
     run.watcher_->OnProgress();
     return run.status_.stopped ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
   };
-  TavFlt_RegisterLogCallBackA(ToolSession(), on_message, this);
-  TavFlt_RegisterStatusCallBackA(ToolSession(), on_status, this);
+  TavFlt_RegisterLogCallBackA(ToolSession(), onMessage, this);
+  TavFlt_RegisterStatusCallBackA(ToolSession(), onStatus, this);
   if (build_) TavFlt_RegisterLogSeverity(ToolSession(), build_->GetLogSeverity(), FLTLOG_TELL_SUPPRESSED);
 }
 
 void Run::RunSteps() {
-  if (!plan_.validator_directory.empty() && !DeleteValidatorFiles(plan_.validator_directory))
-    return Fail({kNoDirectory, MessageText(kNoDirectory, {plan_.validator_directory})});
+  if (!plan_.validatorDirectory.empty() && !DeleteValidatorFiles(plan_.validatorDirectory))
+    return Fail({kNoDirectory, MessageText(kNoDirectory, {plan_.validatorDirectory})});
   const InFolder working(project_.directory);
   RegisterCallbacks();
   if (step_ && !plan_.output.empty())
     LogLine(MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
   if (!plan_.report.empty())
     status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
-  const bool has_report = !plan_.report.empty() && status_.result == 0;
+  const bool hasReport = !plan_.report.empty() && status_.result == 0;
   // The validator chooses its own level. What is said about loading it does not belong above its title.
-  if (has_report) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
+  if (hasReport) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
 
-  if (plan_.ignores_master) {
+  if (plan_.ignoresMaster) {
     const std::string warning = MessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()});
     TavFlt_LogMessageA(ToolSession(), nullptr, warning.c_str(), 0, 0);
   }
   for (const PlannedStep& step : plan_.steps) {
     if (status_.result != 0) break;
     status_.step = step.name;
-    status_.step_percent = status_.file_percent = 0;
+    status_.stepPercent = status_.filePercent = 0;
     watcher_->OnProgress();
     if (status_.stopped) break;
     status_.result = RunStep(step);
     if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
   }
-  if (has_report) EndReport();
-  if (status_.result != 0) status_.closing_line = TavFlt_GetErrorA();
+  if (hasReport) EndReport();
+  if (status_.result != 0) status_.closingLine = TavFlt_GetErrorA();
   TavFlt_RegisterLogCallBackA(ToolSession(), nullptr, nullptr);
   TavFlt_RegisterStatusCallBackA(ToolSession(), nullptr, nullptr);
 }
@@ -244,17 +244,17 @@ int32_t Run::RunStep(const PlannedStep& step) {
     for (const tagSOURCEFILENODE& source : project_.sources)
       inputs.push_back({project_.GetPath(source), source.filter, source.options});
   }
-  _FLTBUILDINFO info = project_.build_info;
+  _FLTBUILDINFO info = project_.buildInfo;
   info.master = project_.GetMaster();
   info.validatorDirectory = project_.GetValidatorDirectory();
   _FLTBUILDINFO* const slot = ToolSession()->buildInfo;
 
   flt::WrittenFiles(ToolSession()).clear();
-  const FileList input(step.input_kind, inputs);
-  const FileList output(step.output_kind, {&step.output, step.output_kind == STEPIO_NONE ? 0u : 1u});
+  const FileList input(step.inputKind, inputs);
+  const FileList output(step.outputKind, {&step.output, step.outputKind == STEPIO_NONE ? 0u : 1u});
   int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
                                   input.Get(), output.Get());
-  if (result == 0 && step.output_kind == STEPIO_VALIDATION && !status_.stopped) {
+  if (result == 0 && step.outputKind == STEPIO_VALIDATION && !status_.stopped) {
     const PlannedFile findings{step.output.path};
     result =
         TavFlt_DoStepA(ToolSession(), "ValFromVDB", nullptr, 0, &info,
@@ -262,9 +262,9 @@ int32_t Run::RunStep(const PlannedStep& step) {
   }
 
   ToolSession()->buildInfo = slot;
-  project_.build_info.passPhrase = info.passPhrase;
-  project_.build_info.changes = info.changes;
-  if (step.output_kind == STEPIO_INTERMEDIATE) converted_ = flt::WrittenFiles(ToolSession());
+  project_.buildInfo.passPhrase = info.passPhrase;
+  project_.buildInfo.changes = info.changes;
+  if (step.outputKind == STEPIO_INTERMEDIATE) converted_ = flt::WrittenFiles(ToolSession());
   return result;
 }
 
@@ -286,13 +286,13 @@ void Run::DeleteIntermediate(const std::string& path) const {
 // A report that has found something has done its job. What could not be read or checked is a failure all the
 // same.
 void Run::EndReport() {
-  const bool has_findings =
+  const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(ToolSession());
   status_.failures = log ? log->GetCount(FLTLOG_FAILURE) : 0;
-  if (has_findings && status_.failures > 0) --status_.failures;  // the one that tells of the findings
+  if (hasFindings && status_.failures > 0) --status_.failures;  // the one that tells of the findings
   const int32_t saved = TavFlt_RegisterLogReportTavA(ToolSession(), nullptr);
-  if (status_.result == 0 || (has_findings && PathExists(plan_.report))) status_.result = saved;
+  if (status_.result == 0 || (hasFindings && PathExists(plan_.report))) status_.result = saved;
 }
 
 // --- The end ---
@@ -307,20 +307,20 @@ void Run::Conclude() {
     status_.outcome = RunStatus::kUnsuccessful;
   } else if (status_.failures > 0) {
     status_.outcome = RunStatus::kFinishedWithFailures;
-    status_.closing_line = MessageText(msg::kRunHadFailures, {GetName(), status_.failures});
+    status_.closingLine = MessageText(msg::kRunHadFailures, {GetName(), status_.failures});
   } else {
     status_.outcome = RunStatus::kSuccessful;
-    status_.closing_line =
+    status_.closingLine =
         MessageText(step_ ? msg::kStepWasSuccessful : msg::kBuildWasSuccessful, {GetName(), plan_.output});
   }
-  status_.step_percent = status_.file_percent = status_.result == 0 ? kWhole : 0;
+  status_.stepPercent = status_.filePercent = status_.result == 0 ? kWhole : 0;
   status_.end = std::time(nullptr);
 }
 
 void Run::EndLog() {
-  const bool shows_messages = std::exchange(shows_messages_, true);
-  LogLine(status_.closing_line);
-  shows_messages_ = shows_messages;
+  const bool showsMessages = std::exchange(showsMessages_, true);
+  LogLine(status_.closingLine);
+  showsMessages_ = showsMessages;
   LogLine(FormatTime(msg::kEndTime, status_.end));
   LogLine(GetElapsedTimeFormat(GetElapsed()));
   if (plan_.report.empty()) {
@@ -333,17 +333,17 @@ void Run::EndLog() {
 
 void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
   if (kind == FLTLOG_SOURCE && text) source_ = text;
-  const bool is_first_failure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
-  if (is_first_failure) {
-    status_.first_failure = text;
-    status_.failed_file = source_;
+  const bool isFirstFailure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
+  if (isFirstFailure) {
+    status_.firstFailure = text;
+    status_.failedFile = source_;
   }
   status_.errors += kind == FLTLOG_ERROR;
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;
-  if (shows_messages_ && listed_ <= kMostListed)
+  if (showsMessages_ && listed_ <= kMostListed)
     watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(msg::kTooManyMessages));
-  if (shows_messages_ && listed_ > kMostListed && is_first_failure) watcher_->AddMessage(text);
+  if (showsMessages_ && listed_ > kMostListed && isFirstFailure) watcher_->AddMessage(text);
   if (log_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), log_);
 }
 
@@ -358,11 +358,11 @@ std::string GetElapsedTimeFormat(int64_t seconds) {
   std::string text = MessageText(msg::kElapsedTime) + ":  ";
   for (const auto& unit : kUnits) {
     const int64_t count = seconds / unit.seconds;
-    const bool is_last = unit.seconds == 1;
+    const bool isLast = unit.seconds == 1;
     seconds %= unit.seconds;
-    if (count != 0 || is_last)
+    if (count != 0 || isLast)
       text += std::to_string(count) + ' ' + MessageText(count == 1 ? unit.one : unit.several) +
-              (is_last ? "" : ", ");
+              (isLast ? "" : ", ");
   }
   return text;
 }

@@ -30,12 +30,12 @@ struct RunStatus {
   Outcome outcome = kRunning;
   int32_t result = 0;  // 0, the framework's, or the number of a message
   bool stopped = false;
-  bool has_log = false;  // this run has made the file
-  std::string closing_line;
+  bool hasLog = false;  // this run has made the file
+  std::string closingLine;
   std::string step, file, text;
-  uint32_t step_percent = 0, file_percent = 0;
+  uint32_t stepPercent = 0, filePercent = 0;
   uint32_t failures = 0, errors = 0, warnings = 0;
-  std::string first_failure, failed_file;  // its line, and the file that it is about; not for a report
+  std::string firstFailure, failedFile;  // its line, and the file that it is about; not for a report
   std::time_t start = 0, end = 0;
 };
 
@@ -82,7 +82,7 @@ class Run {
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
   std::string source_;  // of the messages that follow
-  bool shows_messages_ = true;
+  bool showsMessages_ = true;
   size_t listed_ = 0;
 };
 

@@ -33,9 +33,9 @@ bool CheckStepList(const Tools& tools, STEPTYPE type) {
   return !tools.empty() || Refuse(kError, msg::kCannotLoadStepList, {GetStepNameByType(type)});
 }
 
-int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
-  key = tool_key;
-  type = step_type;
+int32_t CStep::Init(const std::string& toolKey, STEPTYPE stepType) {
+  key = toolKey;
+  type = stepType;
   const Tools tools = ListSteps(type);
   if (!CheckStepList(tools, type)) return msg::kCannotLoadStepList;
   const auto found = std::ranges::find(tools, key, &Tool::key);
@@ -44,8 +44,8 @@ int32_t CStep::Init(const std::string& tool_key, STEPTYPE step_type) {
     return msg::kCannotLoadStep;
   }
   name = found->name;
-  is_bound = ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output);
-  return is_bound ? 0 : msg::kCannotInitializeStep;
+  isBound = ReadKind(key, "Input", &input) && ReadKind(key, "Output", &output);
+  return isBound ? 0 : msg::kCannotInitializeStep;
 }
 
 }  // namespace production

@@ -28,14 +28,14 @@ bool CheckStepList(const Tools& tools, STEPTYPE type);
 
 struct CStep {
   // Binds it to a tool of that type. 0, or 2030 to 2032; the last two have been told to the user.
-  int32_t Init(const std::string& tool_key, STEPTYPE step_type);
+  int32_t Init(const std::string& toolKey, STEPTYPE stepType);
 
   STEPTYPE type = kCreate;
   std::string key, name, options;
-  bool is_bound = false;  // its tool was there
+  bool isBound = false;  // its tool was there
   STEPIOTYPE input = STEPIO_SOURCES, output = STEPIO_INFOBASE;
   // When it runs alone: the file, report or copy that it writes, if any, and the export filter.
-  std::string output_path, output_filter, output_options;
+  std::string outputPath, outputFilter, outputOptions;
 };
 
 }  // namespace production

@@ -39,11 +39,11 @@ class CBuildDlg : public Dialog {
     std::optional<CStep> missing;  // a stored step that waits for its tool; it comes first in the list
   };
 
-  std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int list_number) {
-    StepChoice& choice = choices_[type] = {ListSteps(type), box, Choice(list_number)};
+  std::vector<Cell> Line(STEPTYPE type, QCheckBox* box, int listNumber) {
+    StepChoice& choice = choices_[type] = {ListSteps(type), box, Choice(listNumber)};
     const CStep* step = build_.GetStoredStep(type);
     if (step) choice.options = step->options;
-    if (step && !step->is_bound) {
+    if (step && !step->isBound) {
       choice.missing = *step;
       choice.tools.insert(choice.tools.begin(),
                           {step->key, MessageText(msg::kToolNotInstalled, {step->key})});
@@ -89,9 +89,9 @@ class CBuildDlg : public Dialog {
     name_->setText(name_->text().trimmed());
     const std::string name = TextOf(name_);
     const CBuild* other = builds_.GetBuild(StoredBuildName(name));
-    const bool is_taken = other && other->GetKeyName() != build_.GetKeyName();
+    const bool isTaken = other && other->GetKeyName() != build_.GetKeyName();
     if (name.empty() ? !Refuse(kWarning, msg::kInvalidName)
-                     : is_taken && !ATMessage(kQuestion, msg::kOverwriteBuild, {name}))
+                     : isTaken && !ATMessage(kQuestion, msg::kOverwriteBuild, {name}))
       return FocusAndSelect(name_);
     if (TakeChoices() && builds_.Store(build_)) done(kOk);
   }

@@ -58,8 +58,8 @@ bool Confirm(QWidget* parent, const Question& asked, tagATPROJECT& project,
 
 }  // namespace
 
-bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool reads_sources) {
-  return (!reads_sources ||
+bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool readsSources) {
+  return (!readsSources ||
           Confirm(parent, kPrograms, project, GetForeignCommands(project), AgreeToCommands)) &&
          Confirm(parent, kPlaces, project, GetForeignPlaces(project), AgreeToPlaces);
 }

@@ -8,6 +8,6 @@ class QWidget;
 namespace production {
 
 // True at once when there is nothing to ask, or the user has agreed to it before. A Yes is remembered.
-bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool reads_sources);
+bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool readsSources);
 
 }  // namespace production

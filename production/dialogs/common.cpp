@@ -34,12 +34,12 @@ QStringList NamesOf(const Tools& tools) {
 }
 
 // The theme draws files with dark lines, also for dark windows and selected rows.
-QPixmap Lighten(const QPixmap& picture, float least_lightness) {
+QPixmap Lighten(const QPixmap& picture, float leastLightness) {
   QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
   for (int y = 0; y < image.height(); ++y) {
     for (int x = 0; x < image.width(); ++x) {
       QColor color = image.pixelColor(x, y);
-      color.setHslF(color.hslHueF(), color.hslSaturationF(), std::max(color.lightnessF(), least_lightness),
+      color.setHslF(color.hslHueF(), color.hslSaturationF(), std::max(color.lightnessF(), leastLightness),
                     color.alphaF());
       image.setPixelColor(x, y, color);
     }
@@ -49,14 +49,14 @@ QPixmap Lighten(const QPixmap& picture, float least_lightness) {
 
 }  // namespace
 
-COpenFileDialog::COpenFileDialog(uint32_t title_text, uint32_t ok, std::vector<desk::FileFilter> types,
+COpenFileDialog::COpenFileDialog(uint32_t titleText, uint32_t ok, std::vector<desk::FileFilter> types,
                                  const tagATPROJECT* project) {
-  title = MessageText(title_text);
-  ok_text = MessageText(ok);
+  title = MessageText(titleText);
+  okText = MessageText(ok);
   filters = std::move(types);
-  folder = project && Preferences::Read().browse_in_project ? project->directory
-           : IsDirectory(LastFolder())                      ? LastFolder()
-                                                            : GetProjectFolder();
+  folder = project && Preferences::Read().browseInProject ? project->directory
+           : IsDirectory(LastFolder())                    ? LastFolder()
+                                                          : GetProjectFolder();
 }
 
 bool COpenFileDialog::Open(QWidget* parent) {
@@ -91,8 +91,8 @@ std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type) 
 
 COpenFileDialog InfobaseDialog(uint32_t title, const tagATPROJECT* project) {
   COpenFileDialog dialog(title, msg::kSelect, FileTypes(msg::kInfobaseFiles), project);
-  dialog.default_extension = "tav";
-  dialog.must_exist = false;
+  dialog.defaultExtension = "tav";
+  dialog.mustExist = false;
   return dialog;
 }
 

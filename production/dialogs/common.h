@@ -21,7 +21,7 @@ constexpr uint32_t kBanner = 144;
 struct COpenFileDialog : desk::FileDialog {
   // With a project it starts in that one's directory when the user prefers it, and else where the last one
   // ended.
-  COpenFileDialog(uint32_t title_text, uint32_t ok, std::vector<desk::FileFilter> types,
+  COpenFileDialog(uint32_t titleText, uint32_t ok, std::vector<desk::FileFilter> types,
                   const tagATPROJECT* project = nullptr);
 
   // False when cancelled.

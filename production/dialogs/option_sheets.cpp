@@ -32,8 +32,8 @@ class CConvertPage : public flt::PageProcedure {
     if (control != kBrowse) return;
     COpenFileDialog dialog(msg::kSelectIntermediateFile, msg::kSelect, FileTypes(writers_, FLTTYPE_TO),
                            &document_->GetProject());
-    dialog.default_extension = "tmf";
-    dialog.must_exist = false;
+    dialog.defaultExtension = "tmf";
+    dialog.mustExist = false;
     dialog.path = page.GetText(kPath);
     dialog.filter = page.GetSelection(kWriter);
     if (dialog.Open(desk::Wnd_Widget(static_cast<ZWND>(page.Window())))) page.SetText(kPath, dialog.path);
@@ -139,7 +139,7 @@ bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vect
   std::vector<tagFLTSHEETENTRY> listed;
   for (size_t i = 0; i < entries.size(); ++i) {
     const SheetEntry& entry = entries[i];
-    listed.push_back({.flags = (entry.type ? 0 : +FLTENTRY_PAGES) | (entry.is_start ? +FLTENTRY_START : 0),
+    listed.push_back({.flags = (entry.type ? 0 : +FLTENTRY_PAGES) | (entry.isStart ? +FLTENTRY_START : 0),
                       .type = entry.type,
                       .name = entry.key.c_str(),
                       .options = entry.options ? entry.options->c_str() : nullptr,
@@ -154,12 +154,12 @@ bool RunOptionSheet(QWidget* parent, const std::string& caption, const std::vect
   const int32_t result =
       TavFlt_BuildOptionDialogA(ToolSession(), &sheet, listed.data(), static_cast<int32_t>(listed.size()));
   // A tool that is gone has no pages, and leaves the others theirs.
-  const bool is_accepted = result == 0 || std::ranges::any_of(changed, std::identity());
+  const bool isAccepted = result == 0 || std::ranges::any_of(changed, std::identity());
   for (size_t i = 0; i < entries.size(); ++i) {
     if (changed[i]) *entries[i].options = changed[i];
     TavFlt_DestroyOptionStringA(changed[i]);
   }
-  return is_accepted ||
+  return isAccepted ||
          (result != TFERR_CANCELLED && Refuse(kError, msg::kCannotSetOptions, {caption, TavFlt_GetErrorA()}));
 }
 

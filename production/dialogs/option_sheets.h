@@ -15,7 +15,7 @@ struct SheetEntry {
   const char* type = nullptr;  // null: `page` in place of a tool
   std::string key;
   std::string* options = nullptr;  // in and out; null: the tool's stored ones
-  bool is_start = false;
+  bool isStart = false;
   const char* file = nullptr;  // the source that the options are for
   flt::OptionPage page;
 };

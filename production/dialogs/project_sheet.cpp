@@ -31,18 +31,18 @@ class CPPageTitle : public ProjectPage {
  public:
   explicit CPPageTitle(CAtelierDoc& document) : ProjectPage(115, msg::kTitle, 3019, document) {
     SetText(title_, project_.title);
-    for_infobase_->setChecked(!project_.build_info.title.empty());
-    Lay(msg::kWhatTitleNames, {{Label(0, msg::kProjectTitleLabel), title_}, {for_infobase_}});
+    forInfobase_->setChecked(!project_.buildInfo.title.empty());
+    Lay(msg::kWhatTitleNames, {{Label(0, msg::kProjectTitleLabel), title_}, {forInfobase_}});
   }
 
   bool OnKillActive() override {
     return !title_->text().trimmed().isEmpty() || Reject(title_, msg::kTitleIsMissing);
   }
-  void OnApply() override { document_.SetProjectTitle(TextOf(title_), for_infobase_->isChecked()); }
+  void OnApply() override { document_.SetProjectTitle(TextOf(title_), forInfobase_->isChecked()); }
 
  private:
   QLineEdit* title_ = Edit(1201, kMostTitleLength);
-  QCheckBox* for_infobase_ = Check(1200, msg::kUseTitleForInfobase);
+  QCheckBox* forInfobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
 // The two pages with an infobase, each of which must know what the other holds.
@@ -52,11 +52,11 @@ class InfobasePage : public ProjectPage {
   const InfobasePage* other = nullptr;
 
  protected:
-  InfobasePage(int number, uint32_t title, uint32_t help, CAtelierDoc& document, int path_field,
-               int password_field)
+  InfobasePage(int number, uint32_t title, uint32_t help, CAtelierDoc& document, int pathField,
+               int passwordField)
       : ProjectPage(number, title, help, document),
-        path(new PathEdit(path_field)),
-        password_(Password(password_field, kMostPassPhraseLength)) {}
+        path(new PathEdit(pathField)),
+        password_(Password(passwordField, kMostPassPhraseLength)) {}
 
   void Lay(uint32_t explanation, COpenFileDialog dialog) {
     QPushButton* browse = Button(1317, msg::kBrowse, [this, dialog]() mutable { dialog.Fill(path); });
@@ -73,7 +73,7 @@ class CProjProject : public InfobasePage {
   explicit CProjProject(CAtelierDoc& document)
       : InfobasePage(169, msg::kInfobase, 3019, document, 1406, 1402) {
     path->SetPath(project_.infobase);
-    SetText(password_, project_.build_info.passPhrase);
+    SetText(password_, project_.buildInfo.passPhrase);
     Lay(msg::kAboutProjectInfobase, InfobaseDialog(msg::kSelectProjectInfobase, &project_));
   }
 
@@ -94,10 +94,10 @@ class CProjProject : public InfobasePage {
 class CProjMaster : public InfobasePage {
  public:
   explicit CProjMaster(CAtelierDoc& document) : InfobasePage(167, msg::kMaster, 3012, document, 1405, 1404) {
-    path->SetPath(project_.build_info.master);
-    SetText(password_, project_.build_info.masterPassPhrase);
+    path->SetPath(project_.buildInfo.master);
+    SetText(password_, project_.buildInfo.masterPassPhrase);
     COpenFileDialog dialog = InfobaseDialog(msg::kSelectMaster, &project_);
-    dialog.must_exist = true;
+    dialog.mustExist = true;
     Lay(msg::kAboutMaster, dialog);
   }
 
@@ -137,7 +137,7 @@ class CProjDirectories : public ProjectPage {
  private:
   void Show() {
     const std::string validator = project_.GetValidatorDirectory();
-    log_->SetPath(project_.log_directory);
+    log_->SetPath(project_.logDirectory);
     validator_->SetPath(validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1)));
     directory_->SetPath(project_.directory);
   }
@@ -150,7 +150,7 @@ class CProjDefProcess : public ProjectPage {
   CProjDefProcess(CAtelierDoc& document, const BuildList& builds)
       : ProjectPage(156, msg::kDefaultBuild, 3006, document) {
     for (const CBuild& build : builds.All()) builds_->addItem(desk::ToQt(ShownBuildName(build.name)));
-    builds_->setCurrentText(desk::ToQt(ShownBuildName(project_.default_build)));
+    builds_->setCurrentText(desk::ToQt(ShownBuildName(project_.defaultBuild)));
     Lay(msg::kAboutDefaultBuild, {{Label(0, msg::kDefaultBuildLabel), builds_}});
   }
 

@@ -16,9 +16,9 @@ bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList&
 
 struct WizardAnswers {
   std::string title, infobase;
-  bool is_infobase_title = false;
-  bool from_sources = true;
-  bool has_files = true, has_urls = false;
+  bool isInfobaseTitle = false;
+  bool fromSources = true;
+  bool hasFiles = true, hasUrls = false;
 };
 std::optional<WizardAnswers> RunProjectWizard(QWidget* parent);
 

@@ -32,35 +32,35 @@ class CWizProjTitle : public WizardPage {
  public:
   explicit CWizProjTitle(WizardAnswers& answers) : WizardPage(164, msg::kProjectTitle, 3015, answers) {
     Lay({Paragraph(0, msg::kAboutProjects), Paragraph(0, msg::kWhatTitleNames),
-         Form({{Label(0, msg::kProjectTitleLabel), title_}}), for_infobase_});
+         Form({{Label(0, msg::kProjectTitleLabel), title_}}), forInfobase_});
   }
 
   bool OnKillActive() override {
     title_->setText(title_->text().trimmed());
     answers_.title = TextOf(title_);
-    answers_.is_infobase_title = for_infobase_->isChecked();
+    answers_.isInfobaseTitle = forInfobase_->isChecked();
     return !answers_.title.empty() || Refuse(kWarning, msg::kTitleIsMissing);
   }
 
  private:
   QLineEdit* title_ = Edit(1401, kMostTitleLength);
-  QCheckBox* for_infobase_ = Check(1200, msg::kUseTitleForInfobase);
+  QCheckBox* forInfobase_ = Check(1200, msg::kUseTitleForInfobase);
 };
 
 class CWizProjType : public WizardPage {
  public:
   explicit CWizProjType(WizardAnswers& answers) : WizardPage(165, msg::kProjectType, 3032, answers) {
-    from_sources_->setChecked(true);
-    Lay({Paragraph(0, msg::kNewOrExistingInfobase), from_sources_, Radio(1601, msg::kInfobaseExists)});
+    fromSources_->setChecked(true);
+    Lay({Paragraph(0, msg::kNewOrExistingInfobase), fromSources_, Radio(1601, msg::kInfobaseExists)});
   }
 
   bool OnKillActive() override {
-    answers_.from_sources = from_sources_->isChecked();
+    answers_.fromSources = fromSources_->isChecked();
     return true;
   }
 
  private:
-  QRadioButton* from_sources_ = Radio(1600, msg::kInfobaseFromSources);
+  QRadioButton* fromSources_ = Radio(1600, msg::kInfobaseFromSources);
 };
 
 class CWizProjSource : public WizardPage {
@@ -70,10 +70,10 @@ class CWizProjSource : public WizardPage {
     Lay({Paragraph(0, msg::kWhereAreSources), files_, urls_, Radio(1602, msg::kLocalAndRemoteFiles)});
   }
 
-  bool IsSkipped() const override { return !answers_.from_sources; }
+  bool IsSkipped() const override { return !answers_.fromSources; }
   bool OnKillActive() override {
-    answers_.has_files = !urls_->isChecked();
-    answers_.has_urls = !files_->isChecked();
+    answers_.hasFiles = !urls_->isChecked();
+    answers_.hasUrls = !files_->isChecked();
     return true;
   }
 
@@ -88,17 +88,16 @@ class CWizProjTav : public WizardPage {
   }
 
   void OnSetActive() override {
-    purpose_->setText(Text(answers_.from_sources ? msg::kAtelierBuildsInfobase : msg::kAtelierRunsProcesses));
-    explanation_->setText(Text(answers_.from_sources ? msg::kWhatBuildsDo : msg::kWhatProcessesDo));
-    prompt_->setText(
-        Text(answers_.from_sources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
+    purpose_->setText(Text(answers_.fromSources ? msg::kAtelierBuildsInfobase : msg::kAtelierRunsProcesses));
+    explanation_->setText(Text(answers_.fromSources ? msg::kWhatBuildsDo : msg::kWhatProcessesDo));
+    prompt_->setText(Text(answers_.fromSources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
     // A name that was only proposed follows the title.
     if (path_->GetPath() == proposed_) path_->SetPath(proposed_ = Qualify({}));
   }
 
   bool OnKillActive() override {
     const std::string full = Qualify(path_->GetPath());
-    if (!answers_.from_sources && !IsReadableFile(full))
+    if (!answers_.fromSources && !IsReadableFile(full))
       return Refuse(kError, msg::kCannotAccessInfobase, {full});
     path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
     return true;
@@ -111,11 +110,11 @@ class CWizProjTav : public WizardPage {
 
   void OnBrowse() {
     COpenFileDialog dialog = InfobaseDialog(
-        answers_.from_sources ? msg::kSelectProjectInfobase : msg::kOpenExistingInfobase, nullptr);
+        answers_.fromSources ? msg::kSelectProjectInfobase : msg::kOpenExistingInfobase, nullptr);
     dialog.path = Qualify(path_->GetPath());
-    dialog.must_exist = true;
-    if (!answers_.from_sources) dialog.ok_text = MessageText(msg::kOpenChosen);
-    if (answers_.from_sources ? dialog.Save(window()) : dialog.Open(window())) path_->SetPath(dialog.path);
+    dialog.mustExist = true;
+    if (!answers_.fromSources) dialog.okText = MessageText(msg::kOpenChosen);
+    if (answers_.fromSources ? dialog.Save(window()) : dialog.Open(window())) path_->SetPath(dialog.path);
   }
 
   std::string proposed_;
@@ -136,9 +135,9 @@ class CWizProjFinish : public WizardPage {
 
   void OnSetActive() override {
     title_->SetPath(answers_.title);
-    type_->setText(Text(answers_.from_sources ? msg::kFromSourceFiles : msg::kExistingInfobase));
+    type_->setText(Text(answers_.fromSources ? msg::kFromSourceFiles : msg::kExistingInfobase));
     infobase_->SetPath(answers_.infobase);
-    next_->setText(Text(answers_.from_sources ? msg::kFinishThenBuild : msg::kFinishThenUseTools));
+    next_->setText(Text(answers_.fromSources ? msg::kFinishThenBuild : msg::kFinishThenUseTools));
   }
 
  private:

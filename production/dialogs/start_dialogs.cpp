@@ -55,12 +55,12 @@ class CPreferences : public Dialog {
       boxes.push_back(one.box);
     }
     projects_->SetPath(GetProjectFolder());
-    reader_->SetPath(preferences_.reader_folder);
+    reader_->SetPath(preferences_.readerFolder);
     QLabel* label = Label(1031, msg::kReaderLabel);
     QPushButton* browse = BrowseForDirectory(1317, msg::kSelectReaderFolder, reader_);
     for (QWidget* part : std::initializer_list<QWidget*>{label, reader_, browse})
       connect(beside_, &QCheckBox::toggled, part, &QWidget::setDisabled);
-    beside_->setChecked(preferences_.reader_folder.empty());
+    beside_->setChecked(preferences_.readerFolder.empty());
     SetContent(Column(
         {Group(msg::kGeneral, Column(boxes)),
          Group(msg::kDirectories, Form({{Label(0, msg::kProjectsFolderLabel), projects_,
@@ -93,19 +93,18 @@ class CPreferences : public Dialog {
     }
     const std::string projects = GetQualifiedDirectory(projects_->GetPath(), WorkingFolder());
     if (!AT_CreateDirectory(projects)) return FocusAndSelect(projects_);
-    preferences_.reader_folder = reader;
-    preferences_.project_folder = projects;
+    preferences_.readerFolder = reader;
+    preferences_.projectFolder = projects;
     if (Store(preferences_) && swap_.SetServerRegValue() && index_.SetServerRegValue()) done(kOk);
   }
 
   Preferences preferences_ = Preferences::Read();
-  const std::vector<Switch> switches_ = {
-      {Check(1810, msg::kShowWelcomeScreen), &Preferences::show_welcome},
-      {Check(1811, msg::kShowMessages), &Preferences::show_messages},
-      {Check(1815, msg::kShowCompletion), &Preferences::show_completion},
-      {Check(1812, msg::kAskToOverwrite), &Preferences::ask_to_overwrite},
-      {Check(1813, msg::kShowSourcePath), &Preferences::show_source_path},
-      {Check(1814, msg::kBrowseInProject), &Preferences::browse_in_project}};
+  const std::vector<Switch> switches_ = {{Check(1810, msg::kShowWelcomeScreen), &Preferences::showWelcome},
+                                         {Check(1811, msg::kShowMessages), &Preferences::showMessages},
+                                         {Check(1815, msg::kShowCompletion), &Preferences::showCompletion},
+                                         {Check(1812, msg::kAskToOverwrite), &Preferences::askToOverwrite},
+                                         {Check(1813, msg::kShowSourcePath), &Preferences::showSourcePath},
+                                         {Check(1814, msg::kBrowseInProject), &Preferences::browseInProject}};
   PathEdit *projects_ = new PathEdit(1416), *reader_ = new PathEdit(1415);
   QCheckBox* beside_ = Check(1809, msg::kUseReaderBeside);
   const ServerFolder swap_{"Software\\Brixa\\4\\Server", "SwapPath", 1204};
@@ -125,20 +124,20 @@ class CFrontDlg : public Dialog {
     list_->setMinimumWidth(kNameCharacters * fontMetrics().averageCharWidth());
     list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
-    QRadioButton* open_recent = Option(WelcomeChoice::kRecent, msg::kOpenRecentProject);
+    QRadioButton* openRecent = Option(WelcomeChoice::kRecent, msg::kOpenRecentProject);
     QRadioButton* wizard = Option(WelcomeChoice::kWizard, msg::kCreateProjectWithWizard);
-    open_recent->setEnabled(!recent.empty());
-    connect(open_recent, &QRadioButton::toggled, list_, &QWidget::setEnabled);
-    connect(not_again_, &QCheckBox::clicked, this, &CFrontDlg::OnNotAgain);
+    openRecent->setEnabled(!recent.empty());
+    connect(openRecent, &QRadioButton::toggled, list_, &QWidget::setEnabled);
+    connect(notAgain_, &QCheckBox::clicked, this, &CFrontDlg::OnNotAgain);
 
     QBoxLayout* indented = Row({list_});
     indented->setContentsMargins(kIndent, 0, 0, 0);
     QBoxLayout* choices =
         Column({Heading(msg::kWhatToDo), wizard, Option(WelcomeChoice::kNew, msg::kCreateProject),
-                Option(WelcomeChoice::kBrowse, msg::kBrowseForProject), open_recent, indented, not_again_});
+                Option(WelcomeChoice::kBrowse, msg::kBrowseForProject), openRecent, indented, notAgain_});
     choices->setStretchFactor(indented, 1);
     SetContent(Row({Banner(kBanner), choices}));
-    (recent.empty() ? wizard : open_recent)->setChecked(true);
+    (recent.empty() ? wizard : openRecent)->setChecked(true);
     options_.checkedButton()->setFocus();
   }
 
@@ -163,7 +162,7 @@ class CFrontDlg : public Dialog {
 
   void OnOK() override {
     Preferences preferences = Preferences::Read();
-    preferences.show_welcome = !not_again_->isChecked();
+    preferences.showWelcome = !notAgain_->isChecked();
     Store(preferences);
     done(kOk);
   }
@@ -171,7 +170,7 @@ class CFrontDlg : public Dialog {
   const std::vector<std::string>& recent_;
   QButtonGroup options_;
   QListWidget* list_ = List(1200);
-  QCheckBox* not_again_ = Check(1801, msg::kDoNotShowAgain);
+  QCheckBox* notAgain_ = Check(1801, msg::kDoNotShowAgain);
 };
 
 }  // namespace

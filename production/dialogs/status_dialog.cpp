@@ -63,16 +63,16 @@ class CCompleteDlg : public Dialog {
       : Dialog(parent, 154, Text(msg::kBuildCompletion), 3004), counters_(run) {
     const CStep* step = run.GetStep();
     if (step) setWindowTitle(Text(msg::kStepCompletion, {GetStepNameByType(step->type)}));
-    const uint32_t output_label = OutputLabel(step);
+    const uint32_t outputLabel = OutputLabel(step);
     std::string output = run.GetPlan().output;
-    if (output.empty() && output_label == msg::kInfobaseLabel) output = run.GetProject().GetInfobase();
+    if (output.empty() && outputLabel == msg::kInfobaseLabel) output = run.GetProject().GetInfobase();
     std::error_code missing;
     const uint64_t size = std::filesystem::file_size(output, missing);
 
     QPushButton* view = Button(1338, msg::kView, [&run] { ViewOutput(run); });
     view->setEnabled(!missing);
-    QPushButton* view_log = Button(1336, msg::kViewLog, [&run] { ViewMessageLog(run.GetPlan().log); });
-    view_log->setEnabled(run.GetStatus().has_log);
+    QPushButton* viewLog = Button(1336, msg::kViewLog, [&run] { ViewMessageLog(run.GetPlan().log); });
+    viewLog->setEnabled(run.GetStatus().hasLog);
     const RunStatus& status = run.GetStatus();
     std::vector<std::vector<Cell>> lines{
         {Static(0, msg::kProjectLabel), ShowingPath(1020, run.GetProject().title)},
@@ -80,15 +80,15 @@ class CCompleteDlg : public Dialog {
         {Static(0, msg::kStatusLabel), MakeOutcome(status)},
         {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
         {counters_.GetWidget()}};
-    if (!status.failed_file.empty())
-      lines.push_back({Static(0, msg::kFirstFailureLabel), ShowingPath(1037, status.failed_file)});
+    if (!status.failedFile.empty())
+      lines.push_back({Static(0, msg::kFirstFailureLabel), ShowingPath(1037, status.failedFile)});
     QLabel* reason = Paragraph(1031);
     reason->setText(desk::MixedToQt(GetReason(status)));
     reason->setVisible(status.outcome != RunStatus::kSuccessful);
-    QLayout* files = Form({{Static(1035, output_label),
+    QLayout* files = Form({{Static(1035, outputLabel),
                             ShowingPath(1007, output.empty() ? MessageText(msg::kNone) : output), view},
                            {Static(0, msg::kSizeLabel), Showing(1017, missing ? "-" : FormatBytes(size))},
-                           {Static(0, msg::kLogFileLabel), ShowingPath(1010, run.GetPlan().log), view_log}});
+                           {Static(0, msg::kLogFileLabel), ShowingPath(1010, run.GetPlan().log), viewLog}});
     QPushButton* ok = OkButton();
     SetContent(Column({Group(step ? msg::kStep : msg::kBuild, Column({Form(lines), reason}), 1034),
                        Group(msg::kFiles, files)}),
@@ -106,11 +106,11 @@ class CCompleteDlg : public Dialog {
 
   // The first failure, and what ended the run.
   static std::string GetReason(const RunStatus& status) {
-    const std::string& first = status.first_failure;
-    if (first.empty()) return status.closing_line;
-    const bool says_all =
-        status.outcome == RunStatus::kFinishedWithFailures || first.ends_with(status.closing_line);
-    return says_all ? first : first + '\n' + status.closing_line;
+    const std::string& first = status.firstFailure;
+    if (first.empty()) return status.closingLine;
+    const bool saysAll =
+        status.outcome == RunStatus::kFinishedWithFailures || first.ends_with(status.closingLine);
+    return saysAll ? first : first + '\n' + status.closingLine;
   }
 
   Counters counters_;
@@ -134,15 +134,15 @@ class CStatusDlg : public Dialog, private RunWatcher {
               {Static(0, msg::kOutputLabel),
                ShowingPath(1036, output.empty() ? MessageText(msg::kNone) : output)}});
     QLayout* progress = Form({{Static(0, msg::kStepLabel), step_},
-                              {step_bar_},
+                              {stepBar_},
                               {Static(0, msg::kFileLabel), file_},
                               {Static(0, msg::kStatusLabel), text_},
-                              {file_bar_}});
+                              {fileBar_}});
     QGroupBox* log =
         Group(msg::kMessages, Column({messages_, Row({counters_.GetWidget(), kStretch, elapsed_})}));
     QBoxLayout* content = Column({what, Group(msg::kProgress, progress), log});
     content->setStretchFactor(log, 1);
-    SetContent(content, {view_log_, restart_, close_, HelpButton()});
+    SetContent(content, {viewLog_, restart_, close_, HelpButton()});
     QTimer::singleShot(0, this, [this] { BuildProject(); });
   }
 
@@ -167,7 +167,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     messages_->clear();
     widest_ = 0;
     ShowButtons();
-    next_paint_ = 0;
+    nextPaint_ = 0;
     run_.Execute(*this);
     const RunStatus& status = run_.GetStatus();
     ShowStatus();
@@ -177,17 +177,17 @@ class CStatusDlg : public Dialog, private RunWatcher {
     if (status.outcome == RunStatus::kDeclined || status.stopped) return;
     desk::Desk_Beep();
     if (frame_->isMinimized()) return ShowInFrame(Text(msg::kComplete));
-    if (Preferences::Read().show_completion) CCompleteDlg(this, run_).Run();
+    if (Preferences::Read().showCompletion) CCompleteDlg(this, run_).Run();
   }
 
   void ShowButtons() {
-    const bool is_busy = state_ == kRunning || state_ == kStopping;
-    close_->setText(Text(is_busy ? msg::kStop : state_ == kFinished ? msg::kDone : msg::kCancelRun));
+    const bool isBusy = state_ == kRunning || state_ == kStopping;
+    close_->setText(Text(isBusy ? msg::kStop : state_ == kFinished ? msg::kDone : msg::kCancelRun));
     close_->setEnabled(state_ != kStopping);
     close_->setFocus();
     restart_->setText(Text(OffersView() ? msg::kView : msg::kRestart));
-    restart_->setEnabled(!is_busy && (!OffersView() || PathExists(run_.GetPlan().output)));
-    view_log_->setEnabled(!is_busy && run_.GetStatus().has_log);
+    restart_->setEnabled(!isBusy && (!OffersView() || PathExists(run_.GetPlan().output)));
+    viewLog_->setEnabled(!isBusy && run_.GetStatus().hasLog);
   }
 
   void ShowStatus() {
@@ -195,29 +195,29 @@ class CStatusDlg : public Dialog, private RunWatcher {
     step_->SetPath(status.step);
     file_->SetPath(status.file);
     text_->SetPath(status.text);
-    SetPercent(step_bar_, status.step_percent);
-    SetPercent(file_bar_, status.file_percent);
+    SetPercent(stepBar_, status.stepPercent);
+    SetPercent(fileBar_, status.filePercent);
     elapsed_->setText(desk::ToQt(GetElapsedTimeFormat(run_.GetElapsed())));
     counters_.Show();
     ShowLines();
     if (frame_->isMinimized())
-      ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.step_percent));
+      ShowInFrame(QString("%1 %2%").arg(desk::ToQt(status.step)).arg(status.stepPercent));
   }
 
   // Only the longest line is measured: the list takes the size of its last item for all.
   void ShowLines() {
     constexpr int kSlack = 8;  // characters
-    if (waiting_lines_.isEmpty()) return;
-    const QString longest = *std::ranges::max_element(waiting_lines_, {}, &QString::size);
+    if (waitingLines_.isEmpty()) return;
+    const QString longest = *std::ranges::max_element(waitingLines_, {}, &QString::size);
     widest_ = std::max(widest_, fontMetrics().horizontalAdvance(longest + QString(kSlack, 'x')));
-    messages_->addItems(std::exchange(waiting_lines_, {}));
+    messages_->addItems(std::exchange(waitingLines_, {}));
     messages_->item(messages_->count() - 1)->setSizeHint({widest_, fontMetrics().lineSpacing()});
     messages_->reset();
     messages_->scrollToBottom();
   }
 
   void SelectFirstFailure() {
-    const std::string& failure = run_.GetStatus().first_failure;
+    const std::string& failure = run_.GetStatus().firstFailure;
     const auto lines = messages_->findItems(desk::MixedToQt(failure), Qt::MatchExactly);
     if (failure.empty() || lines.isEmpty()) return;
     messages_->setCurrentItem(lines.front());
@@ -225,22 +225,22 @@ class CStatusDlg : public Dialog, private RunWatcher {
   }
 
   bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
-  void AddMessage(const std::string& line) override { waiting_lines_ << desk::MixedToQt(line); }
+  void AddMessage(const std::string& line) override { waitingLines_ << desk::MixedToQt(line); }
 
   // The slower the display, the rarer: the window is to take a small share of the time.
   void OnProgress() override {
     constexpr uint64_t kLeastInterval = 200, kMostInterval = 500, kWorkForPaint = 40;
     const uint64_t start = platform::Milliseconds();
-    if (start < next_paint_) return;
+    if (start < nextPaint_) return;
     ShowStatus();
     desk::Loop_PumpOnly(desk::Wnd_FromWidget(this));
     const uint64_t end = platform::Milliseconds();
-    next_paint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
+    nextPaint_ = end + std::clamp((end - start) * kWorkForPaint, kLeastInterval, kMostInterval);
   }
 
   // While the program is minimized its caption tells how far the run is.
   void ShowInFrame(const QString& progress) {
-    if (frame_title_.isNull()) frame_title_ = frame_->windowTitle();
+    if (frameTitle_.isNull()) frameTitle_ = frame_->windowTitle();
     frame_->setWindowTitle(progress + " - " + desk::ToQt(run_.GetProject().title));
   }
 
@@ -251,7 +251,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
 
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (watched == frame_ && event->type() == QEvent::WindowStateChange && !frame_->isMinimized()) {
-      if (!frame_title_.isNull()) frame_->setWindowTitle(std::exchange(frame_title_, {}));
+      if (!frameTitle_.isNull()) frame_->setWindowTitle(std::exchange(frameTitle_, {}));
       if (isMinimized()) showNormal();
     }
     return Dialog::eventFilter(watched, event);
@@ -259,18 +259,18 @@ class CStatusDlg : public Dialog, private RunWatcher {
 
   production::Run& run_;
   State state_ = kRunning;
-  uint64_t next_paint_ = 0;
-  QStringList waiting_lines_;
+  uint64_t nextPaint_ = 0;
+  QStringList waitingLines_;
   int widest_ = 0;
   Counters counters_;
   QWidget* frame_;
-  QString frame_title_;
+  QString frameTitle_;
   PathLabel *step_ = new PathLabel(1006), *file_ = new PathLabel(1010), *text_ = new PathLabel(1011);
-  QProgressBar *step_bar_ = Numbered(1500, new QProgressBar), *file_bar_ = Numbered(1501, new QProgressBar);
+  QProgressBar *stepBar_ = Numbered(1500, new QProgressBar), *fileBar_ = Numbered(1501, new QProgressBar);
   QLabel* elapsed_ = Static(1030);
   QListWidget* messages_ = List(1104);
   QPushButton *restart_ = OkButton(msg::kRestart), *close_ = CancelButton(msg::kStop);
-  QPushButton* view_log_ = Button(1336, msg::kViewLog, [this] { ViewMessageLog(run_.GetPlan().log); });
+  QPushButton* viewLog_ = Button(1336, msg::kViewLog, [this] { ViewMessageLog(run_.GetPlan().log); });
 };
 
 }  // namespace

@@ -15,9 +15,9 @@ namespace {
 // A choice of types, and the tools of the chosen one.
 class ToolConfig : public Dialog {
  protected:
-  ToolConfig(QWidget* parent, int number, uint32_t caption, uint32_t help, uint32_t list_label)
+  ToolConfig(QWidget* parent, int number, uint32_t caption, uint32_t help, uint32_t listLabel)
       : Dialog(parent, number, Text(caption), help) {
-    SetContent(Column({Form({{Label(0, msg::kToolTypeLabel), types_}}), Label(1029, list_label),
+    SetContent(Column({Form({{Label(0, msg::kToolTypeLabel), types_}}), Label(1029, listLabel),
                        Row({list_, Column({add_, remove_, edit_, options_, kStretch})})}),
                {OkButton(msg::kClose), HelpButton()});
     connect(list_, &QListWidget::currentRowChanged, this, &ToolConfig::OnSelchangeList);
@@ -36,7 +36,7 @@ class ToolConfig : public Dialog {
   // It says so when there are none.
   virtual Tools LoadTools() const = 0;
   virtual uint32_t GetAddCaption() const = 0;
-  virtual bool ConfirmRemoval(const Tool& tool, bool is_base) const = 0;
+  virtual bool ConfirmRemoval(const Tool& tool, bool isBase) const = 0;
 
  private:
   Tool Selected() const { return tools_[list_->currentRow()]; }
@@ -109,8 +109,8 @@ class CFilterConfig : public ToolConfig {
     return tools;
   }
   uint32_t GetAddCaption() const override { return msg::kAddTool; }
-  bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
-    return ATMessage(kQuestion, is_base ? msg::kRemoveBaseFilter : msg::kRemoveFilter, {tool.name});
+  bool ConfirmRemoval(const Tool& tool, bool isBase) const override {
+    return ATMessage(kQuestion, isBase ? msg::kRemoveBaseFilter : msg::kRemoveFilter, {tool.name});
   }
 };
 
@@ -131,9 +131,9 @@ class CStepConfig : public ToolConfig {
     return tools;
   }
   uint32_t GetAddCaption() const override { return msg::kAddNewTool; }
-  bool ConfirmRemoval(const Tool& tool, bool is_base) const override {
-    return is_base ? Refuse(kError, msg::kCannotRemoveBaseStep, {tool.name})
-                   : ATMessage(kQuestion, msg::kRemoveStep, {tool.name});
+  bool ConfirmRemoval(const Tool& tool, bool isBase) const override {
+    return isBase ? Refuse(kError, msg::kCannotRemoveBaseStep, {tool.name})
+                  : ATMessage(kQuestion, msg::kRemoveStep, {tool.name});
   }
 };
 

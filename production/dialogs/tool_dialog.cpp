@@ -14,9 +14,9 @@ namespace {
 struct ToolKind {
   STEPTYPE type;
   uint32_t help, verb;
-  uint32_t output_label = 0, browse_title = 0, default_name = 0;
-  uint32_t optional_label = 0;
-  bool has_filter = false;
+  uint32_t outputLabel = 0, browseTitle = 0, defaultName = 0;
+  uint32_t optionalLabel = 0;
+  bool hasFilter = false;
 };
 constexpr ToolKind kKinds[] = {
     {kValidate, 3026, msg::kValidate, msg::kOutputReportLabel, msg::kSelectOutputReport,
@@ -34,7 +34,7 @@ constexpr ToolKind kKinds[] = {
 class CToolDlg : public Dialog {
  public:
   CToolDlg(QWidget* parent, const ToolKind& kind, CAtelierDoc& document)
-      : Dialog(parent, kind.output_label ? 176 : 175, desk::ToQt(GetStepNameByType(kind.type)), kind.help),
+      : Dialog(parent, kind.outputLabel ? 176 : 175, desk::ToQt(GetStepNameByType(kind.type)), kind.help),
         kind_(kind),
         document_(document),
         project_(document.GetProject()),
@@ -44,18 +44,18 @@ class CToolDlg : public Dialog {
         Column({Form({{Static(0, msg::kProjectLabel), ShowingPath(1020, project_.title)},
                       {Static(0, msg::kInfobaseLabel), ShowingPath(1007, project_.GetInfobase())},
                       {Label(0, msg::kToolStepLabel), step_, options_}})});
-    if (kind.output_label) content->addWidget(MakeOutputGroup());
+    if (kind.outputLabel) content->addWidget(MakeOutputGroup());
     content->addStretch();
     SetContent(content, {ok, CancelButton(), HelpButton()});
 
     FillTools(step_, steps_);
     connect(step_, &QComboBox::currentIndexChanged, this, [this] {
-      step_options_.clear();
+      stepOptions_.clear();
       EnableOptionButton();
     });
-    is_usable_ =
-        CheckStepList(steps_, kind.type) && (!kind.has_filter || CheckFilterList(filters_, FLTTYPE_TO));
-    ok->setEnabled(is_usable_);
+    isUsable_ =
+        CheckStepList(steps_, kind.type) && (!kind.hasFilter || CheckFilterList(filters_, FLTTYPE_TO));
+    ok->setEnabled(isUsable_);
     step_->setEnabled(!steps_.empty());
     EnableOptionButton();
     if (HasOutput()) FocusAndSelect(output_);
@@ -63,32 +63,32 @@ class CToolDlg : public Dialog {
 
  private:
   bool IsValidation() const { return kind_.type == kValidate || kind_.type == kValidateInfobase; }
-  bool HasOutput() const { return output_ && (!wants_output_ || wants_output_->isChecked()); }
+  bool HasOutput() const { return output_ && (!wantsOutput_ || wantsOutput_->isChecked()); }
   const Tool& GetStep() const { return steps_[step_->currentIndex()]; }
   std::string GetFilter() const { return filters_.empty() ? "" : filters_[filter_->currentIndex()].key; }
 
   QWidget* MakeOutputGroup() {
     std::vector<std::vector<Cell>> lines;
-    if (kind_.optional_label) lines.push_back({wants_output_ = Check(1809, kind_.optional_label)});
-    QLabel* label = Label(1026, kind_.output_label);
+    if (kind_.optionalLabel) lines.push_back({wantsOutput_ = Check(1809, kind_.optionalLabel)});
+    QLabel* label = Label(1026, kind_.outputLabel);
     output_ = new PathEdit(1414);
     QPushButton* browse = Button(1317, msg::kBrowse, [this] { OnBrowse(); });
     lines.push_back({label, output_, browse});
-    if (kind_.has_filter) {
+    if (kind_.hasFilter) {
       lines.push_back({Label(1027, msg::kToolTypeLabel), filter_ = Choice(1203)});
       LoadToFilters();
     }
     if (kind_.type != kOptimize)
       output_->SetPath(Qualify(IsValidation() ? project_.report : project_.intermediate));
-    if (wants_output_) {
+    if (wantsOutput_) {
       const auto follow = [=, this](bool wanted) {
         for (QWidget* part : std::initializer_list<QWidget*>{label, output_, browse})
           part->setEnabled(wanted);
         if (wanted) output_->SetPath(Qualify(output_->GetPath()));
       };
-      wants_output_->setChecked(IsValidation());
+      wantsOutput_->setChecked(IsValidation());
       follow(IsValidation());
-      connect(wants_output_, &QCheckBox::toggled, this, follow);
+      connect(wantsOutput_, &QCheckBox::toggled, this, follow);
     }
     return Group(msg::kOutput, Form(lines));
   }
@@ -98,7 +98,7 @@ class CToolDlg : public Dialog {
     FillTools(filter_, filters_, kFlatFileFilter);
     filter_->setEnabled(!filters_.empty());
     connect(filter_, &QComboBox::currentIndexChanged, this, [this] {
-      filter_options_.clear();
+      filterOptions_.clear();
       EnableOptionButton();
       if (const std::string extension = GetFilterExtension(GetFilter(), FLTTYPE_TO); !extension.empty())
         output_->SetPath(GiveNewExtension(Qualify(output_->GetPath()), extension));
@@ -107,51 +107,51 @@ class CToolDlg : public Dialog {
 
   std::string Qualify(const std::string& path) const {
     const std::string name =
-        kind_.default_name ? MessageText(kind_.default_name, {project_.title}) : project_.title;
+        kind_.defaultName ? MessageText(kind_.defaultName, {project_.title}) : project_.title;
     return GetQualifiedPath(path, project_.directory, name,
                             kind_.type == kConvert ? "tmf"
-                            : kind_.has_filter     ? GetFilterExtension(GetFilter(), FLTTYPE_TO)
+                            : kind_.hasFilter      ? GetFilterExtension(GetFilter(), FLTTYPE_TO)
                                                    : "tav");
   }
 
   void EnableOptionButton() {
-    options_->setEnabled(is_usable_ && (HasOptionPages(GetStep().key, FLTTYPE_STEP) ||
-                                        (kind_.has_filter && HasOptionPages(GetFilter(), FLTTYPE_TO))));
+    options_->setEnabled(isUsable_ && (HasOptionPages(GetStep().key, FLTTYPE_STEP) ||
+                                       (kind_.hasFilter && HasOptionPages(GetFilter(), FLTTYPE_TO))));
   }
 
   void OnOptions() {
-    std::vector<SheetEntry> entries = {{FLTTYPE_STEP, GetStep().key, &step_options_, true}};
-    if (kind_.has_filter) entries.push_back({FLTTYPE_TO, GetFilter(), &filter_options_});
+    std::vector<SheetEntry> entries = {{FLTTYPE_STEP, GetStep().key, &stepOptions_, true}};
+    if (kind_.hasFilter) entries.push_back({FLTTYPE_TO, GetFilter(), &filterOptions_});
     RunOptionSheet(this, GetStep().name, entries);
   }
 
   void OnBrowse() {
-    COpenFileDialog dialog = InfobaseDialog(kind_.browse_title, &project_);
+    COpenFileDialog dialog = InfobaseDialog(kind_.browseTitle, &project_);
     if (!filters_.empty()) {
       dialog.filters = FileTypes({filters_[filter_->currentIndex()]}, FLTTYPE_TO);
-      dialog.default_extension = GetFilterExtension(GetFilter(), FLTTYPE_TO);
+      dialog.defaultExtension = GetFilterExtension(GetFilter(), FLTTYPE_TO);
     }
     output_->SetPath(Qualify(output_->GetPath()));
     dialog.Fill(output_);
   }
 
   void OnOK() override {
-    CStep step{.options = step_options_, .output_filter = GetFilter(), .output_options = filter_options_};
-    if (!is_usable_) return;
+    CStep step{.options = stepOptions_, .outputFilter = GetFilter(), .outputOptions = filterOptions_};
+    if (!isUsable_) return;
     if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
       if (result == int32_t{msg::kCannotInitializeStep})
         ATMessage(kError, msg::kCannotLoadStep, {GetStep().name});
       return;
     }
     if (HasOutput()) {
-      step.output_path = SettleDirectoryOf(Qualify(output_->GetPath()), project_.directory);
-      output_->SetPath(step.output_path);
+      step.outputPath = SettleDirectoryOf(Qualify(output_->GetPath()), project_.directory);
+      output_->SetPath(step.outputPath);
     }
     production::Run run(project_, step);
     if (!RunUnderStatusWindow(this, MessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));
-    if (kind_.type == kConvert) document_.SetFlatfile(step.output_path);
+    if (kind_.type == kConvert) document_.SetFlatfile(step.outputPath);
     done(kOk);
   }
 
@@ -159,11 +159,11 @@ class CToolDlg : public Dialog {
   CAtelierDoc& document_;
   tagATPROJECT& project_;
   Tools steps_, filters_;
-  std::string step_options_, filter_options_;
-  bool is_usable_ = false;
+  std::string stepOptions_, filterOptions_;
+  bool isUsable_ = false;
   QComboBox* step_ = Choice(1212);
   QPushButton* options_ = Button(1334, msg::kStepOptions, [this] { OnOptions(); });
-  QCheckBox* wants_output_ = nullptr;
+  QCheckBox* wantsOutput_ = nullptr;
   PathEdit* output_ = nullptr;
   QComboBox* filter_ = nullptr;
 };

@@ -68,8 +68,8 @@ class CFilterDlg : public Dialog {
       dialog.Fill(editor_);
     });
     for (QWidget* part : std::initializer_list<QWidget*>{label, editor_, browse})
-      connect(by_desktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);
-    by_desktop_->setChecked(editor_->GetPath().empty());
+      connect(byDesktop_, &QCheckBox::toggled, part, &QWidget::setDisabled);
+    byDesktop_->setChecked(editor_->GetPath().empty());
 
     std::vector<Cell> more = {options_, kStretch};
     if (BaseOf(filter_.key) != filter_.key)
@@ -77,7 +77,7 @@ class CFilterDlg : public Dialog {
                                  AttachedButton(1331, msg::kChains, FLTTYPE_CHAIN)});
     SetContent(Column({Form({{Label(0, msg::kNameLabel), name_},
                              {Label(0, msg::kPatternsLabel), patterns_},
-                             {by_desktop_},
+                             {byDesktop_},
                              {label, editor_, browse}}),
                        Row(more), kStretch}));
     options_->setEnabled(HasOptionPages(filter_.key, type));
@@ -96,7 +96,7 @@ class CFilterDlg : public Dialog {
 
   void OnOK() override {
     if (!CheckName(name_, type_, filter_.name)) return;
-    std::string editor = by_desktop_->isChecked() ? "" : editor_->GetPath();
+    std::string editor = byDesktop_->isChecked() ? "" : editor_->GetPath();
     if (editor.find('/') != std::string::npos) editor = JoinPath(WorkingFolder(), editor);
     if (!editor.empty() && platform::FindProgram(editor).empty()) {
       ATMessage(kError, msg::kFilterEditorNotFound, {editor});
@@ -112,7 +112,7 @@ class CFilterDlg : public Dialog {
   Tool filter_;
   QLineEdit *name_ = Edit(1409, kMostNameLength), *patterns_ = Edit(1410, kMostNameLength);
   PathEdit* editor_ = new PathEdit(1411);
-  QCheckBox* by_desktop_ = Check(1809, msg::kUseDesktopAssociation);
+  QCheckBox* byDesktop_ = Check(1809, msg::kUseDesktopAssociation);
   QPushButton* options_ = Button(1319, msg::kOptions, [this] { ToolOptionDialog(this, type_, AsTyped()); });
 };
 
@@ -127,59 +127,58 @@ class CChainDlg : public Dialog {
         key_(filter.key) {
     for (const std::string& key : GetAttached(key_, type, kind))
       current_.push_back({key, GetFilterDescByName(key, kind).value_or(key)});
-    SetContent(
-        Column({Form({{Static(0, msg::kFilterLabel), ShowingPath(1027, filter.name)}}),
-                Row({Column({Label(0, msg::kCurrentLabel), current_list_, Row({up_, down_, options_})}),
-                     Column({kStretch, add_, remove_, kStretch}),
-                     Column({Label(0, msg::kAvailableLabel), available_list_,
-                             Row({new_, rename_, available_options_})})})}));
-    for (QListWidget* list : {current_list_, available_list_})
+    SetContent(Column({Form({{Static(0, msg::kFilterLabel), ShowingPath(1027, filter.name)}}),
+                       Row({Column({Label(0, msg::kCurrentLabel), currentList_, Row({up_, down_, options_})}),
+                            Column({kStretch, add_, remove_, kStretch}),
+                            Column({Label(0, msg::kAvailableLabel), availableList_,
+                                    Row({new_, rename_, availableOptions_})})})}));
+    for (QListWidget* list : {currentList_, availableList_})
       connect(list, &QListWidget::currentRowChanged, this, &CChainDlg::EnableButtons);
-    connect(available_list_, &QListWidget::itemDoubleClicked, add_, &QPushButton::click);
-    FillTools(current_list_, current_);
+    connect(availableList_, &QListWidget::itemDoubleClicked, add_, &QPushButton::click);
+    FillTools(currentList_, current_);
     InitAvailList({});
     CheckFilterList(available_, kind);
   }
 
  private:
-  const Tool& Available() const { return available_[available_list_->currentRow()]; }
+  const Tool& Available() const { return available_[availableList_->currentRow()]; }
 
   void InitAvailList(const std::string& selected) {
     available_ = ListTools(kind_);
-    FillTools(available_list_, available_, selected);
+    FillTools(availableList_, available_, selected);
     EnableButtons();
   }
 
   void ShowCurrent(int selected) {
-    FillTools(current_list_, current_, current_.empty() ? "" : current_[std::max(selected, 0)].key);
+    FillTools(currentList_, current_, current_.empty() ? "" : current_[std::max(selected, 0)].key);
     EnableButtons();
   }
 
   void EnableButtons() {
-    const int row = current_list_->currentRow();
+    const int row = currentList_->currentRow();
     up_->setEnabled(row > 0);
-    down_->setEnabled(row >= 0 && row + 1 < current_list_->count());
+    down_->setEnabled(row >= 0 && row + 1 < currentList_->count());
     remove_->setEnabled(row >= 0);
     options_->setEnabled(row >= 0 && HasOptionPages(current_[row].key, kind_));
-    const bool any = available_list_->currentRow() >= 0;
-    const bool is_free = any && std::ranges::count(current_, Available().key, &Tool::key) == 0;
-    add_->setEnabled(is_free && current_.size() < kMostAttached);
-    rename_->setEnabled(is_free && !HasFixedName(Available().key, kind_));
+    const bool any = availableList_->currentRow() >= 0;
+    const bool isFree = any && std::ranges::count(current_, Available().key, &Tool::key) == 0;
+    add_->setEnabled(isFree && current_.size() < kMostAttached);
+    rename_->setEnabled(isFree && !HasFixedName(Available().key, kind_));
     new_->setEnabled(any);
-    available_options_->setEnabled(any && HasOptionPages(Available().key, kind_));
+    availableOptions_->setEnabled(any && HasOptionPages(Available().key, kind_));
   }
 
   void OnAdd() {
     current_.push_back(Available());
-    ShowCurrent(current_list_->count());
-    current_list_->setFocus();  // it would go on to Remove, which Enter then presses
+    ShowCurrent(currentList_->count());
+    currentList_->setFocus();  // it would go on to Remove, which Enter then presses
   }
   void OnRemove() {
-    current_.erase(current_.begin() + current_list_->currentRow());
-    ShowCurrent(current_list_->currentRow() - 1);
+    current_.erase(current_.begin() + currentList_->currentRow());
+    ShowCurrent(currentList_->currentRow() - 1);
   }
   void Move(int step) {
-    const int row = current_list_->currentRow();
+    const int row = currentList_->currentRow();
     std::swap(current_[row], current_[row + step]);
     ShowCurrent(row + step);
   }
@@ -201,7 +200,7 @@ class CChainDlg : public Dialog {
   const char *type_, *kind_;
   std::string key_;
   Tools current_, available_;
-  QListWidget *current_list_ = List(1101), *available_list_ = List(1102);
+  QListWidget *currentList_ = List(1101), *availableList_ = List(1102);
   QPushButton* add_ = Button(1301, msg::kAddToCurrent, [this] { OnAdd(); });
   QPushButton* remove_ = Button(1302, msg::kRemoveFromCurrent, [this] { OnRemove(); });
   QPushButton* up_ = Button(1306, msg::kUp, [this] { Move(-1); });
@@ -209,8 +208,8 @@ class CChainDlg : public Dialog {
   QPushButton* new_ = Button(1335, msg::kNew, [this] { OnNew(); });
   QPushButton* rename_ = Button(1303, msg::kRename, [this] { OnEdit(); });
   QPushButton* options_ = Button(
-      1319, msg::kOptions, [this] { ToolOptionDialog(this, kind_, current_[current_list_->currentRow()]); });
-  QPushButton* available_options_ =
+      1319, msg::kOptions, [this] { ToolOptionDialog(this, kind_, current_[currentList_->currentRow()]); });
+  QPushButton* availableOptions_ =
       Button(1328, msg::kOptions, [this] { ToolOptionDialog(this, kind_, Available()); });
 };
 

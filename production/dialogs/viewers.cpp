@@ -23,11 +23,11 @@ bool Report(const platform::ProgramResult& result, const std::string& file) {
 // Of many files that nothing opens, those that turn up while a message is shown share the next one.
 void TellUnopened(const std::string& file) {
   static auto& files = *new std::string;
-  static bool is_telling = false;
+  static bool isTelling = false;
   files += (files.empty() ? "" : "', '") + file;
-  if (std::exchange(is_telling, true)) return;
+  if (std::exchange(isTelling, true)) return;
   while (!files.empty()) ATMessage(kError, msg::kNoProgramOpensFile, {std::exchange(files, {})});
-  is_telling = false;
+  isTelling = false;
 }
 
 // The desktop starts a program as it opens a page, and a project may list anything as its source.
@@ -49,7 +49,7 @@ bool AT_WinExec(const std::string& program, const std::string& file) {
 }
 
 void ViewInfobase(const std::string& path) {
-  std::string folder = Preferences::Read().reader_folder;
+  std::string folder = Preferences::Read().readerFolder;
   if (folder.empty()) folder = platform::GetDir(platform::ProgramPath());
   Report(platform::StartProgram({{JoinPath(folder, kReaderProgram), "-I", path}}), path);
 }
@@ -57,9 +57,9 @@ void ViewInfobase(const std::string& path) {
 void ViewOutput(const Run& run) {
   const CStep* step = run.GetStep();
   if (step && (step->type == kConvert || step->type == kExtract)) {
-    AT_WinExec(GetFilterEditorByName(step->output_filter, FLTTYPE_TO), step->output_path);
+    AT_WinExec(GetFilterEditorByName(step->outputFilter, FLTTYPE_TO), step->outputPath);
   } else {
-    ViewInfobase(step && !step->output_path.empty() ? step->output_path : run.GetProject().GetInfobase());
+    ViewInfobase(step && !step->outputPath.empty() ? step->outputPath : run.GetProject().GetInfobase());
   }
 }
 

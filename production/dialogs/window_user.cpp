@@ -10,18 +10,18 @@ class CFileType : public Dialog {
  public:
   enum : int { kSkip = 1202, kApplyToAll };
 
-  CFileType(const std::string& path, const Tools& candidates, bool is_recognized)
+  CFileType(const std::string& path, const Tools& candidates, bool isRecognized)
       : Dialog(nullptr, 159, Text(msg::kSelectFileType), 3009) {
     FillTools(list_, candidates);
     connect(list_, &QListWidget::itemDoubleClicked, this, &Dialog::accept);
     QLabel* hint = Paragraph(1041, msg::kNoFilterRecognizesFile);
-    hint->setVisible(!is_recognized);
+    hint->setVisible(!isRecognized);
     QPushButton* skip = Button(kSkip, msg::kSkip, [this] { done(kSkip); });
     SetContent(Column({Form({{Static(0, msg::kFileLabel), ShowingPath(1040, path)}}), hint,
                        Label(0, msg::kReadItAs), list_}),
                {OkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
                 CancelButton(), HelpButton()});
-    if (is_recognized) return;
+    if (isRecognized) return;
     skip->setDefault(true);
     skip->setFocus();
   }
@@ -45,8 +45,8 @@ bool WindowUser::Tell(MessageKind kind, const std::string& text) {
   return kind != kQuestion || answer == desk::kIdYes;
 }
 
-TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates, bool is_recognized) {
-  CFileType dialog(path, candidates, is_recognized);
+TypeChoice WindowUser::ChooseFileType(const std::string& path, const Tools& candidates, bool isRecognized) {
+  CFileType dialog(path, candidates, isRecognized);
   switch (dialog.Run()) {
     case kOk:
       return {TypeChoice::kThisFile, dialog.GetChoice()};

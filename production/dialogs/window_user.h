@@ -9,7 +9,7 @@ class WindowUser final : public User {
  public:
   bool Tell(MessageKind kind, const std::string& text) override;
   TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,
-                            bool is_recognized) override;
+                            bool isRecognized) override;
 };
 
 }  // namespace production

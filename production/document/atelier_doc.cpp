@@ -31,13 +31,13 @@ void CAtelierDoc::Set(std::string& field, const std::string& value) {
 }
 
 void CAtelierDoc::SetTitle(const std::string& title) {
-  const bool is_file = workbench::HasExtension(title, kProjectExtension);
-  if (project_.title.empty()) SetProjectTitle(TitleFromFileName(is_file ? StemOf(title) : title), false);
+  const bool isFile = workbench::HasExtension(title, kProjectExtension);
+  if (project_.title.empty()) SetProjectTitle(TitleFromFileName(isFile ? StemOf(title) : title), false);
   Document::SetTitle(project_.title);
   if (project_.directory.empty()) SetDefaultDirectory({});
-  if (project_.log_directory.empty()) Set(project_.log_directory, project_.directory);
+  if (project_.logDirectory.empty()) Set(project_.logDirectory, project_.directory);
   if (project_.infobase.empty()) SetTypedInfobase(project_.GetInfobase());
-  if (project_.build_info.validatorDirectory.empty()) SetValidatorPath({});
+  if (project_.buildInfo.validatorDirectory.empty()) SetValidatorPath({});
 }
 
 bool CAtelierDoc::OnNewDocument() {
@@ -47,8 +47,8 @@ bool CAtelierDoc::OnNewDocument() {
 
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
   if (!workbench::HasExtension(path, kProjectExtension)) return Refuse(kError, msg::kFileIsNoProject);
-  is_whole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
-  const std::string& validator = project_.build_info.validatorDirectory;
+  isWhole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
+  const std::string& validator = project_.buildInfo.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
   NoteForeign(project_);
   UpdateFileInfo();
@@ -58,23 +58,23 @@ bool CAtelierDoc::OnOpenDocument(const std::string& path) {
 bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   if (ATProject_Write(project_, path) != 0) return Refuse(kError, kNotWritten, {path});
   project_.file = path;
-  project_.detection_used = false;
+  project_.detectionUsed = false;
   RememberOwn(project_);
-  return is_whole_ = true;
+  return isWhole_ = true;
 }
 
 void CAtelierDoc::UpdateProjectData() {
-  if (std::exchange(project_.build_info.changes, 0) != 0) SetModifiedFlag();
+  if (std::exchange(project_.buildInfo.changes, 0) != 0) SetModifiedFlag();
 }
 
 // --- Fields ---
 
-void CAtelierDoc::SetProjectTitle(const std::string& title, bool is_infobase_title) {
+void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle) {
   std::string_view text = title;
   SkipWhiteSpace(text);
   if (text.empty()) return;
   Set(project_.title, std::string(CopyTillEOL(text).substr(0, kMostTitleLength)));
-  Set(project_.build_info.title, is_infobase_title ? project_.title : "");
+  Set(project_.buildInfo.title, isInfobaseTitle ? project_.title : "");
   Document::SetTitle(project_.title);
 }
 
@@ -85,29 +85,29 @@ void CAtelierDoc::SetDestInfobase(const std::string& path) {
 void CAtelierDoc::SetInfobases(const std::string& infobase, const std::string& master) {
   if (project_.IsSameInfobase(infobase, master)) return;
   Set(project_.infobase, infobase);
-  Set(project_.build_info.master, master);
+  Set(project_.buildInfo.master, master);
 }
 
 void CAtelierDoc::SetDefaultDirectory(const std::string& path) {
   const std::string folder = GetQualifiedDirectory(path, GetProjectFolder());
-  const bool moves_sources = folder != project_.directory;
+  const bool movesSources = folder != project_.directory;
   Set(project_.directory, folder);
   AT_CreateDirectory(folder);
-  if (moves_sources) UpdateFileInfo();
+  if (movesSources) UpdateFileInfo();
 }
 
 void CAtelierDoc::SetLogPath(const std::string& path) {
-  if (path.empty() || path != project_.log_directory)
-    Set(project_.log_directory, GetQualifiedDirectory(path, project_.directory));
+  if (path.empty() || path != project_.logDirectory)
+    Set(project_.logDirectory, GetQualifiedDirectory(path, project_.directory));
   AT_CreateDirectory(project_.GetLogDirectory());
 }
 
 void CAtelierDoc::SetValidatorPath(const std::string& path) {
-  Set(project_.build_info.validatorDirectory, project_.GetValidatorDirectory(path));
+  Set(project_.buildInfo.validatorDirectory, project_.GetValidatorDirectory(path));
 }
 
 void CAtelierDoc::SetDefaultBuild(const std::string& name) {
-  Set(project_.default_build, builds_.GetBuildOrFirst(name).name);
+  Set(project_.defaultBuild, builds_.GetBuildOrFirst(name).name);
 }
 
 // --- Sources ---
@@ -156,11 +156,11 @@ void CAtelierDoc::RepairTypes() {
   UpdateFileInfo();
 }
 
-void CAtelierDoc::AskForFileInfo(size_t first, size_t count, bool asks_servers) {
+void CAtelierDoc::AskForFileInfo(size_t first, size_t count, bool asksServers) {
   std::vector<tagSOURCEFILENODE> copies;
   for (size_t row = first; row < project_.sources.size() && row - first < count; ++row) {
     tagSOURCEFILENODE& source = project_.sources[row];
-    if (source.type == kUrl && !asks_servers) continue;
+    if (source.type == kUrl && !asksServers) continue;
     source.question = ++questions_;
     copies.push_back(source);
     copies.back().path = project_.GetPath(source);
@@ -200,7 +200,7 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
   if (!old.output.empty() &&
       TheUser().Tell(kQuestion, common::FormatText(uikit::FastString(msg::kKeepOldOutputPath), output))) {
     document.SetDestInfobase(old.output);
-    document.SetLogPath(old.log_path);
+    document.SetLogPath(old.logPath);
   }
   document.SetMaster(old.master);
   document.SetMasterPassword(old.password);

@@ -24,10 +24,10 @@ class CAtelierDoc : public workbench::Document {
   bool OnNewDocument() override;
   bool OnOpenDocument(const std::string& path) override;
   bool OnSaveDocument(const std::string& path) override;
-  bool CanSave() const override { return IsModified() || NeedsName() || project_.detection_used; }
+  bool CanSave() const override { return IsModified() || NeedsName() || project_.detectionUsed; }
   // What was not read to its end does not take the place of its file unasked.
-  bool NeedsName() const override { return project_.file.empty() || !is_whole_; }
-  bool IsWhole() const { return is_whole_; }
+  bool NeedsName() const override { return project_.file.empty() || !isWhole_; }
+  bool IsWhole() const { return isWhole_; }
 
   // Runs and option pages change its build information; `UpdateProjectData` takes note of that.
   tagATPROJECT& GetProject() { return project_; }
@@ -35,18 +35,18 @@ class CAtelierDoc : public workbench::Document {
   void UpdateProjectData();
 
   // An empty title is ignored.
-  void SetProjectTitle(const std::string& title, bool is_infobase_title);
+  void SetProjectTitle(const std::string& title, bool isInfobaseTitle);
   // Neither this nor the master takes the other's file. The first completes the path and offers to make its
   // folder; the second is for a name that is still being typed.
   void SetDestInfobase(const std::string& path);
-  void SetTypedInfobase(const std::string& text) { SetInfobases(text, project_.build_info.master); }
+  void SetTypedInfobase(const std::string& text) { SetInfobases(text, project_.buildInfo.master); }
   void SetMaster(const std::string& path) { SetInfobases(project_.infobase, path); }
   // Both at once, as when the last edition becomes the master of the next.
   void SetInfobases(const std::string& infobase, const std::string& master);
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }
-  void SetPassword(const std::string& text) { Set(project_.build_info.passPhrase, text); }
-  void SetMasterPassword(const std::string& text) { Set(project_.build_info.masterPassPhrase, text); }
+  void SetPassword(const std::string& text) { Set(project_.buildInfo.passPhrase, text); }
+  void SetMasterPassword(const std::string& text) { Set(project_.buildInfo.masterPassPhrase, text); }
   // Empty gives the default. The first two offer to make the folder.
   void SetDefaultDirectory(const std::string& path);
   void SetLogPath(const std::string& path);
@@ -73,11 +73,11 @@ class CAtelierDoc : public workbench::Document {
 
  private:
   void Set(std::string& field, const std::string& value);
-  void AskForFileInfo(size_t first, size_t count, bool asks_servers);
+  void AskForFileInfo(size_t first, size_t count, bool asksServers);
 
   const BuildList& builds_;
   tagATPROJECT project_;
-  bool is_whole_ = true;
+  bool isWhole_ = true;
   FileInfoWorker worker_;
   uint64_t questions_ = 0;
 };

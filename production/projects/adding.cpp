@@ -16,14 +16,14 @@ bool LooksLikeUrl(std::string_view path) {
 }
 
 // Those that take the file, or else all. None when the framework fails.
-std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, bool* is_recognized) {
+std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, bool* isRecognized) {
   std::vector<char*> keys;
   for (Tool& filter : filters) keys.push_back(filter.key.data());
   keys.push_back(nullptr);
   if (TavFlt_AutoDetectByEliminationA(ToolSession(), path.c_str(), keys.data()) != 0) return std::nullopt;
   Tools left;
   for (char** key = keys.data(); *key; ++key) left.push_back(filters[GetFltIndexByName(*key, filters)]);
-  *is_recognized = !left.empty();
+  *isRecognized = !left.empty();
   if (left.empty()) return filters;
   // The first is proposed, and a variant is for special cases: "Ascii (OEM) Text" would garble most text
   // files.
@@ -34,8 +34,8 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, boo
 }  // namespace
 
 const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
-  const auto [entry, is_new] = resolved.try_emplace(filter);
-  if (!is_new) return entry->second;
+  const auto [entry, isNew] = resolved.try_emplace(filter);
+  if (!isNew) return entry->second;
   const std::string key = GetFilterDescByName(filter, FLTTYPE_FROM)
                               ? filter
                               : GetFilterNameByDesc(filter, FLTTYPE_FROM).value_or("");
@@ -45,20 +45,20 @@ const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
 }
 
 int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* filter) {
-  if (!CheckFilterList(adding.file_filters, FLTTYPE_FROM)) return kStopAdding;
-  bool is_recognized = false;
-  const std::optional<Tools> candidates = FindCandidates(path, adding.file_filters, &is_recognized);
+  if (!CheckFilterList(adding.fileFilters, FLTTYPE_FROM)) return kStopAdding;
+  bool isRecognized = false;
+  const std::optional<Tools> candidates = FindCandidates(path, adding.fileFilters, &isRecognized);
   if (!candidates) {
     ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
   }
-  std::set<std::string>& remembered = adding.remembered[is_recognized];
+  std::set<std::string>& remembered = adding.remembered[isRecognized];
   const auto chosen =
       std::ranges::find_if(*candidates, [&](const Tool& tool) { return remembered.contains(tool.key); });
   *filter = (chosen == candidates->end() ? candidates->front() : *chosen).key;
   if (candidates->size() == 1 || chosen != candidates->end()) return 0;
 
-  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates, is_recognized);
+  const TypeChoice choice = TheUser().ChooseFileType(path, *candidates, isRecognized);
   if (choice.kind == TypeChoice::kSkip) return kSkipped;
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
   *filter = (*candidates)[choice.candidate].key;
@@ -72,14 +72,14 @@ int32_t ATProject_InsertFile(tagATPROJECT& project, ADDFILES& adding, const std:
     ATMessage(kWarning, msg::kNameHasLineBreak, {path});
     return kSkipped;
   }
-  const bool is_first = !adding.resolved.contains(filter);
+  const bool isFirst = !adding.resolved.contains(filter);
   std::optional<SourceType> type = adding.Resolve(filter);
   if (!type && !filter.empty()) {
-    if (is_first) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
+    if (isFirst) ATMessage(kError, msg::kCannotLoadFilterForFile, {filter, path});
     if (LooksLikeUrl(path)) type = {filter, filter, kUrl};  // no filter for files could read it
   }
   if (!type) {
-    project.detection_used = true;
+    project.detectionUsed = true;
     std::string detected;
     if (const int32_t result = DetectFileType(JoinPath(project.directory, path), adding, &detected))
       return result;

@@ -22,7 +22,7 @@ struct ADDFILES {
   // By a filter's key or name; none when there is no such filter.
   const std::optional<SourceType>& Resolve(const std::string& filter);
 
-  Tools file_filters = ListFileFilters();
+  Tools fileFilters = ListFileFilters();
   // The keys that the user chose for all files: of those that no filter recognizes, and of the others.
   std::set<std::string> remembered[2];
   std::map<std::string, std::optional<SourceType>> resolved;

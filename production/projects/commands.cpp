@@ -29,12 +29,12 @@ bool IsSwitch(const std::string& value) {
 std::string Describe(const std::string& transform, const flt::OptionBlock& block) {
   std::string text;
   const auto add = [&](const std::string& part) { text += (text.empty() ? "" : "; ") + part; };
-  const bool is_command_line = platform::EqualNoCase(BaseOf(transform), kCommandLine);
-  if (!is_command_line) add(transform);
+  const bool isCommandLine = platform::EqualNoCase(BaseOf(transform), kCommandLine);
+  if (!isCommandLine) add(transform);
   for (const flt::OptionSection& section : block.sections) {
     for (const flt::OptionEntry& entry : section.entries) {
-      const bool is_plain = is_command_line && platform::EqualNoCase(entry.name, kCommandLine);
-      if (!IsSwitch(entry.text)) add(is_plain ? entry.text : entry.name + "=" + entry.text);
+      const bool isPlain = isCommandLine && platform::EqualNoCase(entry.name, kCommandLine);
+      if (!IsSwitch(entry.text)) add(isPlain ? entry.text : entry.name + "=" + entry.text);
     }
   }
   return text.empty() ? transform : text;
@@ -86,11 +86,11 @@ Items ListWritten(const tagATPROJECT& project, const std::string& options) {
   for (const flt::OptionBlock& block : flt::ParseOptionString(options)) {
     for (const flt::OptionSection& section : block.sections) {
       for (const auto& [name, value] : section.entries) {
-        const auto is_name = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
+        const auto isName = [&](std::string_view other) { return platform::EqualNoCase(name, other); };
         const size_t start = value.starts_with(kOutputFolder) ? kOutputFolder.size() : 0;
-        if (std::ranges::any_of(kFolders, is_name))
+        if (std::ranges::any_of(kFolders, isName))
           places.push_back({value, Resolve(JoinPath(project.directory, value))});
-        else if (is_name(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
+        else if (isName(kNamesOfParts) && value.find_first_of("/\\", start) != value.npos)
           places.push_back({value, value});  // its codes may stand for anything
       }
     }
@@ -105,12 +105,12 @@ Items ListPlacesElsewhere(const tagATPROJECT& project) {
                   {project.intermediate, intermediate},
                   {"", flt::GiveNewExtension(intermediate, "DEF")},
                   {"", ATProject_GetLogFile(project)},
-                  {project.log_directory, project.GetLogDirectory()},
-                  {project.build_info.validatorDirectory, project.GetValidatorDirectory()}};
+                  {project.logDirectory, project.GetLogDirectory()},
+                  {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
   for (Item& place : places) {
-    const bool is_link = IsLink(place.shown);
-    place.shown = is_link || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
-    if (is_link) place.given.clear();
+    const bool isLink = IsLink(place.shown);
+    place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
+    if (isLink) place.given.clear();
   }
   for (const tagSOURCEFILENODE& source : project.sources) {
     for (Item& place : ListWritten(project, source.options)) places.push_back(std::move(place));

@@ -43,7 +43,7 @@ struct FileInfoWorker::Shared {
   struct Lane {
     std::deque<tagSOURCEFILENODE> waiting;
     std::thread thread;
-    bool is_busy = false;  // else the thread, if there is one, is at its end
+    bool isBusy = false;  // else the thread, if there is one, is at its end
   };
 
   void Work(Lane& lane, tagTOOLSESSION* tool) {
@@ -57,7 +57,7 @@ struct FileInfoWorker::Shared {
       answers[source.question] = info;
       if (answers.size() == 1 && wake) wake();
     }
-    lane.is_busy = false;
+    lane.isBusy = false;
     idle.notify_all();
   }
 
@@ -79,7 +79,7 @@ FileInfoWorker::~FileInfoWorker() {
   for (Shared::Lane& lane : shared_->lanes) lane.waiting.clear();
   for (Shared::Lane& lane : shared_->lanes) {
     if (!lane.thread.joinable()) continue;
-    if (shared_->idle.wait_for(lock, kPatience, [&] { return !lane.is_busy; }))
+    if (shared_->idle.wait_for(lock, kPatience, [&] { return !lane.isBusy; }))
       lane.thread.join();
     else
       lane.thread.detach();
@@ -90,7 +90,7 @@ void FileInfoWorker::Ask(std::vector<tagSOURCEFILENODE> sources) {
   const std::lock_guard lock(shared_->mutex);
   for (tagSOURCEFILENODE& source : sources) shared_->lanes[source.type].waiting.push_back(std::move(source));
   for (Shared::Lane& lane : shared_->lanes) {
-    if (lane.waiting.empty() || std::exchange(lane.is_busy, true)) continue;
+    if (lane.waiting.empty() || std::exchange(lane.isBusy, true)) continue;
     if (lane.thread.joinable()) lane.thread.join();
     lane.thread = std::thread([shared = shared_, &lane, tool = ToolSession()] { shared->Work(lane, tool); });
   }

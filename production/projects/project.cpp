@@ -39,9 +39,9 @@ std::string tagATPROJECT::GetInfobase(const std::string& given) const {
   return GetQualifiedPath(given, directory, title, "tav");
 }
 
-bool tagATPROJECT::IsSameInfobase(const std::string& given_infobase, const std::string& given_master) const {
-  return !given_master.empty() &&
-         platform::ArePathsEquivalent(GetInfobase(given_infobase), GetMaster(given_master));
+bool tagATPROJECT::IsSameInfobase(const std::string& givenInfobase, const std::string& givenMaster) const {
+  return !givenMaster.empty() &&
+         platform::ArePathsEquivalent(GetInfobase(givenInfobase), GetMaster(givenMaster));
 }
 
 std::string tagATPROJECT::GetIntermediate() const {
@@ -58,7 +58,7 @@ std::string tagATPROJECT::GetValidatorDirectory(const std::string& given) const 
 }
 
 std::string tagATPROJECT::GetLogDirectory() const {
-  return GetQualifiedDirectory(log_directory, directory);
+  return GetQualifiedDirectory(logDirectory, directory);
 }
 
 std::string ATProject_GetLogFile(const tagATPROJECT& project) {

@@ -35,27 +35,27 @@ struct tagSOURCEFILENODE {
 // Paths are kept as they were given; a relative one starts at `directory`. Texts are Windows-1252.
 struct tagATPROJECT {
   std::string file;  // in which it is kept, if any
-  std::string title, default_build;
-  std::string directory, infobase, report, intermediate, log_directory;
+  std::string title, defaultBuild;
+  std::string directory, infobase, report, intermediate, logDirectory;
   // With the master, the validator directory and the pass phrases, which the pages of steps change too. Its
   // title is the project's when that is to be the infobase's, and else empty.
-  _FLTBUILDINFO build_info{.capabilities = FLTBUILD_ALL};
+  _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order of building
-  bool detection_used = false;             // a filter was chosen that its file does not name yet
+  bool detectionUsed = false;              // a filter was chosen that its file does not name yet
   std::set<std::string> foreign;           // what its file has brought along (commands.h)
 
   // Full paths, with the defaults for what is missing.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
   std::string GetInfobase() const { return GetInfobase(infobase); }
   std::string GetIntermediate() const;
-  std::string GetMaster() const { return GetMaster(build_info.master); }  // empty when there is none
-  std::string GetValidatorDirectory() const { return GetValidatorDirectory(build_info.validatorDirectory); }
+  std::string GetMaster() const { return GetMaster(buildInfo.master); }  // empty when there is none
+  std::string GetValidatorDirectory() const { return GetValidatorDirectory(buildInfo.validatorDirectory); }
   std::string GetLogDirectory() const;
   // What they would be with another value.
   std::string GetInfobase(const std::string& given) const;
   std::string GetMaster(const std::string& given) const;
   std::string GetValidatorDirectory(const std::string& given) const;
-  bool IsSameInfobase(const std::string& given_infobase, const std::string& given_master) const;
+  bool IsSameInfobase(const std::string& givenInfobase, const std::string& givenMaster) const;
 };
 
 constexpr size_t kMostTitleLength = 127, kMostPassPhraseLength = 1023;

@@ -48,7 +48,7 @@ class OldParser {
         project_.output = Locate(value);
         break;
       case 'E':
-        project_.log_path = Locate(value);
+        project_.logPath = Locate(value);
         break;
       case 'F':
         library_ = value, settings_.clear();

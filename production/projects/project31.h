@@ -19,7 +19,7 @@ struct inputFileNode {
 // Its paths are full ones.
 struct CreateProject {
   std::vector<inputFileNode> inputs;
-  std::string output, log_path, master, password;
+  std::string output, logPath, master, password;
 };
 
 // 0, or kNotLoaded with what could be read.

@@ -15,15 +15,15 @@ namespace {
 constexpr std::string_view kAbsoluteGuard = "/.", kRelativeGuard = "./";
 
 std::string_view WithoutGuard(std::string_view line) {
-  const bool is_guarded =
+  const bool isGuarded =
       line.starts_with("/./") || (line.starts_with(kRelativeGuard) && line.size() > 2 && line[2] != '/');
-  return line.substr(is_guarded ? kAbsoluteGuard.size() : 0);
+  return line.substr(isGuarded ? kAbsoluteGuard.size() : 0);
 }
 
 std::string WithGuard(const std::string& path) {
-  const bool is_plain = !BeginsOption(path) && !path.starts_with('@') && WithoutGuard(path) == path &&
-                        path.find_first_of(kWhiteSpace) != 0;
-  return is_plain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
+  const bool isPlain = !BeginsOption(path) && !path.starts_with('@') && WithoutGuard(path) == path &&
+                       path.find_first_of(kWhiteSpace) != 0;
+  return isPlain ? path : std::string(path.starts_with('/') ? kAbsoluteGuard : kRelativeGuard) + path;
 }
 
 // Names are written like the paths beside them, or no editor could show both. Older files hold them as the
@@ -86,20 +86,20 @@ class Parser {
       *options = ConvertOptions(value, ReadName);
     } else if (capital == 'T') {
       project_.title = ReadName(value).substr(0, kMostTitleLength);
-      project_.build_info.title = letter == 'T' ? project_.title : "";
+      project_.buildInfo.title = letter == 'T' ? project_.title : "";
     } else {
       SetField(capital, value);
     }
   }
 
   void SetField(char letter, const std::string& value) {
-    _FLTBUILDINFO& info = project_.build_info;
+    _FLTBUILDINFO& info = project_.buildInfo;
     switch (letter) {
       case 'N':
         project_.infobase = value;
         break;
       case 'B':
-        project_.default_build = ReadName(value).substr(0, kMostNameLength);
+        project_.defaultBuild = ReadName(value).substr(0, kMostNameLength);
         break;
       case 'C':
         project_.intermediate = value;
@@ -108,7 +108,7 @@ class Parser {
         project_.directory = GetQualifiedDirectory(value, includes_.GetFolder());
         break;
       case 'E':
-        project_.log_directory = GetQualifiedDirectory(value, {});
+        project_.logDirectory = GetQualifiedDirectory(value, {});
         break;
       case 'M':
         info.master = value;
@@ -142,20 +142,20 @@ class Writer {
   std::optional<std::string> Write(const tagATPROJECT& project) {
     if (!project.title.empty()) {
       NameOption('/', MessageText(msg::kProjectTitle));
-      NameOption(project.build_info.title.empty() ? 't' : 'T', project.title);
+      NameOption(project.buildInfo.title.empty() ? 't' : 'T', project.title);
     }
     if (!project.infobase.empty()) {
       Section(msg::kProjectInfobase);
       PathOption('N', project.infobase);
     }
     Section(msg::kProjectSettings);
-    NameOption('B', project.default_build);
+    NameOption('B', project.defaultBuild);
     PathOption('C', project.intermediate);
     PathOption('D', project.directory);
-    PathOption('E', project.log_directory);
-    PathOption('M', project.build_info.master);
+    PathOption('E', project.logDirectory);
+    PathOption('M', project.buildInfo.master);
     PathOption('R', project.report);
-    PathOption('V', project.build_info.validatorDirectory);
+    PathOption('V', project.buildInfo.validatorDirectory);
     if (!project.sources.empty()) Section(msg::kProjectSource);
     std::string_view filter;
     for (const tagSOURCEFILENODE& source : project.sources) {
@@ -167,12 +167,12 @@ class Writer {
       Option('O', options);
       Line(WithGuard(source.path));
     }
-    return is_sound_ ? std::optional(text_) : std::nullopt;
+    return isSound_ ? std::optional(text_) : std::nullopt;
   }
 
  private:
   void Line(std::string_view line) {
-    is_sound_ &= !HasLineBreak(line);
+    isSound_ &= !HasLineBreak(line);
     text_.append(line).append(kLineEnds);
   }
   void Section(uint32_t head) {
@@ -190,7 +190,7 @@ class Writer {
   }
 
   std::string text_;
-  bool is_sound_ = true;
+  bool isSound_ = true;
 };
 
 }  // namespace
@@ -199,13 +199,13 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
   project.file = JoinPath(WorkingFolder(), path);
   project.directory = platform::GetDir(project.file);
   Parser parser(project);
-  const bool is_whole = parser.Read(project.file);
+  const bool isWhole = parser.Read(project.file);
   ADDFILES adding;
   for (const tagSOURCEFILENODE& source : parser.GetSources()) {
     if (ATProject_InsertFile(project, adding, source.path, source.filter, source.options) == kStopAdding)
       return kNotLoaded;
   }
-  return is_whole ? 0 : kNotLoaded;
+  return isWhole ? 0 : kNotLoaded;
 }
 
 int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path) {

@@ -43,8 +43,8 @@ bool Includes::Read(std::string_view name, const std::function<bool(std::string_
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (++count_ > kMostFiles) return false;
   const std::string path = platform::FindForeignPath(GetFolder(), name);
-  const auto is_this = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
-  if (path.empty() || paths_.size() == kMostDepth || std::ranges::any_of(paths_, is_this)) return false;
+  const auto isThis = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
+  if (path.empty() || paths_.size() == kMostDepth || std::ranges::any_of(paths_, isThis)) return false;
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
   if (!bytes) return false;
 

@@ -27,7 +27,9 @@ class Builds : public ProductionTest {
 
 TEST_F(Builds, ThoseThatEverybodyHasAreShownInTheUsersLanguage) {
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1031, kResourcePattern);
-  EXPECT_EQ(ShownBuildName("Final Build"), "Abschlie\xDF" "ender Build");
+  EXPECT_EQ(ShownBuildName("Final Build"),
+            "Abschlie\xDF"
+            "ender Build");
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
     EXPECT_EQ(StoredBuildName(ShownBuildName(name)), name);
   CAtelierDoc document(builds_);
@@ -64,17 +66,17 @@ TEST_F(Builds, AFirstStartHasItsSettingsAndTools) {
 TEST_F(Builds, TwoRunningCopiesKeepEachOthersChanges) {
   BuildList other;
   other.InitBuilds();
-  const std::string long_options = "{Options: A=" + std::string(3000, 'x') + "; }";
+  const std::string longOptions = "{Options: A=" + std::string(3000, 'x') + "; }";
   CBuild mine = builds_.GetBuild("Final Build")->CopyAsNew(),
          theirs = other.GetBuild("Final Build")->CopyAsNew();
   EXPECT_EQ(mine.name, "New Final Build1");
-  mine.GetStepByType(kCreate)->options = long_options;
+  mine.GetStepByType(kCreate)->options = longOptions;
   mine.RemoveStep(kConfirm);
   theirs.name = "Initial Build";
   ASSERT_TRUE(builds_.Store(mine) && other.Store(theirs));
   EXPECT_EQ(Stored(),
             "Conversion Build: Convert Create;Final Build: Create Confirm;New Final Build1: Create" +
-                long_options + ";Initial Build: Create Confirm;");
+                longOptions + ";Initial Build: Create Confirm;");
 }
 
 TEST_F(Builds, AStepWaitsForItsToolAndPassPhrasesStayInTheSession) {

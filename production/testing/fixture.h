@@ -41,7 +41,7 @@ struct ScriptedUser final : User {
     return agrees;
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
-    asked_types.push_back(path);
+    askedTypes.push_back(path);
     if (choices.empty()) return {TypeChoice::kThisFile};
     const TypeChoice choice = choices.front();
     choices.pop_front();
@@ -51,7 +51,7 @@ struct ScriptedUser final : User {
 
   bool agrees = true;
   std::deque<TypeChoice> choices;
-  std::vector<std::string> told, asked_types;
+  std::vector<std::string> told, askedTypes;
 };
 
 template <class Base, class Somebody>

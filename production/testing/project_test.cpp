@@ -36,7 +36,7 @@ class Project : public ProductionTest {
 };
 
 TEST_F(Project, PathsAreCompletedAndNeverCut) {
-  const std::string long_name(300, 'x');
+  const std::string longName(300, 'x');
   for (const auto& [typed, full] :
        std::initializer_list<std::pair<std::string, std::string>>{{"sales", "/v1.2/sales.tav"},
                                                                   {"", "/v1.2/A_B_ \xC3\xA4.1.tav"},
@@ -44,7 +44,7 @@ TEST_F(Project, PathsAreCompletedAndNeverCut) {
                                                                   {"law.2025.tav", "/v1.2/law.2025.tav"},
                                                                   {"sub.d\\out", "/v1.2/sub.d/out.tav"},
                                                                   {"a;b.*", "/v1.2/a;b.tav"},
-                                                                  {long_name, "/v1.2/" + long_name + ".tav"}})
+                                                                  {longName, "/v1.2/" + longName + ".tav"}})
     EXPECT_EQ(GetQualifiedPath(typed, "/v1.2", "A/B\\ \xE4.1", "tav"), full);
   EXPECT_EQ(GetQualifiedDirectory("data/v1.2/", "/"), "/data/v1.2");
   EXPECT_EQ(GiveNewExtension("/v1.2/report", ".html"), "/v1.2/report.htm");
@@ -58,9 +58,9 @@ TEST_F(Project, PathsAreCompletedAndNeverCut) {
 
 TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
   tagATPROJECT project{
-      .title = "Sales", .default_build = "Initial Build", .directory = "/tav", .infobase = "/tav/sales.tav"};
-  project.build_info.title = "Sales";
-  project.build_info.passPhrase = project.build_info.masterPassPhrase = "secret";
+      .title = "Sales", .defaultBuild = "Initial Build", .directory = "/tav", .infobase = "/tav/sales.tav"};
+  project.buildInfo.title = "Sales";
+  project.buildInfo.passPhrase = project.buildInfo.masterPassPhrase = "secret";
   project.sources = {{"/src/a.tmf", "BrixaFlatFile"},
                      {"/b", "brixaflatfile"},
                      {"c.tav", "Infobase", "{Options: PassPhrase=secret; RecID=1; }"}};
@@ -75,7 +75,7 @@ TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
 
 TEST_F(Project, RandomProjectsComeBackEqual) {
   const auto essence = [](const tagATPROJECT& project) {
-    std::vector<std::string> all = {project.title, project.build_info.title, project.directory,
+    std::vector<std::string> all = {project.title, project.buildInfo.title, project.directory,
                                     project.infobase};
     for (const tagSOURCEFILENODE& source : project.sources)
       all.insert(all.end(), {source.path, source.filter,
@@ -87,7 +87,7 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
         .title = "t" + Awkward(), .directory = "/" + Awkward() + "x", .infobase = "/" + Awkward()},
         read;
     std::ranges::replace(project.directory, '\\', '/');
-    if (round % 2) project.build_info.title = project.title;
+    if (round % 2) project.buildInfo.title = project.title;
     for (int i = 0; i < 30; ++i)
       project.sources.push_back({Awkward(), random_() % 2 ? "Text" : "Infobase",
                                  random_() % 2 ? "" : "{Options:A=" + Awkward() + "}"});
@@ -104,8 +104,8 @@ TEST_F(Project, HandWrittenFilesAreRead) {
                               "\n/p secret\n/n\nx.tav\n/O lost\n/f Brixa Flat File\n"
                               "/O kept\n/home/a.tmf\n@ sub\\MORE.TXT\n/L /data/c.tmf\n/Z ignored");
   EXPECT_EQ(project.title, std::string(127, 'x'));
-  EXPECT_EQ(project.build_info.title, "");
-  EXPECT_EQ(project.build_info.passPhrase, "secret");
+  EXPECT_EQ(project.buildInfo.title, "");
+  EXPECT_EQ(project.buildInfo.passPhrase, "secret");
   EXPECT_EQ(project.GetInfobase(), folder_ + "/p/sub/data/x.tav");
   ASSERT_THAT(PathsOf(project), ElementsAre("/home/a.tmf", "b.txt", "/data/c.tmf"));
   EXPECT_EQ(project.sources[0].options + project.sources[1].options + project.sources[2].filter,
@@ -116,7 +116,7 @@ TEST_F(Project, HandWrittenFilesAreRead) {
     project =
         Read("/t " + std::string(name) + "\n/P " + name + "\n/A " + name + "\n/F Text\n/O {Options: " + path +
              "; " + name + "=" + name + "; " + map + "; } \n" + name + "\n");
-    const _FLTBUILDINFO& info = project.build_info;
+    const _FLTBUILDINFO& info = project.buildInfo;
     EXPECT_EQ(project.title + info.passPhrase + info.masterPassPhrase,
               "B\xFC"
               "B\xFC"
@@ -153,12 +153,12 @@ TEST_F(Project, ADocumentHasDefaultsAndKeepsItsFileWhenSavingFails) {
   document.OnNewDocument();
   const tagATPROJECT& project = document.GetProject();
   EXPECT_EQ(project.infobase, folder_ + "/law.2025.tav");
-  EXPECT_EQ(project.build_info.validatorDirectory, folder_ + "/law.2025/~VDB");
+  EXPECT_EQ(project.buildInfo.validatorDirectory, folder_ + "/law.2025/~VDB");
   EXPECT_EQ(ATProject_GetLogFile(project), folder_ + "/law.2025.log");
-  EXPECT_EQ(project.default_build, "Initial Build");
+  EXPECT_EQ(project.defaultBuild, "Initial Build");
 
   document.SetMaster("./law.2025.tav");
-  EXPECT_EQ(project.build_info.master, "");
+  EXPECT_EQ(project.buildInfo.master, "");
   document.SetMaster("Law");
   document.SetDestInfobase(folder_ + "/Law.tav");
   EXPECT_EQ(project.infobase, folder_ + "/law.2025.tav");
@@ -182,7 +182,7 @@ TEST_F(Project, WhatWasNotReadToItsEndAsksForAName) {
   EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("not a Atelier project"), HasSubstr("while loading")));
   EXPECT_TRUE(document.NeedsName());
   EXPECT_EQ(document.GetTitle(), "a");
-  EXPECT_EQ(document.GetProject().build_info.validatorDirectory, "/data/~VDB/../letters/~VDB");
+  EXPECT_EQ(document.GetProject().buildInfo.validatorDirectory, "/data/~VDB/../letters/~VDB");
 }
 
 TEST_F(Project, AnOldProjectIsImported) {
@@ -199,9 +199,8 @@ TEST_F(Project, AnOldProjectIsImported) {
                 ElementsAre(folder_ + "/old/s.def", folder_ + "/old/Sub/A.TMF", "/abs/b.tmf"));
     EXPECT_EQ(project.sources[0].filter + project.sources[1].filter, "BrixaStyleSheetBrixaFlatFile");
     EXPECT_EQ(project.infobase, folder_ + (agrees ? "/old/out.tav" : "/Book.tav"));
-    EXPECT_EQ(project.log_directory, folder_ + (agrees ? "/old/Sub" : ""));
-    EXPECT_EQ(project.build_info.master + project.build_info.masterPassPhrase,
-              folder_ + "/old/last.tavsecret");
+    EXPECT_EQ(project.logDirectory, folder_ + (agrees ? "/old/Sub" : ""));
+    EXPECT_EQ(project.buildInfo.master + project.buildInfo.masterPassPhrase, folder_ + "/old/last.tavsecret");
     EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("while loading"), HasSubstr("/old/out.tav'\n")));
   }
 }
@@ -220,7 +219,7 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   ASSERT_THAT(PathsOf(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
   EXPECT_EQ(sources[0].filter, kFlatFileFilter);
   EXPECT_EQ(sources[1].filter, sources[2].filter);
-  EXPECT_THAT(user_.asked_types,
+  EXPECT_THAT(user_.askedTypes,
               ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
   EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
 }
@@ -269,7 +268,7 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
   AddScriptedTools();
   ToolSession()->tools.Sub("FromFlt\\Web\\Options").Write("Hold", folder_ + "/hold");
   Put("hold", "12345");
-  const auto wait_for = [](CAtelierDoc& document, size_t row) {
+  const auto waitFor = [](CAtelierDoc& document, size_t row) {
     const FileInfo& info = document.GetProject().sources[row].info;
     for (; info.status == FileInfo::kUnchecked; std::this_thread::yield()) document.TakeFileInfo();
     return info.status == FileInfo::kPresent ? static_cast<int>(info.size) : -1;
@@ -278,8 +277,8 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
   document.SetTitle("t");
   document.InsertFiles({"http://slow", "http://gone", "http://quick/"}, "Web");
   document.InsertFiles({"hold", "missing"}, "Text");
-  EXPECT_EQ(wait_for(document, 3), 5);
-  EXPECT_EQ(wait_for(document, 4), -1);
+  EXPECT_EQ(waitFor(document, 3), 5);
+  EXPECT_EQ(waitFor(document, 4), -1);
   document.Reorder({4, 2, 1, 3, 0});
   document.DeleteFileA({2});
   {
@@ -287,8 +286,8 @@ TEST_F(Project, NothingWaitsForASlowFilter) {
     closed.InsertFiles({"http://slow"}, "Web");
   }
   std::filesystem::remove("hold");
-  EXPECT_EQ(wait_for(document, 1), 13);
-  EXPECT_EQ(wait_for(document, 3), 11);
+  EXPECT_EQ(waitFor(document, 1), 13);
+  EXPECT_EQ(waitFor(document, 3), 11);
 }
 
 TEST_F(Project, OnlyTheUserHasServersAsked) {
@@ -297,14 +296,14 @@ TEST_F(Project, OnlyTheUserHasServersAsked) {
   CAtelierDoc document(builds_);
   ASSERT_TRUE(document.OnOpenDocument("a.atp"));
   const std::vector<tagSOURCEFILENODE>& sources = document.GetProject().sources;
-  const auto wait_for = [&](size_t row) {
+  const auto waitFor = [&](size_t row) {
     while (sources[row].info.status == FileInfo::kUnchecked) document.TakeFileInfo();
   };
   document.InsertFiles({"http://mine"}, "Web");
-  wait_for(1);
+  waitFor(1);
   EXPECT_EQ(sources[0].info.status, FileInfo::kUnchecked);
   document.RefreshFileInfo();
-  wait_for(0);
+  waitFor(0);
 }
 
 TEST_F(Project, AFewFilesCannotIncludeEachOtherForEver) {

@@ -35,14 +35,14 @@ class Runs : public ProductionTest, protected RunWatcher {
   }
   const RunStatus& Build(const char* name) { return Execute(*builds_.GetBuild(name)); }
   static CStep Into(CStep step, const std::string& path, const std::string& filter = {}) {
-    step.output_path = path;
-    step.output_filter = filter;
+    step.outputPath = path;
+    step.outputFilter = filter;
     return step;
   }
 
-  static uint32_t CountHits(const char* path, const char* query, const char* pass_phrase = "") {
+  static uint32_t CountHits(const char* path, const char* query, const char* passPhrase = "") {
     tagTAVOPENOPTIONSA options{.size = sizeof options};
-    std::strcpy(options.passPhrase, pass_phrase);
+    std::strcpy(options.passPhrase, passPhrase);
     tagTAV* infobase = nullptr;
     if (Tav_OpenInfobaseA(ToolSession()->manager, path, &options, &infobase) != TAV_OK) return 0;
     const char* hits = "[include:[hitrecords]]";
@@ -65,7 +65,7 @@ class Runs : public ProductionTest, protected RunWatcher {
 TEST_F(Runs, TheDefaultBuildsMakeAnInfobaseThatAnswers) {
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build"}) {
     std::filesystem::remove("Sales.tav");
-    EXPECT_EQ(Build(name).closing_line,
+    EXPECT_EQ(Build(name).closingLine,
               "--- '" + std::string(name) + "' was successful in building '" + folder_ + "/Sales.tav' ---");
     EXPECT_EQ(CountHits("Sales.tav", "red"), 2u) << name;
   }
@@ -109,7 +109,7 @@ TEST_F(Runs, TheIntermediateFileGoesWithWhatWasWrittenAlongWithIt) {
 TEST_F(Runs, TheToolsWorkOnTheInfobase) {
   ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
   const char* protect = "{Options:ChangeSecurity=1;Security=2;Changepass=1;Passphrase=new}";
-  EXPECT_EQ(Execute(Into(Step("Optimize", kOptimize, protect), "./Sales.tav")).closing_line,
+  EXPECT_EQ(Execute(Into(Step("Optimize", kOptimize, protect), "./Sales.tav")).closingLine,
             "--- Step 'Optimize' was successful ---");
   EXPECT_EQ(CountHits("Sales.tav", "red") + 10 * CountHits("Sales.tav", "red", "new"), 20u);
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).result, 0);
@@ -132,14 +132,14 @@ TEST_F(Runs, APassPhraseOpensWhatWasBuiltWithItsBytesInUtf8) {
 
 TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   const auto refused = [&](const RunStatus& status) {
-    EXPECT_FALSE(status.has_log);
-    return status.result == 2067 ? status.closing_line.substr(10, status.closing_line.find("' is") - 10)
+    EXPECT_FALSE(status.hasLog);
+    return status.result == 2067 ? status.closingLine.substr(10, status.closingLine.find("' is") - 10)
                                  : std::to_string(status.result);
   };
   std::filesystem::create_symlink("a.tmf", "Sales.tmf");
   EXPECT_EQ(refused(Build("Conversion Build")), folder_ + "/Sales.tmf");
   project_.file = folder_ + "/p.atp";
-  project_.build_info.master = "master";
+  project_.buildInfo.master = "master";
   document_.InsertFiles({"x.DEF"}, "BrixaStyleSheet");
   for (const std::string path :
        {"b.txt", "missing/../b.txt", "Sales.tav", "master.tav", "p.atp", "Sales.log", "y.DEF"})
@@ -155,7 +155,7 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
 TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   Build(kInitialBuild);
   std::filesystem::rename("Sales.tav", "master.tav");
-  project_.build_info.master = "master.tav";
+  project_.buildInfo.master = "master.tav";
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
   EXPECT_THAT(Get("Sales.log"),
               HasSubstr("Warning Atelier:3001 The new infobase is not built from the master"));
@@ -173,7 +173,7 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
     tagTAV* open = nullptr;
     ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, name, nullptr, &open), 0);
     const RunStatus& status = *name == 'S' ? Build("Conversion Build") : Execute(validate);
-    EXPECT_THAT(status.closing_line,
+    EXPECT_THAT(status.closingLine,
                 HasSubstr(std::string(name) + "' is open!  Please close it in all readers"));
     Tav_CloseInfobase(open);
   }
@@ -182,16 +182,16 @@ TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
 
 TEST_F(Runs, ASourceThatCannotBeReadIsNoSuccess) {
   document_.InsertFiles({"missing.tmf"}, kFlatFileFilter);
-  EXPECT_EQ(Build("Final Build").closing_line, "--- 'Final Build' finished with failures: 1 ---");
-  EXPECT_EQ(run_->GetStatus().failed_file, folder_ + "/missing.tmf");
-  EXPECT_THAT(run_->GetStatus().first_failure, testing::StartsWith("Failure "));
+  EXPECT_EQ(Build("Final Build").closingLine, "--- 'Final Build' finished with failures: 1 ---");
+  EXPECT_EQ(run_->GetStatus().failedFile, folder_ + "/missing.tmf");
+  EXPECT_THAT(run_->GetStatus().firstFailure, testing::StartsWith("Failure "));
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 
   const CStep validate = Into(Step("ValToVDB", kValidate), "report.tav");
   const std::string same = "--- 'Full Validation' finished with failures: 1 ---";
-  EXPECT_EQ(Execute(validate).closing_line, same);
+  EXPECT_EQ(Execute(validate).closingLine, same);
   Put("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
-  EXPECT_EQ(Execute(validate).closing_line, same);
+  EXPECT_EQ(Execute(validate).closingLine, same);
 }
 
 TEST_F(Runs, AValidationStopsABuildWithABrokenLinkOrReportsIt) {
@@ -284,7 +284,7 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
       const size_t last = options == "Failure=1" ? std::size(steps) - 1 : place;
       EXPECT_EQ(Get("steps.txt"), steps[last]);
       EXPECT_EQ(Get("Sales.tmf") + " " + Get("Sales.tav"), files[last]);
-      EXPECT_THAT(status.closing_line,
+      EXPECT_THAT(status.closingLine,
                   EndsWith(options == "Failure=1"            ? "'Five' finished with failures: 1 ---"
                            : options.starts_with("Say=stop") ? "Aborting build 'Five' ---"
                                                              : "step failed because General error."));
@@ -315,8 +315,8 @@ TEST_F(ScriptedRuns, OnlyARealValidatorDirectoryIsEmptied) {
 
   std::filesystem::create_directory_symlink("letters", "~VDB");
   for (const std::string& directory : {folder_ + "/~VDB", folder_ + "/b.txt/~VDB"}) {
-    project_.build_info.validatorDirectory = directory;
-    EXPECT_EQ(Execute(Into(Step("V", kValidate), "report.tav")).closing_line,
+    project_.buildInfo.validatorDirectory = directory;
+    EXPECT_EQ(Execute(Into(Step("V", kValidate), "report.tav")).closingLine,
               "Unable to create the directory '" + directory + "'!");
   }
   EXPECT_EQ(Get("letters/dear"), "kept");

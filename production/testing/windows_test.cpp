@@ -114,7 +114,7 @@ TEST_F(Atelier, TheWizardLeadsToAnInfobaseAndAProjectThatOpensAgain) {
   EXPECT_THAT(programs_.TakeCalls(),
               ElementsAre(testing::EndsWith("/brevio|-I|" + folder_ + "/Köln_2026.tav"),
                           testing::EndsWith("|" + folder_ + "/Köln_2026.log")));
-  EXPECT_EQ(ToolSession()->buildInfo, &Project().build_info);
+  EXPECT_EQ(ToolSession()->buildInfo, &Project().buildInfo);
 
   OnMessage("Yes");
   OnFileDialog(folder_ + "/book");
@@ -143,23 +143,23 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   Press(VK_UP, kWithCtrl);
   EXPECT_EQ(Shown(), "c*b*a");
 
-  const auto click_type = [&](int row) {
+  const auto clickType = [&](int row) {
     Click(Wnd_FromWidget(List().viewport()),
           FromQt(List().visualRect(List().model()->index(row, CSourceList::kType)).center()));
   };
-  click_type(0);
+  clickType(0);
   Press(VK_DOWN);
   Press(VK_ESCAPE);
   EXPECT_EQ(Project().sources[0].filter, kFlatFileFilter);
-  click_type(1);
+  clickType(1);
   Press(VK_DOWN);
-  click_type(2);
+  clickType(2);
   EXPECT_EQ(Project().sources[1].filter, ListFileFilters()[1].key);
   Press(VK_DELETE);
   EXPECT_EQ(Shown(), "cb*");
   Press('E', kWithCtrl);
   EXPECT_THAT(programs_.TakeCalls(), ElementsAre(testing::EndsWith(folder_ + "/b.tmf")));
-  click_type(1);
+  clickType(1);
   Press(VK_ESCAPE);
   Type("c");
   EXPECT_EQ(Shown(), "c*b");
@@ -320,7 +320,7 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
   List().selectAll();
 
   std::string told;
-  const auto is_told = [&] {
+  const auto isTold = [&] {
     return std::ranges::all_of(std::array{"a.tmf'", "b.tmf'", "c.tmf'"},
                                [&](const char* name) { return told.find(name) != told.npos; });
   };
@@ -328,7 +328,7 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
     told += qobject_cast<QMessageBox*>(Wnd_Widget(box))->text().toStdString();
     std::filesystem::remove("wait");
     Loop_Pump(200);  // no second message comes on top
-    if (!is_told()) OnDialog(kMessageBox, read);
+    if (!isTold()) OnDialog(kMessageBox, read);
     Press(VK_RETURN);
   };
   OnDialog(kMessageBox, read);
@@ -337,7 +337,7 @@ TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
   unsetenv(platform::kProgramRecordVariable);
   Command(kEditFiles);
   setenv("PATH", path.c_str(), true);
-  EXPECT_TRUE(WaitUntil(is_told)) << told;
+  EXPECT_TRUE(WaitUntil(isTold)) << told;
 }
 
 TEST_F(Atelier, ABuildIsStoredWhenItsDialogIsAccepted) {
@@ -445,7 +445,7 @@ TEST_F(Atelier, PagesWriteIntoTheProjectAndItsBuild) {
     ClickItem(sheet, kOk);
   });
   Command(kProjectTitle);
-  EXPECT_EQ(Project().build_info.title + Project().build_info.validatorDirectory,
+  EXPECT_EQ(Project().buildInfo.title + Project().buildInfo.validatorDirectory,
             "Book" + folder_ + "/v1.2/~VDB");
 
   OnDialog(kSheetDialog, [&](ZWND sheet) {

@@ -22,10 +22,10 @@ const Program kAtelier{.name = "atelier",
                        .key = kProgramKey,
                        .extension = kProjectExtension,
                        .title = msg::kBrixaAtelier,
-                       .document_name = msg::kAtelier,
-                       .file_type = msg::kProjectFiles,
+                       .documentName = msg::kAtelier,
+                       .fileType = msg::kProjectFiles,
                        .icon = 101,
-                       .recent_files = 5};
+                       .recentFiles = 5};
 
 namespace {
 
@@ -119,7 +119,7 @@ void CMainFrame::AddMenus() {
       {msg::kWindowMenu, {kCascade, kTile, kCloseAll, kWindowList}},
       help};
   SetMenus({file({kFileNew, kFileOpen}), configure, help}, all);
-  for (const MenuItem& menu : all) menu_letters_ += MnemonicOf(Text(menu.number));
+  for (const MenuItem& menu : all) menuLetters_ += MnemonicOf(Text(menu.number));
   AddToolBar(msg::kToolBarTitle,
              {kFileNew,      kFileOpen,    kFileSave,       kProjectWizard, kSeparator,
               kBuild,        kViewLog,     kSeparator,      kAddFiles,      kAddUrls,
@@ -173,7 +173,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
 
 QWidget* CMainFrame::MakeView(Document& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
-  GiveMnemonics(form, menu_letters_);
+  GiveMnemonics(form, menuLetters_);
   form->ShowFileInfo();  // what came while a message was shown
   return form;
 }
@@ -186,7 +186,7 @@ std::vector<CProjectForm*> CMainFrame::GetForms() const {
 
 void CMainFrame::OnActiveDocumentChanged(Document* document) {
   ToolSession()->buildInfo =
-      document ? &static_cast<CAtelierDoc*>(document)->GetProject().build_info : nullptr;
+      document ? &static_cast<CAtelierDoc*>(document)->GetProject().buildInfo : nullptr;
 }
 
 void CMainFrame::OnRefresh() {
@@ -208,16 +208,16 @@ void CMainFrame::OnProjectwizard() {
   const std::optional<WizardAnswers> answers = RunProjectWizard(this);
   if (!answers) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();
-  document->SetProjectTitle(answers->title, answers->is_infobase_title);
+  document->SetProjectTitle(answers->title, answers->isInfobaseTitle);
   document->SetTypedInfobase(answers->infobase);
-  if (!AddNewDocument(std::move(document)) || !answers->from_sources) return;
-  if (answers->has_files) GetActiveForm()->OnAddfiles();
-  if (answers->has_urls) GetActiveForm()->OnAddurl();
+  if (!AddNewDocument(std::move(document)) || !answers->fromSources) return;
+  if (answers->hasFiles) GetActiveForm()->OnAddfiles();
+  if (answers->hasUrls) GetActiveForm()->OnAddurl();
 }
 
 void CMainFrame::OnFileOpen31prj() {
   COpenFileDialog dialog(msg::kConvertOldProject, msg::kConvertChosen, FileTypes(msg::kOldProjectFiles));
-  dialog.default_extension = "prj";
+  dialog.defaultExtension = "prj";
   if (!dialog.Open(this)) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();
   AtelierDoc_Read31Prj(*document, dialog.path);

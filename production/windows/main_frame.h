@@ -37,7 +37,7 @@ class CMainFrame : public workbench::MainWindow {
   void Configure(const std::function<void()>& dialog);
 
   BuildList& builds_;
-  QString menu_letters_;
+  QString menuLetters_;
 };
 
 }  // namespace production

@@ -68,7 +68,7 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
   setFocusProxy(list_);
 
   connect(infobase_, &QLineEdit::textEdited, this, [this] {
-    if (!before_typing_) before_typing_ = project_.infobase;
+    if (!beforeTyping_) beforeTyping_ = project_.infobase;
     document_.SetTypedInfobase(infobase_->GetPath());
   });
   connect(infobase_, &QLineEdit::editingFinished, this, &CProjectForm::TakeInfobase);
@@ -89,13 +89,13 @@ void CProjectForm::AddCommands(MainWindow& frame) {
                              [=] { return active() && (!rule || rule(*active())); }, keys,
                              *icon ? ThemeIcon(icon) : QIcon()});
   };
-  const Rule has_sources = [](Form& form) { return !form.project_.sources.empty(); };
-  const Rule has_infobase = [](Form& form) { return IsReadableFile(form.project_.GetInfobase()); };
-  const Rule has_log = [](Form& form) { return IsReadableFile(ATProject_GetLogFile(form.project_)); };
+  const Rule hasSources = [](Form& form) { return !form.project_.sources.empty(); };
+  const Rule hasInfobase = [](Form& form) { return IsReadableFile(form.project_.GetInfobase()); };
+  const Rule hasLog = [](Form& form) { return IsReadableFile(ATProject_GetLogFile(form.project_)); };
   const Rule some = [](Form& form) { return form.list_->selectionModel()->hasSelection(); };
   const Rule one = [](Form& form) { return form.list_->GetSelection().size() == 1; };
-  const Rule can_rise = [](Form& form) { return CanMoveUp(form.list_->GetSelection()); };
-  const Rule can_sink = [](Form& form) { return CanMoveDown(form.project_, form.list_->GetSelection()); };
+  const Rule canRise = [](Form& form) { return CanMoveUp(form.list_->GetSelection()); };
+  const Rule canSink = [](Form& form) { return CanMoveDown(form.project_, form.list_->GetSelection()); };
   const auto settings = [](SettingsPage page) {
     return [page](Form& form) { form.OnProjectSettings(page); };
   };
@@ -105,8 +105,8 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   };
   const auto view = [](Form& form) { ViewInfobase(form.project_.GetInfobase()); };
 
-  add(kBuild, "F7", "run-build", has_sources, &Form::OnBuild);
-  add(kViewLog, "", "view-list-text", has_log,
+  add(kBuild, "F7", "run-build", hasSources, &Form::OnBuild);
+  add(kViewLog, "", "view-list-text", hasLog,
       [](Form& form) { ViewMessageLog(ATProject_GetLogFile(form.project_)); });
   add(kProjectSettings, "", "", {}, settings(SettingsPage::kTitle));
   add(kProjectTitle, "", "", {}, settings(SettingsPage::kTitle));
@@ -118,24 +118,24 @@ void CProjectForm::AddCommands(MainWindow& frame) {
   add(kAddFiles, "Ins", "list-add", {}, &Form::OnAddfiles);
   add(kAddUrls, "Alt+Ins", "globe", {}, &Form::OnAddurl);
   add(kRemoveFiles, "Del", "list-remove", some, &Form::OnRemove);
-  add(kMoveToTop, "Ctrl+Home", "go-top", can_rise, move(ATProject_Movetotop));
-  add(kMoveUp, "Ctrl+Up", "go-up", can_rise, move(ATProject_Moveup));
-  add(kMoveDown, "Ctrl+Down", "go-down", can_sink, move(ATProject_Movedown));
-  add(kMoveToBottom, "Ctrl+End", "go-bottom", can_sink, move(ATProject_Movetobottom));
+  add(kMoveToTop, "Ctrl+Home", "go-top", canRise, move(ATProject_Movetotop));
+  add(kMoveUp, "Ctrl+Up", "go-up", canRise, move(ATProject_Moveup));
+  add(kMoveDown, "Ctrl+Down", "go-down", canSink, move(ATProject_Movedown));
+  add(kMoveToBottom, "Ctrl+End", "go-bottom", canSink, move(ATProject_Movetobottom));
   add(kEditFiles, "Ctrl+E", "document-edit", some, &Form::OnEdit);
   add(kChangeFileType, "Ctrl+T", "", one,
       [](Form& form) { form.list_->DisplayTypeCombo(static_cast<int>(form.list_->GetSelection().front())); });
   add(kFileProperties, "Alt+Return; Alt+Enter", "document-properties", one, &Form::OnFileProperties);
   add(kRefresh, "F5", "", {}, &Form::OnSourceRefresh);
-  add(kValidateTool, "Shift+F4", "tools-check-spelling", has_sources, tool(kValidate));
-  add(kConvertTool, "Shift+F5", "document-swap", has_sources, tool(kConvert));
-  add(kCreateTool, "Shift+F7", "run-build-file", has_sources, tool(kCreate));
-  add(kView, "Ctrl+F7", "quickview", has_infobase, view);
-  add(kViewInfobase, "", "quickview", has_infobase, view);
-  add(kValidateInfobaseTool, "Shift+F8", "document-edit-verify", has_infobase, tool(kValidateInfobase));
-  add(kOptimizeTool, "Shift+F9", "speedometer", has_infobase, tool(kOptimize));
-  add(kConfirmTool, "Shift+F10", "checkmark", has_infobase, tool(kConfirm));
-  add(kExtractTool, "Shift+F11", "document-export", has_infobase, tool(kExtract));
+  add(kValidateTool, "Shift+F4", "tools-check-spelling", hasSources, tool(kValidate));
+  add(kConvertTool, "Shift+F5", "document-swap", hasSources, tool(kConvert));
+  add(kCreateTool, "Shift+F7", "run-build-file", hasSources, tool(kCreate));
+  add(kView, "Ctrl+F7", "quickview", hasInfobase, view);
+  add(kViewInfobase, "", "quickview", hasInfobase, view);
+  add(kValidateInfobaseTool, "Shift+F8", "document-edit-verify", hasInfobase, tool(kValidateInfobase));
+  add(kOptimizeTool, "Shift+F9", "speedometer", hasInfobase, tool(kOptimize));
+  add(kConfirmTool, "Shift+F10", "checkmark", hasInfobase, tool(kConfirm));
+  add(kExtractTool, "Shift+F11", "document-export", hasInfobase, tool(kExtract));
   frame.GetCommands().SetPreparation([active] {
     if (active()) active()->FinishEditing();
   });
@@ -165,7 +165,7 @@ void CProjectForm::ShowBuilds() {
   const QString chosen = build_->currentText();
   build_->clear();
   build_->addItems(names);
-  const std::string usual = project_.default_build.empty() ? kInitialBuild : project_.default_build;
+  const std::string usual = project_.defaultBuild.empty() ? kInitialBuild : project_.defaultBuild;
   build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(ShownBuildName(usual)));
 }
 
@@ -183,10 +183,10 @@ void CProjectForm::FinishEditing() {
 }
 
 void CProjectForm::TakeInfobase() {
-  const std::optional<std::string> before = std::exchange(before_typing_, std::nullopt);
+  const std::optional<std::string> before = std::exchange(beforeTyping_, std::nullopt);
   if (!before) return;
   const std::string typed = infobase_->GetPath();
-  if (project_.IsSameInfobase(typed, project_.build_info.master)) {
+  if (project_.IsSameInfobase(typed, project_.buildInfo.master)) {
     document_.SetTypedInfobase(*before);
     ATMessage(kWarning, msg::kInfobaseIsMaster, {project_.GetInfobase(typed)});
   } else {
@@ -224,7 +224,7 @@ bool CProjectForm::eventFilter(QObject* watched, QEvent* event) {
 void CProjectForm::OnBrowse() {
   FinishEditing();
   if (!InfobaseDialog(msg::kSelectProjectInfobase, &project_).Fill(infobase_)) return;
-  before_typing_ = project_.infobase;
+  beforeTyping_ = project_.infobase;
   TakeInfobase();
 }
 
@@ -243,11 +243,11 @@ void CProjectForm::OnConfigure() {
 }
 
 void CProjectForm::OnProjectSettings(SettingsPage page) {
-  const std::string default_build = project_.default_build;
+  const std::string defaultBuild = project_.defaultBuild;
   if (!RunProjectSettings(this, document_, builds_, page)) return;
   ShowInfobase();
-  if (project_.default_build != default_build)
-    build_->setCurrentText(desk::ToQt(ShownBuildName(project_.default_build)));
+  if (project_.defaultBuild != defaultBuild)
+    build_->setCurrentText(desk::ToQt(ShownBuildName(project_.defaultBuild)));
 }
 
 // --- Sources ---

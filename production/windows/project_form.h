@@ -63,7 +63,7 @@ class CProjectForm : public QWidget {
   BuildList& builds_;
   workbench::Commands& commands_;
   std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // with their commands
-  std::optional<std::string> before_typing_;                // the infobase, while the user types another
+  std::optional<std::string> beforeTyping_;                 // the infobase, while the user types another
   workbench::PathEdit* infobase_;
   QComboBox* build_;
   CSourceList* list_;

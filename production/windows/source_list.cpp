@@ -21,7 +21,7 @@ namespace production {
 namespace {
 
 struct ColumnKind {
-  const char* stored_name;
+  const char* storedName;
   uint32_t heading;
   int width;
   const char* sample;  // which must fit as well, in any font
@@ -38,10 +38,10 @@ uikit::Key ColumnsKey() {
 }
 
 template <class Key>
-std::vector<size_t> SortedOrder(const std::vector<tagSOURCEFILENODE>& sources, bool descending, Key key_of) {
-  std::vector<decltype(key_of(sources[0]))> keys;
+std::vector<size_t> SortedOrder(const std::vector<tagSOURCEFILENODE>& sources, bool descending, Key keyOf) {
+  std::vector<decltype(keyOf(sources[0]))> keys;
   keys.reserve(sources.size());
-  for (const tagSOURCEFILENODE& source : sources) keys.push_back(key_of(source));
+  for (const tagSOURCEFILENODE& source : sources) keys.push_back(keyOf(source));
   std::vector<size_t> order(sources.size());
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(
@@ -197,7 +197,7 @@ void CSourceList::InitColumns() {
     constexpr int64_t kMostWidth = 10000;
     const ColumnKind& kind = kColumnKinds[column];
     const int usual = std::max(kind.width, fontMetrics().horizontalAdvance(kind.sample));
-    const int64_t stored = ColumnsKey().ReadNumber(kind.stored_name).value_or(0);
+    const int64_t stored = ColumnsKey().ReadNumber(kind.storedName).value_or(0);
     setColumnWidth(column, stored > 0 ? static_cast<int>(std::min(stored, kMostWidth)) : usual);
   }
 }
@@ -207,14 +207,14 @@ void CSourceList::SaveColumnSizes() {
   uikit::KeyBatch batch;
   for (int column = 0; column < kColumns - 1; ++column) {
     if (!isColumnHidden(column))
-      ColumnsKey().In(batch).WriteNumber(kColumnKinds[column].stored_name, columnWidth(column));
+      ColumnsKey().In(batch).WriteNumber(kColumnKinds[column].storedName, columnWidth(column));
   }
   batch.Commit();  // otherwise the usual widths come back
 }
 
 void CSourceList::ResetList(const Rows& selected) {
   model_->Reset();
-  setColumnHidden(kPath, !Preferences::Read().show_source_path);
+  setColumnHidden(kPath, !Preferences::Read().showSourcePath);
   if (selected.empty()) return;
   QItemSelection ranges;
   for (size_t first = 0, last = 0; first < selected.size(); first = ++last) {
@@ -240,12 +240,12 @@ void CSourceList::Sort(int column) {
   ClearTypeCombo();
   const tagATPROJECT& project = document_.GetProject();
   if (project.sources.empty()) return;
-  is_descending_ = std::exchange(sorted_by_, column) == column && !is_descending_;
+  isDescending_ = std::exchange(sortedBy_, column) == column && !isDescending_;
   header()->setSortIndicatorShown(true);
-  header()->setSortIndicator(column, is_descending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
+  header()->setSortIndicator(column, isDescending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
 
-  const auto by = [&](auto key_of) { return SortedOrder(project.sources, is_descending_, key_of); };
-  const auto text_of = [&](const tagSOURCEFILENODE& source) {
+  const auto by = [&](auto keyOf) { return SortedOrder(project.sources, isDescending_, keyOf); };
+  const auto textOf = [&](const tagSOURCEFILENODE& source) {
     return desk::NameOrder().sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
                                                      : column == kPath ? project.GetPath(source)
                                                                        : source.description));
@@ -253,7 +253,7 @@ void CSourceList::Sort(int column) {
   const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
                                     : column == kModified
                                         ? by([](const auto& source) { return source.info.modified; })
-                                        : by(text_of);
+                                        : by(textOf);
   const Rows before = GetSelection();
   Rows selected;
   for (size_t row = 0; row < order.size(); ++row) {
@@ -307,8 +307,8 @@ void CSourceList::mousePressEvent(QMouseEvent* event) {
 
 void CSourceList::focusInEvent(QFocusEvent* event) {
   QTreeView::focusInEvent(event);
-  const bool by_pointer = event->reason() == Qt::MouseFocusReason || event->reason() == Qt::PopupFocusReason;
-  if (!by_pointer && !selectionModel()->hasSelection() && model_->hasIndex(0, 0))
+  const bool byPointer = event->reason() == Qt::MouseFocusReason || event->reason() == Qt::PopupFocusReason;
+  if (!byPointer && !selectionModel()->hasSelection() && model_->hasIndex(0, 0))
     setCurrentIndex(model_->index(0, 0));
 }
 

@@ -40,8 +40,8 @@ class CSourceList : public QTreeView {
 
   CAtelierDoc& document_;
   Model* model_;
-  int sorted_by_ = kColumns;
-  bool is_descending_ = false;
+  int sortedBy_ = kColumns;
+  bool isDescending_ = false;
 };
 
 }  // namespace production

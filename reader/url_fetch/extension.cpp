@@ -13,7 +13,7 @@ namespace {
 constexpr char kName[] = "ImportURL";
 constexpr int32_t kUnexpected = static_cast<int32_t>(0x8000FFFF);
 
-KxMsgProc g_reader = nullptr;
+KxMsgProc theReader = nullptr;
 
 uikit::Key Extensions() {
   return {uikit::KeyRoot::kMachine, "Software\\Brixa\\4\\Brevio\\Extensions"};
@@ -21,34 +21,34 @@ uikit::Key Extensions() {
 
 int32_t DoWebRetrieverDialog(const tagZRCMDINFOA*, ZWND, uint32_t) {
   try {
-    return ImportUrl(g_reader);
+    return ImportUrl(theReader);
   } catch (const std::exception& failure) {
-    Kx_SetError(g_reader, failure.what());
+    Kx_SetError(theReader, failure.what());
     return 0;
   }
 }
 
 int32_t DoWebRetrieverDialogUI(const tagZRCMDINFOA*, ZWND, tagCMDUI*) {
-  return CanImportUrl(g_reader);
+  return CanImportUrl(theReader);
 }
 
-tagZRCMDINFOA g_command{.cbSize = sizeof g_command,
-                        .lpszCategory = kName,
-                        .lpszName = "Import URL",
-                        .pfnExecute = DoWebRetrieverDialog,
-                        .pfnUpdate = DoWebRetrieverDialogUI,
-                        .uStringID = msg::kImportUrlCommand,
-                        .uBitmapID = 101,
-                        .nKind = CMDKIND_BUTTON};
+tagZRCMDINFOA command{.cbSize = sizeof command,
+                      .lpszCategory = kName,
+                      .lpszName = "Import URL",
+                      .pfnExecute = DoWebRetrieverDialog,
+                      .pfnUpdate = DoWebRetrieverDialogUI,
+                      .uStringID = msg::kImportUrlCommand,
+                      .uBitmapID = 101,
+                      .nKind = CMDKIND_BUTTON};
 
 bool Start(KxMsgProc reader) {
-  g_reader = reader;
+  theReader = reader;
   uint32_t locale = Kx_GetLocale(reader);
   std::string error;
   uikit::g_hinstResource =
       uikit::Locale_LoadResourceDLL(nullptr, Extensions().Sub(kName).Path(), "Url%s%s", &locale, &error);
   if (uikit::g_hinstResource)
-    return Kx_RegisterCommand(reader, &g_command, uikit::g_hinstResource->Handle()) != -1;
+    return Kx_RegisterCommand(reader, &command, uikit::g_hinstResource->Handle()) != -1;
   desk::Dlg_MessageBox(nullptr, error, "Brixa ImportURL Extension", desk::kIconStop);
   return false;
 }
@@ -60,7 +60,7 @@ using namespace url_fetch;
 
 intptr_t KxExtensionProc(uintptr_t, int32_t code, uintptr_t first, uintptr_t second) {
   if (code != KX_START) return code == KX_END ? KX_HANDLED : 0;
-  *reinterpret_cast<uintptr_t*>(first) = reinterpret_cast<uintptr_t>(&g_reader);
+  *reinterpret_cast<uintptr_t*>(first) = reinterpret_cast<uintptr_t>(&theReader);
   return flt::Guarded(nullptr, [&] { return Start(reinterpret_cast<KxMsgProc>(second)); }) > 0 ? KX_HANDLED
                                                                                                : KX_STOP;
 }

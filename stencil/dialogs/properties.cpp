@@ -21,10 +21,10 @@ int NumberInQuery(const CControl& control) {
 
 // As the form shows it: by its own text, or for an edit box by the text before it.
 QString NameOf(const std::vector<CControl>& controls, size_t position) {
-  const bool is_before = controls[position].kind == Kind::kEdit;
-  if (is_before && (position == 0 || controls[position - 1].kind != Kind::kStaticText)) return {};
+  const bool isBefore = controls[position].kind == Kind::kEdit;
+  if (isBefore && (position == 0 || controls[position - 1].kind != Kind::kStaticText)) return {};
   static const QRegularExpression mnemonic("&(.)");
-  return desk::ToQt(controls[position - (is_before ? 1 : 0)].item.text).replace(mnemonic, "\\1");
+  return desk::ToQt(controls[position - (isBefore ? 1 : 0)].item.text).replace(mnemonic, "\\1");
 }
 
 struct CGenDlg : Page {
@@ -48,16 +48,16 @@ class CPositionDlg : public Page {
         y_(NumberField(kY, rect.top)),
         width_(NumberField(kWidth, rect.Width())),
         height_(NumberField(kHeight, rect.Height())) {
-    const auto in_pixels = [](QLineEdit* field) { return Row({field, Static(0, msg::kPixels), kStretch}); };
-    setLayout(Column({Form({{x_label_, in_pixels(x_)},
-                            {y_label_, in_pixels(y_)},
-                            {Label(0, msg::kWidthLabel), in_pixels(width_)},
-                            {Label(0, msg::kHeightLabel), in_pixels(height_)}}),
+    const auto inPixels = [](QLineEdit* field) { return Row({field, Static(0, msg::kPixels), kStretch}); };
+    setLayout(Column({Form({{xLabel_, inPixels(x_)},
+                            {yLabel_, inPixels(y_)},
+                            {Label(0, msg::kWidthLabel), inPixels(width_)},
+                            {Label(0, msg::kHeightLabel), inPixels(height_)}}),
                       kStretch}));
   }
 
   void FixCorner() {
-    for (QWidget* widget : std::initializer_list<QWidget*>{x_label_, x_, y_label_, y_})
+    for (QWidget* widget : std::initializer_list<QWidget*>{xLabel_, x_, yLabel_, y_})
       widget->setEnabled(false);
   }
   ZRECT GetRect() const {
@@ -67,7 +67,7 @@ class CPositionDlg : public Page {
  private:
   enum : int { kPage = 181, kX = 1065, kY, kWidth, kHeight };
 
-  QLabel *x_label_ = Label(0, msg::kXLabel), *y_label_ = Label(0, msg::kYLabel);
+  QLabel *xLabel_ = Label(0, msg::kXLabel), *yLabel_ = Label(0, msg::kYLabel);
   QLineEdit *x_, *y_, *width_, *height_;
 };
 

@@ -22,11 +22,11 @@ class GridDialog : public Dialog {
         width_(NumberField(kWidth, grid->step.cx)),
         height_(NumberField(kHeight, grid->step.cy)) {
     snaps_->setChecked(grid->snaps);
-    const auto in_units = [](QLineEdit* field) {
+    const auto inUnits = [](QLineEdit* field) {
       return Row({field, Static(0, msg::kDialogUnits), kStretch});
     };
-    SetContent(Form({{Label(0, msg::kWidthLabel), in_units(width_)},
-                     {Label(0, msg::kHeightLabel), in_units(height_)},
+    SetContent(Form({{Label(0, msg::kWidthLabel), inUnits(width_)},
+                     {Label(0, msg::kHeightLabel), inUnits(height_)},
                      {snaps_}}));
     FocusAndSelect(width_);
   }

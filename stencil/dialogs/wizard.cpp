@@ -46,15 +46,15 @@ class Questions {
   std::vector<Page*> MakePages() {
     QLayout* controls = Boxes(kControls);
     QLayout* more = Boxes(kMoreControls);
-    QLabel* help_label = Label(0, msg::kHelpStringLabel);
-    for (QWidget* widget : std::initializer_list<QWidget*>{help_label, help_.Widget()}) {
+    QLabel* helpLabel = Label(0, msg::kHelpStringLabel);
+    for (QWidget* widget : std::initializer_list<QWidget*>{helpLabel, help_.Widget()}) {
       widget->setEnabled(false);
       QObject::connect(boxes_.at(Kind::kHelp), &QCheckBox::toggled, widget, &QWidget::setEnabled);
     }
     return {MakePage(kCaptionPage, msg::kWhichCaption, {Label(0, msg::kCaptionTextLabel), caption_.Widget()}),
             MakePage(kControlsPage, msg::kWhichControls, {controls, SelectAllButton(kControls)}),
             MakePage(kMoreControlsPage, msg::kWhichMoreControls,
-                     {more, Form({{help_label, help_.Widget()}}), SelectAllButton(kMoreControls)}),
+                     {more, Form({{helpLabel, help_.Widget()}}), SelectAllButton(kMoreControls)}),
             MakePage(kQueryPage, msg::kWhichQuery,
                      {Label(0, msg::kQueryStringLabel), query_, Paragraph(0, msg::kWhatVariablesMean)})};
   }

@@ -71,9 +71,9 @@ bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
   const auto next = GetNextID(editor, kind);
   if (!next) return false;
   if (IsVariable(kind)) item.id = *next;
-  const bool may_repeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
-  const auto has_id = [&](const CControl& control) { return control.item.id == item.id; };
-  if (!may_repeat && std::ranges::any_of(editor.GetControls(), has_id)) return false;
+  const bool mayRepeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
+  const auto hasId = [&](const CControl& control) { return control.item.id == item.id; };
+  if (!mayRepeat && std::ranges::any_of(editor.GetControls(), hasId)) return false;
   const size_t position = editor.GetControls().size();
   if (!editor.ProcessToken(CInsert{position, std::move(item)})) return false;
   editor.AddToSelection(position);
@@ -99,16 +99,16 @@ bool PasteControls(Editor& editor, std::string_view bytes, std::string_view titl
   if (!clip) return true;
   editor.SelectDocument();
   const UndoBlock block = editor.Block();
-  bool took_all = true;
+  bool tookAll = true;
   for (const CDlgItem& copied : clip->items) {
     CDlgItem item = Shifted(copied, editor.GetMetrics(), -1);
     if (clip->title == title) {
       item.x = ToPosition(item.x + kGap);
       item.y = ToPosition(item.y + item.cy + kGap);
     }
-    if (const auto kind = KindOf(item); kind && !PasteItem(editor, std::move(item), *kind)) took_all = false;
+    if (const auto kind = KindOf(item); kind && !PasteItem(editor, std::move(item), *kind)) tookAll = false;
   }
-  return took_all;
+  return tookAll;
 }
 
 }  // namespace stencil

@@ -77,16 +77,16 @@ ZRECT Editor::GetFrameRect() const {
 }
 
 std::optional<size_t> Editor::ControlFromPoint(ZPOINT point) const {
-  const auto is_hit = [&](size_t position) {
+  const auto isHit = [&](size_t position) {
     return CTracker(RectOf(position)).GetTrueRect().Contains(point);
   };
   std::optional<size_t> group;
-  if (const auto primary = GetPrimary(); primary && is_hit(*primary)) {
+  if (const auto primary = GetPrimary(); primary && isHit(*primary)) {
     if (controls_[*primary].kind != Kind::kGroupBox || !RectOf(*primary).Contains(point)) return primary;
     group = primary;
   }
   for (size_t position = 0; position < controls_.size(); ++position) {
-    if (!is_hit(position)) continue;
+    if (!isHit(position)) continue;
     if (controls_[position].kind != Kind::kGroupBox) return position;
     if (!group) group = position;
   }
@@ -226,7 +226,7 @@ void Editor::SelectNeighbour(int step) {
 void Editor::ToggleOrdering() {
   SelectDocument();
   if (IsOrdering()) {
-    next_tab_.reset();
+    nextTab_.reset();
     undo_.EndBlock();
   } else {
     undo_.BeginBlock();
@@ -235,9 +235,9 @@ void Editor::ToggleOrdering() {
 }
 
 void Editor::TabOrder(size_t position) {
-  const size_t number = std::min(*next_tab_, controls_.size());
+  const size_t number = std::min(*nextTab_, controls_.size());
   if (number != position + 1) ProcessToken(CTab{position, number});
-  next_tab_ = number + 1;
+  nextTab_ = number + 1;
 }
 
 }  // namespace stencil

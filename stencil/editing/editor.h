@@ -88,9 +88,9 @@ class Editor {
 
   // --- Tab order. All that is done in one spell of this mode is one step ---
 
-  bool IsOrdering() const { return next_tab_.has_value(); }
+  bool IsOrdering() const { return nextTab_.has_value(); }
   void ToggleOrdering();
-  void RestartOrdering() { next_tab_ = 1; }
+  void RestartOrdering() { nextTab_ = 1; }
   // Gives the control the next number.
   void TabOrder(size_t position);
 
@@ -110,7 +110,7 @@ class Editor {
   std::string query_, help_;
   std::vector<CControl> controls_;
   CUndo undo_;
-  std::optional<size_t> next_tab_;
+  std::optional<size_t> nextTab_;
 };
 
 }  // namespace stencil

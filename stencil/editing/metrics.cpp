@@ -29,8 +29,8 @@ UnitRect UnitRect::Moved(UnitSize by) const {
   return {ToPosition(x + by.cx), ToPosition(y + by.cy), cx, cy};
 }
 
-Metrics::Metrics(ZSIZE base_units, int caption_height)
-    : base_(base_units), origin_{Even(kHandleSize), Even(caption_height + kHandleSize)} {}
+Metrics::Metrics(ZSIZE baseUnits, int captionHeight)
+    : base_(baseUnits), origin_{Even(kHandleSize), Even(captionHeight + kHandleSize)} {}
 
 int Metrics::PixelsX(int units) const {
   return Scale(units, base_.width, kUnitsAcross);

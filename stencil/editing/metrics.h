@@ -28,7 +28,7 @@ int16_t ToLength(int units);
 class Metrics {
  public:
   // The pixels of four units across and eight down, and of the caption bar.
-  Metrics(ZSIZE base_units, int caption_height);
+  Metrics(ZSIZE baseUnits, int captionHeight);
 
   // Where the client area begins.
   ZPOINT Origin() const { return origin_; }

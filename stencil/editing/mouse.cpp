@@ -42,7 +42,7 @@ void Mouse::Press(ZPOINT point, Modifiers keys) {
         Drag{Target::kControl, {rect, CTracker(rect).HitTest(point), point, {.grid = GetGrid()}}, *position};
   } else {
     editor_.SelectDocument();
-    TrackingRules rules{.may_invert = true};
+    TrackingRules rules{.mayInvert = true};
     if (tool) rules.least = 0;  // a flat band asks for the usual size
     drag_ = Drag{Target::kBand, {ZRECT::At(point, {}), Hit::kBottomRight, point, rules}};
   }

@@ -37,8 +37,8 @@ Span DragEdge(Span span, Side side, int by, Axis axis, const TrackingRules& rule
   int& edge = side == kNear ? span.near : span.far;
   edge = axis.Snap(edge + by);
   const int length = span.far - span.near;
-  if ((rules.may_invert ? std::abs(length) : length) < rules.least) {
-    const int least = rules.may_invert && length < 0 ? -rules.least : rules.least;
+  if ((rules.mayInvert ? std::abs(length) : length) < rules.least) {
+    const int least = rules.mayInvert && length < 0 ? -rules.least : rules.least;
     edge = side == kNear ? span.far - least : span.near + least;
   }
   return span;
@@ -82,8 +82,8 @@ Tracking::Tracking(const ZRECT& rect, Hit handle, ZPOINT press, const TrackingRu
     : start_(rect), rect_(rect), handle_(handle), press_(press), rules_(rules) {}
 
 void Tracking::MoveTo(ZPOINT point) {
-  has_moved_ = has_moved_ || point != press_;
-  if (!has_moved_) return;  // a mere click snaps nothing
+  hasMoved_ = hasMoved_ || point != press_;
+  if (!hasMoved_) return;  // a mere click snaps nothing
   const ZPOINT by = point - press_;
   Axis across, down;
   if (const auto& grid = rules_.grid) {

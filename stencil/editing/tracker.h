@@ -31,7 +31,7 @@ struct Grid {
 
 struct TrackingRules {
   int least = 2 * kHandleSize;  // of a width or height that is dragged
-  bool may_invert = false;
+  bool mayInvert = false;
   std::optional<Grid> grid;
 };
 
@@ -66,7 +66,7 @@ class Tracking {
   Hit handle_;
   ZPOINT press_;
   TrackingRules rules_;
-  bool has_moved_ = false;
+  bool hasMoved_ = false;
 };
 
 }  // namespace stencil

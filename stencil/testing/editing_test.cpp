@@ -103,13 +103,12 @@ TEST_F(Editing, APointHitsAHandleOrTheBody) {
       {{38, 9}, Hit::kTopRight, Hit::kNothing},    {{33, 22}, Hit::kMiddle, Hit::kRight},
       {{9, 27}, Hit::kMiddle, Hit::kLeft},         {{23, 35}, Hit::kBottom, Hit::kMiddle},
       {{33, 30}, Hit::kBottomRight, Hit::kMiddle}, {{4, 45}, Hit::kNothing, Hit::kBottomLeft}};
-  for (const auto& [point, on_wide, on_narrow] : kCases)
-    EXPECT_EQ(std::pair(wide.HitTest(point), narrow.HitTest(point)), std::pair(on_wide, on_narrow))
-        << point.x;
+  for (const auto& [point, onWide, onNarrow] : kCases)
+    EXPECT_EQ(std::pair(wide.HitTest(point), narrow.HitTest(point)), std::pair(onWide, onNarrow)) << point.x;
 }
 
 TEST_F(Editing, ADragKeepsToTheGridAndTheLeastSize) {
-  const TrackingRules snapping{.grid = Grid{{6, 26}, {10, 10}}}, inverting{.may_invert = true};
+  const TrackingRules snapping{.grid = Grid{{6, 26}, {10, 10}}}, inverting{.mayInvert = true};
   const std::tuple<Hit, ZPOINT, TrackingRules, ZRECT> kCases[] = {
       {Hit::kRight, {-90, 5}, {}, {50, 50, 62, 80}},
       {Hit::kTopLeft, {90, -5}, {}, {88, 45, 100, 80}},
@@ -170,9 +169,9 @@ TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
   const std::pair<Kind, ZPOINT> kDrawn[] = {
       {kEdit, {59, 90}}, {kEdit, {150, 50}}, {kEdit, {10, 45}}, {kAnimation, {150, 150}}, {kAnimation, {}}};
   for (const auto& [kind, to] : kDrawn) {
-    const bool is_enabled = IsToolEnabled(editor, kind);
+    const bool isEnabled = IsToolEnabled(editor, kind);
     mouse.tool = kind;
-    EXPECT_EQ(Drag(mouse, At(50, 50), At(to.x, to.y)), is_enabled);
+    EXPECT_EQ(Drag(mouse, At(50, 50), At(to.x, to.y)), isEnabled);
     EXPECT_FALSE(mouse.tool);
   }
   EXPECT_EQ(Places(editor), "50,50,202,13 50,50,202,13 10,45,40,5 50,50,32,32");

@@ -183,13 +183,13 @@ TEST_F(Stencil, FilesCutAndDamagedAtEveryByteDoNoHarm) {
   const auto first = make(WizardChoices{"Find", "#E1 and oak", "[Group G]", {Kind::kHelp}});
   ASSERT_TRUE(first->OnNewDocument() && first->OnSaveDocument("file.tem"));
   const std::string whole = *ReadWholeFile("file.tem");
-  const size_t plain_end = whole.find("[Group G]") + sizeof "[Group G]";
-  EXPECT_GT(whole.size(), plain_end + 4);
+  const size_t plainEnd = whole.find("[Group G]") + sizeof "[Group G]";
+  EXPECT_GT(whole.size(), plainEnd + 4);
   for (size_t at = 0; at < whole.size(); ++at) {
     std::ofstream("file.tem") << whole.substr(0, at);
     const auto cut = make({}), damaged = make({});
-    ASSERT_EQ(cut->OnOpenDocument("file.tem"), at >= plain_end);
-    if (at >= plain_end) {
+    ASSERT_EQ(cut->OnOpenDocument("file.tem"), at >= plainEnd);
+    if (at >= plainEnd) {
       ASSERT_EQ(cut->GetEditor().GetQuery() + cut->GetEditor().GetHelp(), "#E1 and oak[Group G]") << at;
     }
     std::ofstream("file.tem") << std::string(whole).replace(at, 1, at % 2 ? "\x7F" : "\xFF");

@@ -110,11 +110,11 @@ void Canvas::UpdateMarks() {
 void Canvas::UpdateControls() {
   const Metrics& metrics = editor_.GetMetrics();
   std::vector<Shown> spare = std::exchange(shown_, {});
-  bool is_reordered = false, follows_radio = false;
+  bool isReordered = false, followsRadio = false;
   for (const CControl& control : editor_.GetControls()) {
     const auto old =
         std::ranges::find_if(spare, [&](const Shown& shown) { return LookAlike(shown.item, control.item); });
-    is_reordered = is_reordered || old != spare.begin() || spare.empty();
+    isReordered = isReordered || old != spare.begin() || spare.empty();
     QWidget* widget = nullptr;
     if (old == spare.end()) {
       widget = MakeInertControl(control.item, this);
@@ -125,12 +125,12 @@ void Canvas::UpdateControls() {
                                           metrics.PixelsY(control.item.y) - metrics.PixelsY(old->item.y)));
       spare.erase(old);
     }
-    if (auto* radio = qobject_cast<QRadioButton*>(widget)) radio->setChecked(!follows_radio);
-    follows_radio = control.kind == Kind::kRadioButton;
+    if (auto* radio = qobject_cast<QRadioButton*>(widget)) radio->setChecked(!followsRadio);
+    followsRadio = control.kind == Kind::kRadioButton;
     shown_.push_back({control.item, widget});
   }
   for (const Shown& gone : spare) delete gone.widget;
-  if (is_reordered) Restack();
+  if (isReordered) Restack();
 }
 
 // The first in tab order lies on top, but group boxes lie below what they frame.

@@ -110,7 +110,7 @@ void CMainFrame::AddFrameCommands() {
 
 void CMainFrame::AddEditCommands() {
   using View = CStencilView&;
-  const auto has_selection = [](View view) { return view.GetEditor().GetPrimary().has_value(); };
+  const auto hasSelection = [](View view) { return view.GetEditor().GetPrimary().has_value(); };
   const auto cut = [](View view) {
     view.Copy();
     view.GetEditor().Delete();
@@ -118,10 +118,10 @@ void CMainFrame::AddEditCommands() {
   Add({kUndo, [](View view) { view.GetEditor().Undo(); },
        [](View view) { return view.GetEditor().CanUndo(); }, "Ctrl+Z; Alt+Backspace",
        ThemeIcon("edit-undo")});
-  Add({kCut, cut, has_selection, "Ctrl+X; Shift+Del", ThemeIcon("edit-cut")});
-  Add({kCopy, &CStencilView::Copy, has_selection, "Ctrl+C; Ctrl+Ins", ThemeIcon("edit-copy")});
+  Add({kCut, cut, hasSelection, "Ctrl+X; Shift+Del", ThemeIcon("edit-cut")});
+  Add({kCopy, &CStencilView::Copy, hasSelection, "Ctrl+C; Ctrl+Ins", ThemeIcon("edit-copy")});
   Add({kPaste, &CStencilView::Paste, &CStencilView::CanPaste, "Ctrl+V; Shift+Ins", ThemeIcon("edit-paste")});
-  Add({kDelete, [](View view) { view.GetEditor().Delete(); }, has_selection, "Del"});
+  Add({kDelete, [](View view) { view.GetEditor().Delete(); }, hasSelection, "Del"});
   Add({kSelectAll, [](View view) { view.GetEditor().SelectAll(); },
        [](View view) { return !view.GetEditor().IsOrdering() && !view.GetEditor().GetControls().empty(); },
        "Ctrl+A"});
@@ -204,9 +204,9 @@ void CMainFrame::MakeBars() {
            AddToolBar(msg::kLayoutBar, layout), AddToolBar(msg::kPaletteBar, palette, Qt::LeftToolBarArea)};
 
   constexpr int kPaneCharacters = 15;
-  position_pane_ = Static(kPositionPane);
-  size_pane_ = Static(kSizePane);
-  for (QLabel* pane : {position_pane_, size_pane_}) {
+  positionPane_ = Static(kPositionPane);
+  sizePane_ = Static(kSizePane);
+  for (QLabel* pane : {positionPane_, sizePane_}) {
     pane->setFixedWidth(kPaneCharacters * pane->fontMetrics().horizontalAdvance('0'));
     statusBar()->addPermanentWidget(pane);
   }
@@ -214,13 +214,13 @@ void CMainFrame::MakeBars() {
 
 void CMainFrame::UpdatePanes() {
   if (!GetView()) {
-    position_pane_->clear();
-    size_pane_->clear();
+    positionPane_->clear();
+    sizePane_->clear();
     return;
   }
   const ZRECT rect = GetView()->GetMouse().GetStatusRect();
-  position_pane_->setText(QString::asprintf("%i,%i", rect.left, rect.top));
-  size_pane_->setText(QString::asprintf("%i x %i", rect.Width(), rect.Height()));
+  positionPane_->setText(QString::asprintf("%i,%i", rect.left, rect.top));
+  sizePane_->setText(QString::asprintf("%i x %i", rect.Width(), rect.Height()));
 }
 
 }  // namespace stencil

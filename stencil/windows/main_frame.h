@@ -15,10 +15,10 @@ constexpr workbench::Program kStencil{.name = "stencil",
                                       .key = "Software\\Brixa\\4\\Stencil",
                                       .extension = ".tem",
                                       .title = msg::kEditorTitle,
-                                      .document_name = msg::kDocumentName,
-                                      .file_type = msg::kTemplateFiles,
+                                      .documentName = msg::kDocumentName,
+                                      .fileType = msg::kTemplateFiles,
                                       .icon = 151,
-                                      .recent_files = 4};
+                                      .recentFiles = 4};
 
 class CMainFrame : public workbench::MainWindow {
  public:
@@ -56,7 +56,7 @@ class CMainFrame : public workbench::MainWindow {
   void UpdatePanes();
 
   Toolbars bars_{};
-  QLabel *position_pane_ = nullptr, *size_pane_ = nullptr;
+  QLabel *positionPane_ = nullptr, *sizePane_ = nullptr;
 };
 
 }  // namespace stencil

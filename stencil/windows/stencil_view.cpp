@@ -47,9 +47,9 @@ UnitSize StepOf(int key) {
 
 }  // namespace
 
-CStencilView::CStencilView(CStencilDoc& document, std::function<void()> status_changed)
+CStencilView::CStencilView(CStencilDoc& document, std::function<void()> statusChanged)
     : document_(document),
-      status_changed_(std::move(status_changed)),
+      statusChanged_(std::move(statusChanged)),
       mouse_(document.GetEditor()),
       canvas_(new Canvas(document.GetEditor(), mouse_)) {
   setWidgetResizable(true);
@@ -62,7 +62,7 @@ CStencilView::CStencilView(CStencilDoc& document, std::function<void()> status_c
 void CStencilView::Update() {
   canvas_->Update();
   UpdateCursor();
-  status_changed_();
+  statusChanged_();
 }
 
 void CStencilView::UpdateCursor() {
@@ -112,8 +112,8 @@ bool CStencilView::event(QEvent* event) {
 }
 
 bool CStencilView::eventFilter(QObject* watched, QEvent* event) {
-  const bool is_mouse = event->type() >= QEvent::MouseButtonPress && event->type() <= QEvent::MouseMove;
-  if (watched != canvas_ || !is_mouse) return QScrollArea::eventFilter(watched, event);
+  const bool isMouse = event->type() >= QEvent::MouseButtonPress && event->type() <= QEvent::MouseMove;
+  if (watched != canvas_ || !isMouse) return QScrollArea::eventFilter(watched, event);
   OnMouse(*static_cast<QMouseEvent*>(event));
   return true;
 }
@@ -126,17 +126,17 @@ void CStencilView::OnMouse(const QMouseEvent& event) {
     if (!mouse_.IsDragging()) return UpdateCursor();
     mouse_.MoveTo(pointer_);
     canvas_->UpdateMarks();
-    return status_changed_();
+    return statusChanged_();
   }
   if (event.button() != Qt::LeftButton) {
     if (event.button() == Qt::RightButton) mouse_.Cancel();
   } else if (event.type() == QEvent::MouseButtonRelease) {
     if (!mouse_.Release(pointer_)) TellRefusal();
-    if (std::exchange(wants_properties_, false)) OnEditProperties(window(), GetEditor());
+    if (std::exchange(wantsProperties_, false)) OnEditProperties(window(), GetEditor());
   } else if (event.type() == QEvent::MouseButtonPress || keys.shift || keys.control) {
     mouse_.Press(pointer_, keys);
   } else {
-    wants_properties_ = mouse_.DoubleClick(pointer_);
+    wantsProperties_ = mouse_.DoubleClick(pointer_);
   }
   Update();
 }

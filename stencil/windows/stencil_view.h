@@ -12,8 +12,8 @@ class Canvas;
 
 class CStencilView : public QScrollArea {
  public:
-  // `status_changed` is called while a drag goes on too.
-  CStencilView(CStencilDoc& document, std::function<void()> status_changed);
+  // `statusChanged` is called while a drag goes on too.
+  CStencilView(CStencilDoc& document, std::function<void()> statusChanged);
 
   Editor& GetEditor() const { return document_.GetEditor(); }
   Mouse& GetMouse() { return mouse_; }
@@ -39,11 +39,11 @@ class CStencilView : public QScrollArea {
   void TellRefusal();
 
   CStencilDoc& document_;
-  std::function<void()> status_changed_;
+  std::function<void()> statusChanged_;
   Mouse mouse_;
   Canvas* canvas_;
   ZPOINT pointer_;
-  bool wants_properties_ = false;  // once the button of a double click is up
+  bool wantsProperties_ = false;  // once the button of a double click is up
 };
 
 }  // namespace stencil

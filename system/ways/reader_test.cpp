@@ -139,7 +139,7 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
   const std::string published = Get("shelf.tav");
   GivePassPhrase();
   {
-    const ObeyedPermissions as_any_user;
+    const ObeyedPermissions asAnyUser;
     Start("shelf.tav");
   }
   ASSERT_FALSE(Record().writeable);

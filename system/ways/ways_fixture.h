@@ -57,7 +57,7 @@ class WaysTest : public CommandTest {
     Put(path, bytes.replace(place, from.size(), to));
   }
 
-  // The arguments of `project_build`.
+  // The arguments of `projectBuild`.
   static bool Produce(Texts arguments) {
     arguments.insert(arguments.begin(), platform::BuiltFile("benchmarks/project_build"));
     return platform::RunProgram({.arguments = arguments, .isQuiet = true}).Succeeded();

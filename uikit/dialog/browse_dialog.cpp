@@ -74,11 +74,11 @@ class CBrowseDlg : public CZRDialog {
 
 }  // namespace
 
-bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive) {
+bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* isDrive) {
   desk::Wnd_RegisterWidgetClass("Brixa Folders",
                                 [](QWidget* within, uint32_t) { return new FolderTree(within); });
   if (CBrowseDlg(parent, number, path).DoModal() != desk::kIdOk) return false;
-  if (is_drive) *is_drive = *path == "/";
+  if (isDrive) *isDrive = *path == "/";
   return true;
 }
 

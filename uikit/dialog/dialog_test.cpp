@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
-#include "platform/test_listener.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/test_listener.h"
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/small_dialogs.h"
 #include "uikit/dialog/testing/margins_dialog.h"
@@ -171,17 +171,17 @@ TEST_F(Dialogs, APassPhraseHasJustTheCharactersThatWereTaken) {
 TEST_F(Dialogs, TheFolderBrowserStartsAtTheGivenFolder) {
   std::filesystem::create_directories("shelf/Bücher");
   std::string path = folder_ + "/shelf/Bücher/";
-  bool is_drive = true;
+  bool isDrive = true;
   OnDialog(kBrowseDialog, [](ZWND) { Press(VK_RETURN); });
-  EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &is_drive));
+  EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive));
   EXPECT_EQ(path, folder_ + "/shelf/Bücher");
-  EXPECT_FALSE(is_drive);
+  EXPECT_FALSE(isDrive);
 
   OnDialog(kBrowseDialog, [](ZWND) {
     Press(VK_HOME);
     Press(VK_RETURN);
   });
-  EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &is_drive) && is_drive);
+  EXPECT_TRUE(BrowseDialog(nullptr, kBrowseDialog, &path, &isDrive) && isDrive);
 }
 
 TEST_F(Dialogs, ADraggedRectangleSaysWhereItWasLetGo) {

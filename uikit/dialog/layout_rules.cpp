@@ -56,8 +56,8 @@ using Children = std::map<int32_t, tagCHILD>;
 
 class Solver {
  public:
-  Solver(std::span<const RULE> rules, Children children, ZSIZE base_units)
-      : rules_(rules), children_(std::move(children)), base_units_(base_units) {
+  Solver(std::span<const RULE> rules, Children children, ZSIZE baseUnits)
+      : rules_(rules), children_(std::move(children)), baseUnits_(baseUnits) {
     for (auto& [id, child] : children_) child.known.fill(true);
   }
 
@@ -75,7 +75,7 @@ class Solver {
   std::vector<int32_t> Targets(const RULE& rule) const {
     std::vector<int32_t> ids;
     for (const auto& [id, child] : children_) {
-      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.last_id : rule.id))
+      if (id != RULE::kDialog && id >= rule.id && id <= (Centers(rule) ? rule.lastId : rule.id))
         ids.push_back(id);
     }
     return ids;
@@ -95,8 +95,8 @@ class Solver {
   }
 
   int32_t Offset(const RULE& rule) const {
-    return &AxisOf(rule) == &kDown ? common::MulDiv(rule.offset, base_units_.height, 8)
-                                   : common::MulDiv(rule.offset, base_units_.width, 4);
+    return &AxisOf(rule) == &kDown ? common::MulDiv(rule.offset, baseUnits_.height, 8)
+                                   : common::MulDiv(rule.offset, baseUnits_.width, 4);
   }
 
   // Nothing while what the rule needs of it is unknown.
@@ -104,7 +104,7 @@ class Solver {
     const auto found = children_.find(rule.reference);
     if (found == children_.end()) return std::nullopt;
     tagCHILD reference = found->second;
-    const RULE::Metric metric = rule.reference_metric;
+    const RULE::Metric metric = rule.referenceMetric;
     const Axis& axis = AxisOf(rule);
     if (metric == RULE::kBothEdges ? !reference.known[axis.near] || !reference.known[axis.far]
                                    : !reference.known[metric])
@@ -116,10 +116,10 @@ class Solver {
 
   bool Apply(const RULE& rule) {
     const std::optional<tagCHILD> reference = Reference(rule);
-    if (!reference || Targets(rule).empty() || rule.metric >= kMetrics || rule.reference_metric >= kMetrics)
+    if (!reference || Targets(rule).empty() || rule.metric >= kMetrics || rule.referenceMetric >= kMetrics)
       return false;
     tagCHILD& child = children_.at(rule.id);
-    child.Set(rule.metric, reference->value[rule.reference_metric] + Offset(rule));
+    child.Set(rule.metric, reference->value[rule.referenceMetric] + Offset(rule));
     child.Solve();
     return true;
   }
@@ -132,12 +132,12 @@ class Solver {
     if (!reference || group.empty() ||
         !std::ranges::all_of(group, [&](int32_t id) { return children_.at(id).known[axis.size]; }))
       return false;
-    std::vector<RULE> own_rules;
-    std::ranges::copy_if(rules_, std::back_inserter(own_rules), [&](const RULE& own) {
-      return !Centers(own) && own.id >= rule.id && own.id <= rule.last_id &&
+    std::vector<RULE> ownRules;
+    std::ranges::copy_if(rules_, std::back_inserter(ownRules), [&](const RULE& own) {
+      return !Centers(own) && own.id >= rule.id && own.id <= rule.lastId &&
              (own.metric == axis.near || own.metric == axis.far);
     });
-    const std::optional<Children> spaced = Solver(own_rules, children_, base_units_).Run();
+    const std::optional<Children> spaced = Solver(ownRules, children_, baseUnits_).Run();
     if (!spaced) return false;
 
     int32_t near = std::numeric_limits<int32_t>::max(), far = std::numeric_limits<int32_t>::min();
@@ -156,22 +156,22 @@ class Solver {
 
   std::span<const RULE> rules_;
   Children children_;
-  ZSIZE base_units_;
+  ZSIZE baseUnits_;
 };
 
 ZRECT PlaceIn(ZWND dialog, ZWND control) {
-  const ZRECT on_screen = desk::Wnd_GetScreenRect(control);
-  return ZRECT::At(desk::Wnd_FromScreen(dialog, on_screen.TopLeft()), on_screen.Size());
+  const ZRECT onScreen = desk::Wnd_GetScreenRect(control);
+  return ZRECT::At(desk::Wnd_FromScreen(dialog, onScreen.TopLeft()), onScreen.Size());
 }
 
 }  // namespace
 
 std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
-                                                ZSIZE base_units) {
+                                                ZSIZE baseUnits) {
   Children children;
   for (const auto& [id, place] : places)
     children[id].value = {place.left, place.top, place.right, place.bottom, place.Width(), place.Height()};
-  const std::optional<Children> solved = Solver(rules, std::move(children), base_units).Run();
+  const std::optional<Children> solved = Solver(rules, std::move(children), baseUnits).Run();
   if (!solved) return std::nullopt;
   LayoutSolution solution;
   for (const auto& [id, child] : *solved) {
@@ -199,8 +199,8 @@ bool Layout_ComputeLayout(ZWND dialog, std::span<const RULE> rules) {
     const auto placed = solution->places.find(id);
     if (placed == solution->places.end()) continue;
     const ZWND control = desk::Dlg_Window(dialog, id);
-    const ZPOINT to_parent = desk::Wnd_GetRect(control).TopLeft() - PlaceIn(dialog, control).TopLeft();
-    desk::Wnd_Move(control, placed->second.Moved(to_parent.x, to_parent.y));
+    const ZPOINT toParent = desk::Wnd_GetRect(control).TopLeft() - PlaceIn(dialog, control).TopLeft();
+    desk::Wnd_Move(control, placed->second.Moved(toParent.x, toParent.y));
   }
   constexpr const char* kNames[kMetrics] = {"left", "top", "right", "bottom", "width", "height"};
   for (const auto& [id, metric] : solution->open)

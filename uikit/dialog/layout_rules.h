@@ -25,8 +25,8 @@ struct RULE {
   Kind kind;
   Metric metric;
   int32_t id;
-  int32_t last_id;  // a centred group is all controls from `id` to this
-  Metric reference_metric;
+  int32_t lastId;  // a centred group is all controls from `id` to this
+  Metric referenceMetric;
   int32_t reference;
   int32_t percent;  // of the reference's width or height
   int32_t offset;   // dialog units
@@ -39,10 +39,10 @@ struct LayoutSolution {
   std::vector<std::pair<int32_t, RULE::Metric>> open;  // what the rules leave unsaid of the others
 };
 
-// Among `places` stands kDialog. `base_units` are the pixels of four dialog units across and eight down.
+// Among `places` stands kDialog. `baseUnits` are the pixels of four dialog units across and eight down.
 // Nothing when a rule can't be applied.
 std::optional<LayoutSolution> Layout_ApplyRules(std::span<const RULE> rules, const Places& places,
-                                                ZSIZE base_units);
+                                                ZSIZE baseUnits);
 
 // Moves the dialog's controls. False when the rules have no solution, and then nothing moves; or when they
 // leave something open, which a message names.

@@ -80,9 +80,9 @@ class LengthField : public QAbstractSpinBox {
 
   std::string Format(int32_t value) const {
     const LengthWords words = LocalLengthWords();
-    if (value == 0 && setup_.zero_is_auto) return std::string(words.automatic);
+    if (value == 0 && setup_.zeroIsAuto) return std::string(words.automatic);
     if (setup_.scale) return dtoa(static_cast<double>(value) / setup_.scale, 2, words.point);
-    return FormatLength(value, value < 0 && setup_.negative_is_percent ? kUnitPercent : setup_.unit, words);
+    return FormatLength(value, value < 0 && setup_.negativeIsPercent ? kUnitPercent : setup_.unit, words);
   }
 
   LengthSetup setup_;

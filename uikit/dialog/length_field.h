@@ -22,8 +22,8 @@ struct LengthSetup {
   int32_t least = std::numeric_limits<int32_t>::min();
   int32_t most = std::numeric_limits<int32_t>::max();
   int32_t step = 1;
-  bool zero_is_auto = false;
-  bool negative_is_percent = false;
+  bool zeroIsAuto = false;
+  bool negativeIsPercent = false;
   // Not 0: the field holds a bare number with two decimals, such as a count of lines, and its value is that
   // number times this.
   int32_t scale = 0;

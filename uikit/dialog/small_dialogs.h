@@ -26,8 +26,8 @@ class CAboutDlg : public CZRDialog {
 };
 void AboutDialog(ZWND parent, uint32_t number, uint32_t picture);
 
-// Opens at `*path`, or else at the home folder. False when cancelled. `is_drive` says whether "/" was chosen.
-bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* is_drive = nullptr);
+// Opens at `*path`, or else at the home folder. False when cancelled. `isDrive` says whether "/" was chosen.
+bool BrowseDialog(ZWND parent, uint32_t number, std::string* path, bool* isDrive = nullptr);
 
 // Asks in field 100 for at most `size` - 1 characters, and says so when what `buffer` holds was wrong. False,
 // and `buffer` untouched, when cancelled. The caption names the file that asks.

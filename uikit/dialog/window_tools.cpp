@@ -27,7 +27,7 @@ bool DragRect(ZWND window, ZPOINT* point, const ZRECT& rect, int thickness) {
   desk::Overlay outline(window);
   outline.ShowFrame(rect, thickness);
   return desk::Wnd_Track(window, [&](const desk::TrackStep& step) {
-           *point = step.on_screen;
+           *point = step.onScreen;
            outline.ShowFrame(rect.Moved(point->x - start.x, point->y - start.y), thickness);
            return true;
          }) == desk::TrackEnd::kReleased;

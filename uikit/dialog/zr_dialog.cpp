@@ -45,8 +45,8 @@ bool CZRDialog::Create() {
 
 void* CZRDialog::ModuleWithDialog() const {
   if (!module_) return nullptr;
-  const bool has_it = std::ranges::count(Res_Numbers(module_->Handle(), "dialog"), number_) > 0;
-  return has_it || !module_->English() ? module_->Handle() : module_->English()->Handle();
+  const bool hasIt = std::ranges::count(Res_Numbers(module_->Handle(), "dialog"), number_) > 0;
+  return hasIt || !module_->English() ? module_->Handle() : module_->English()->Handle();
 }
 
 DialogProc CZRDialog::Procedure() {

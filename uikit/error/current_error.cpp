@@ -14,7 +14,7 @@ std::string& ErrorText() {
   return *text;
 }
 
-bool g_isFault = true;
+bool errorIsFault = true;
 
 std::string& Title() {
   static auto* title = new std::string("Brixa Brevio");
@@ -38,11 +38,11 @@ bool Brevio_Fail(uint32_t number, Inserts inserts) {
 
 void Brevio_SetError(std::string_view text, bool isFault) {
   ErrorText() = std::string(text);  // it may be a part of the old one
-  g_isFault = isFault;
+  errorIsFault = isFault;
 }
 
 bool Brevio_IsFault() {
-  return g_isFault;
+  return errorIsFault;
 }
 
 bool Brevio_XvtWindowsError() {

@@ -68,7 +68,7 @@ bool PaneMgr_Track(CPaneMgr* manager, ZWND window, ZPOINT point) {
   };
   moveTo(point);
   desk::Wnd_Track(window, [&](const desk::TrackStep& step) { return moveTo(step.point); },
-                  {.escape_cancels = false});
+                  {.escapeCancels = false});
 
   if (desk::Wnd_Exists(window) && manager->panes.size() == before.panes.size())
     manager->splits = moved.splits;

@@ -56,9 +56,9 @@ int ZRHelp_TXRProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   auto* text = static_cast<std::string*>(context);
   const size_t room = kLongestTopic - text->size();
   if (token == TXR_TEXT) text->append(reinterpret_cast<const char*>(a), std::min<size_t>(b, room));
-  const bool ends_line =
+  const bool endsLine =
       token == TXR_RECORD_BREAK || token == TXR_NEW_LINE || token == TXR_END_PARA || token == TXR_PAGE_BREAK;
-  if (ends_line && room > 0) *text += '\n';
+  if (endsLine && room > 0) *text += '\n';
   return 1;
 }
 
@@ -86,7 +86,7 @@ bool CZRHelp::ShowTopic(ZWND anchor, std::string_view query) {
   if (!desk::Wnd_Exists(anchor)) return Fail("Unable to create the help window.", "");
   std::string text;
   const bool found = Find(query) && ReadInfobase(&text);
-  if (!keep_open_) Close();
+  if (!keepOpen_) Close();
   if (!found) return false;
   const QString shown = desk::ToQt(text).trimmed();
   if (shown.isEmpty()) return Fail(kCannotShow, query);

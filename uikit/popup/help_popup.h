@@ -18,7 +18,7 @@ class CZRHelp : public TopicViewer {
   ~CZRHelp() override;
 
   // Whether the infobase stays open between topics.
-  void SetKeepOpen(bool keep) { keep_open_ = keep; }
+  void SetKeepOpen(bool keep) { keepOpen_ = keep; }
 
   // Shows the first 4,096 characters of what the query, as a user would type it, finds. After a failure there
   // is no window, and `Error` says why.
@@ -39,7 +39,7 @@ class CZRHelp : public TopicViewer {
   tagTAV* infobase_ = nullptr;
   tagTAVBINDER* binder_ = nullptr;
   tagTAVPAGE* page_ = nullptr;
-  bool keep_open_ = false;
+  bool keepOpen_ = false;
   ZWND window_ = nullptr;
   std::string error_ = "The operation completed successfully.";
 };

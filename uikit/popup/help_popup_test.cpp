@@ -30,9 +30,9 @@ class HelpPopup : public test::DeskTest {
 TEST_F(HelpPopup, ShowsTopicsWithinTheScreenUntilAKeyOrAClick) {
   const ZRECT screen = Desk_WorkAreaOf(anchor_);
   Wnd_Move(anchor_, {screen.right - 50, screen.bottom - 20, screen.right, screen.bottom});
-  for (const bool keep_open : {false, true}) {
+  for (const bool keepOpen : {false, true}) {
     CZRHelp help(session_, "help.tav");
-    help.SetKeepOpen(keep_open);
+    help.SetKeepOpen(keepOpen);
     ASSERT_TRUE(help.ShowTopic(anchor_, "tide indent" + std::string(300, ' ') + "not margin"))
         << help.Error();
     EXPECT_EQ(Wnd_GetText(help.Window()), "<b>No</b> tide & no indent is 0.");

@@ -19,7 +19,7 @@ using namespace desk;
 constexpr int kStatusText = 133, kProgressBar = 134;
 constexpr std::chrono::milliseconds kBetweenEvents(30), kMostUntilShown(300);
 
-int g_alive = 0;
+int alive = 0;
 
 Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form) {
   auto progress = std::make_unique<tagPROGRESSBAR>();
@@ -39,12 +39,12 @@ void AwaitScreen(const ZWND& dialog) {
 }  // namespace
 
 tagPROGRESSBAR::tagPROGRESSBAR() {
-  ++g_alive;
+  ++alive;
 }
 
 tagPROGRESSBAR::~tagPROGRESSBAR() {
   Close();
-  if (--g_alive == 0) Loop_RequestIdle();  // for what has waited meanwhile
+  if (--alive == 0) Loop_RequestIdle();  // for what has waited meanwhile
 }
 
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
@@ -142,7 +142,7 @@ int TavFlt_ProgressStatus(void* progress, uint32_t percent, uint32_t, const char
 }
 
 bool IsProgressRunning() {
-  return g_alive > 0;
+  return alive > 0;
 }
 
 }  // namespace uikit

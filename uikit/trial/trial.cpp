@@ -23,8 +23,8 @@ namespace {
 using namespace desk;
 using namespace uikit;
 
-void* g_sample;
-ZWND g_frame;
+void* sample;
+ZWND frame;
 
 void PaintPanes(const CPaneMgr* panes, ZDC surface) {
   for (int32_t pane = 0; pane < PaneMgr_GetCount(panes); ++pane) {
@@ -77,7 +77,7 @@ intptr_t PanesProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_
 
 void NewChild() {
   static int count = 0;
-  Mdi_CreateChild(g_frame, "Panes", "Panes " + std::to_string(++count), {}, false, nullptr);
+  Mdi_CreateChild(frame, "Panes", "Panes " + std::to_string(++count), {}, false, nullptr);
 }
 
 void ShowControls() {
@@ -91,13 +91,13 @@ void ShowControls() {
     kLeft = 218,
     kProgress = 241
   };
-  Dlg_Run(g_sample, 1, g_frame, [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+  Dlg_Run(sample, 1, frame, [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_COMMAND && (wparam == kIdOk || wparam == kIdCancel)) Dlg_End(dialog, CommandId(wparam));
     if (message != WM_INITDIALOG) return 0;
     for (const int id : {kFolder, kLocation})
       Dlg_SetText(dialog, id, platform::ProgramPath() + "/and/more/of/it");
     for (const char* name : {"Normal", "Heading", "Quotation"}) {
-      List_SetPicture(dialog, kStyles, List_Add(dialog, kStyles, name), Res_Picture(g_sample, 7));
+      List_SetPicture(dialog, kStyles, List_Add(dialog, kStyles, name), Res_Picture(sample, 7));
       List_AddRow(dialog, kFiles, {name + std::string(" with a long name.tav"), "1,024"});
     }
     const TreeItem top = Tree_Add(dialog, kSections, 0, "Book");
@@ -119,7 +119,7 @@ void ShowMargins() {
   if (Tav_Initialize(0x409) == TAV_OK && Tav_CreateSession(&session) == TAV_OK &&
       MakeHelpInfobase(session, path.c_str())) {
     CZRHelp help(session, path);
-    CMarginsDlg dialog(g_frame);
+    CMarginsDlg dialog(frame);
     dialog.viewer = &help;
     dialog.DoModal();
   }
@@ -127,16 +127,16 @@ void ShowMargins() {
 }
 
 void ShowSheet() {
-  Sheet sheet{"Options", {{g_sample, 20}, {g_sample, 21}}};
-  Sheet_Run(&sheet, g_frame);
+  Sheet sheet{"Options", {{sample, 20}, {sample, 21}}};
+  Sheet_Run(&sheet, frame);
 }
 
 void ShowOpen() {
   FileDialog request{.filters = {{"Infobases", "*.tav"}, {"All files", "*.*"}},
                      .help = [](ZWND) {},
-                     .module = g_sample,
-                     .extra_dialog = 4};
-  Dlg_OpenFile(g_frame, &request);
+                     .module = sample,
+                     .extraDialog = 4};
+  Dlg_OpenFile(frame, &request);
 }
 
 void ShowStored() {
@@ -150,7 +150,7 @@ void ShowStored() {
                              {"Button", "&Checked Branches", 198, 0x50030003, {14, 66, 89, 77}},
                              {"Button", "OK", 1, 0x50030001, {153, 54, 213, 67}},
                              {"Button", "Cancel", 2, 0x50030000, {153, 70, 213, 83}}}};
-  CZRDialog(0, g_frame).DoModal(stored);
+  CZRDialog(0, frame).DoModal(stored);
 }
 
 struct Command {
@@ -164,14 +164,14 @@ const Command kCommands[] = {
     {"&Open...", ShowOpen},
     {"&Template...", ShowStored},
     {"&Pass Phrase...",
-     [] { PasswordDialog(nullptr, kPasswordDialog, g_frame, std::string(64, '\0').data(), 64); }},
-    {"&Browse...", [] { BrowseDialog(g_frame, kBrowseDialog, std::make_unique<std::string>().get()); }},
-    {"&Question...", [] { Dlg_MessageBox(g_frame, "Delete '<b>'?", "", kBoxYesNo | kIconQuestion); }},
-    {"&About...", [] { AboutDialog(g_frame, 502, 1); }},
+     [] { PasswordDialog(nullptr, kPasswordDialog, frame, std::string(64, '\0').data(), 64); }},
+    {"&Browse...", [] { BrowseDialog(frame, kBrowseDialog, std::make_unique<std::string>().get()); }},
+    {"&Question...", [] { Dlg_MessageBox(frame, "Delete '<b>'?", "", kBoxYesNo | kIconQuestion); }},
+    {"&About...", [] { AboutDialog(frame, 502, 1); }},
     {"&New", NewChild},
-    {"&Cascade", [] { Mdi_Arrange(g_frame, Arrangement::kCascade); }},
-    {"Tile &Horizontally", [] { Mdi_Arrange(g_frame, Arrangement::kOneAboveAnother); }},
-    {"Tile &Vertically", [] { Mdi_Arrange(g_frame, Arrangement::kSideBySide); }},
+    {"&Cascade", [] { Mdi_Arrange(frame, Arrangement::kCascade); }},
+    {"Tile &Horizontally", [] { Mdi_Arrange(frame, Arrangement::kOneAboveAnother); }},
+    {"Tile &Vertically", [] { Mdi_Arrange(frame, Arrangement::kSideBySide); }},
 };
 constexpr uint32_t kFirstWindowCommand = 9;
 
@@ -183,13 +183,12 @@ intptr_t FrameProcedure(ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
 
 void MakeMenu() {
   Menu bar = {{.kind = MenuItem::kPopup, .text = "&Dialogs"},
-              {.kind = MenuItem::kPopup, .text = "&Window", .lists_windows = true}};
+              {.kind = MenuItem::kPopup, .text = "&Window", .listsWindows = true}};
   for (uint32_t i = 0; i < std::size(kCommands); ++i)
     bar[i >= kFirstWindowCommand].items.push_back({.id = i + 1, .text = kCommands[i].text});
-  Menu_SetBar(
-      g_frame, bar,
-      {.highlighted = [](uint32_t id) { Status_BeginSimple(g_frame, "Command " + std::to_string(id)); },
-       .closed = [] { Status_EndSimple(g_frame); }});
+  Menu_SetBar(frame, bar,
+              {.highlighted = [](uint32_t id) { Status_BeginSimple(frame, "Command " + std::to_string(id)); },
+               .closed = [] { Status_EndSimple(frame); }});
 }
 
 }  // namespace
@@ -198,17 +197,17 @@ int main(int argc, char**) {
   Desk_StartProgram("trial", "Trial");
   const bool german = argc > 1;
   Res_SetToolkitLanguage(german ? 0x407 : 0x409);
-  g_sample = platform::LoadModule(german ? "sampledeu4" : "sampleenu4");
+  sample = platform::LoadModule(german ? "sampledeu4" : "sampleenu4");
   LoadTrialModule();
   Wnd_RegisterClass({"Panes", PanesProcedure, SystemColor::kFace});
-  g_frame = Mdi_CreateFrame("Trial", "Trial", FrameProcedure);
+  frame = Mdi_CreateFrame("Trial", "Trial", FrameProcedure);
   MakeMenu();
-  Status_Show(g_frame, true);
-  Status_SetParts(g_frame, {"Record: 1 / 20", "Hit: 0 / 0", "Query: none"});
-  Wnd_Show(g_frame);
+  Status_Show(frame, true);
+  Status_SetParts(frame, {"Record: 1 / 20", "Hit: 0 / 0", "Query: none"});
+  Wnd_Show(frame);
   NewChild();
   NewChild();
-  Loop_SetMainWindow(g_frame);
+  Loop_SetMainWindow(frame);
   const int code = Loop_Run();
   Desk_EndProgram();
   return code;

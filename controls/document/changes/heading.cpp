@@ -6,7 +6,7 @@ namespace document {
 namespace {
 
 bool HasHeading(const ParagraphPtr& paragraph) {
-  return std::ranges::any_of(paragraph->runs, &Run::is_heading);
+  return std::ranges::any_of(paragraph->runs, &Run::isHeading);
 }
 
 bool HasHeading(const Block& block) {
@@ -16,9 +16,9 @@ bool HasHeading(const Block& block) {
   });
 }
 
-void MarkAs(bool is_heading, Record& record, uint32_t from, uint32_t to) {
-  if (!record.ForEachRun(from, to, [&](const Place& place) { return place.run->is_heading == is_heading; }))
-    record = WithRuns(record, {from, to}, [&](const Paragraph&, Run& run) { run.is_heading = is_heading; });
+void MarkAs(bool isHeading, Record& record, uint32_t from, uint32_t to) {
+  if (!record.ForEachRun(from, to, [&](const Place& place) { return place.run->isHeading == isHeading; }))
+    record = WithRuns(record, {from, to}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
 }
 
 }  // namespace
@@ -29,7 +29,7 @@ HeadingText HeadingOf(const Record& record) {
   const uint32_t end = record.Length() - 1;
   HeadingText heading;
   record.ForEachRun(record.blocks.StartOf(block), end, [&](const Place& place) {
-    if (!place.run->is_heading) return heading.to == 0;
+    if (!place.run->isHeading) return heading.to == 0;
     if (heading.to == 0) heading.from = place.offset;
     heading.to = std::min(place.RunEnd(), end);
     return true;
@@ -46,7 +46,7 @@ Record WithHeading(Record record, HeadingText heading) {
 }
 
 Record WithHeadingWhole(Record record, uint32_t from, uint32_t to) {
-  if (from > 0 && record.Locate(from - 1).run->is_heading && record.Locate(to).run->is_heading)
+  if (from > 0 && record.Locate(from - 1).run->isHeading && record.Locate(to).run->isHeading)
     MarkAs(true, record, from, to);
   return record;
 }

@@ -18,8 +18,8 @@ Record RecordOf(const Cell& cell) {
 }
 
 Record WithoutText(const Record& record) {
-  return {record.id,        record.version,      record.level, record.groups, record.has_page_break,
-          record.is_tagged, record.is_reconciled};
+  return {record.id,           record.version,  record.level,       record.groups,
+          record.hasPageBreak, record.isTagged, record.isReconciled};
 }
 
 // Puts stretches of text one behind the other. Blocks that are taken whole are shared.
@@ -92,10 +92,10 @@ Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
   Fragment fragment;
   fragment.reserve(records.size());
   for (const Record& record : records) {
-    const bool is_last = &record == &records.back();
+    const bool isLast = &record == &records.back();
     Chain chain;
-    chain.Add(record, std::exchange(from, 0), is_last ? to : record.Length());
-    if (is_last) chain.Add(*EmptyParagraph(), 0, 1);
+    chain.Add(record, std::exchange(from, 0), isLast ? to : record.Length());
+    if (isLast) chain.Add(*EmptyParagraph(), 0, 1);
     fragment.push_back(chain.TakeRecord(record));
   }
   return fragment;
@@ -105,12 +105,12 @@ Fragment Cut(std::span<const Record> records, uint32_t from, uint32_t to) {
 void AddRest(Chain& chain, const Record& tail, const Replacement& replacement) {
   uint32_t to = replacement.to.offset;
   const Place place = tail.Locate(to);
-  const bool has_other_note = replacement.note && *replacement.note != place.paragraph->note;
-  if (!place.table && (has_other_note || replacement.dropped_marks > 0)) {
+  const bool hasOtherNote = replacement.note && *replacement.note != place.paragraph->note;
+  if (!place.table && (hasOtherNote || replacement.droppedMarks > 0)) {
     Paragraph rest{.attributes = place.paragraph->attributes,
                    .note = replacement.note.value_or(place.paragraph->note)};
-    rest.Append(*place.paragraph, to - place.paragraph_start, place.paragraph->Length());
-    const size_t dropped = std::min(replacement.dropped_marks, rest.MarksIn(0, 1).size());
+    rest.Append(*place.paragraph, to - place.paragraphStart, place.paragraph->Length());
+    const size_t dropped = std::min(replacement.droppedMarks, rest.MarksIn(0, 1).size());
     rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(dropped));
     chain.Add(rest, 0, rest.Length());
     to = place.ParagraphEnd();
@@ -136,54 +136,54 @@ Replaced ReplaceBlocks(std::span<const Record> records, const Replacement& repla
   chain.AddMarks(MarksAtEnd(fragment.back()));
   done.end = {replacement.from.record + static_cast<uint32_t>(done.records.size()), chain.Length()};
   const Place next = tail.Locate(replacement.to.offset);
-  const bool enters_table = next.table && chain.IsInParagraph();
+  const bool entersTable = next.table && chain.IsInParagraph();
   AddRest(chain, tail, replacement);
   done.records.push_back(chain.TakeRecord(tail));
   done.records.back().id = fragment.back().id;
-  done.records.back().is_tagged = fragment.back().is_tagged;
+  done.records.back().isTagged = fragment.back().isTagged;
 
   Replacement& inverse = done.inverse;
   inverse.from = replacement.from;
   inverse.to = done.end;
-  if (enters_table) {
+  if (entersTable) {
     const Place now = done.records.back().Locate(done.end.offset);
-    inverse.from = std::min(inverse.from, Position{done.end.record, now.block_start});
+    inverse.from = std::min(inverse.from, Position{done.end.record, now.blockStart});
     inverse.to.offset = now.TableEnd();
   } else if (!next.table) {
     inverse.note = next.paragraph->note;
-    inverse.dropped_marks = MarksAtEnd(fragment.back()).size();
+    inverse.droppedMarks = MarksAtEnd(fragment.back()).size();
   }
-  inverse.fragment = Cut(records, inverse.from.offset, enters_table ? next.TableEnd() : next.offset);
+  inverse.fragment = Cut(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset);
   return done;
 }
 
 Replaced ReplaceInCell(const Record& record, Replacement replacement) {
   const Place place = record.Locate(replacement.from.offset);
   const Record cell = RecordOf(*place.cell);
-  replacement.from.offset -= place.cell_start;
-  replacement.to.offset -= place.cell_start;
+  replacement.from.offset -= place.cellStart;
+  replacement.to.offset -= place.cellStart;
   Replaced done = ReplaceBlocks({&cell, 1}, replacement);
   done.records[0] =
-      WithTable(record, place.block, WithCellText(*place.table, place.cell_index, done.records[0].blocks));
+      WithTable(record, place.block, WithCellText(*place.table, place.cellIndex, done.records[0].blocks));
   for (Position* const position : {&done.end, &done.inverse.from, &done.inverse.to})
-    position->offset += place.cell_start;
-  done.inverse.is_in_cell = true;
+    position->offset += place.cellStart;
+  done.inverse.isInCell = true;
   return done;
 }
 
 }  // namespace
 
 Replaced Replace(std::span<const Record> records, const Replacement& replacement) {
-  return replacement.is_in_cell ? ReplaceInCell(records.front(), replacement)
-                                : ReplaceBlocks(records, replacement);
+  return replacement.isInCell ? ReplaceInCell(records.front(), replacement)
+                              : ReplaceBlocks(records, replacement);
 }
 
 std::vector<Mark> MarksThatOutlast(const Record& record, uint32_t from, uint32_t to) {
   const Place next = record.Locate(to);
-  const uint32_t end = to - next.paragraph_start;
+  const uint32_t end = to - next.paragraphStart;
   // A mark begins a run, so only the last ones before the end can reach beyond it.
   const std::span<const Mark> deleted =
-      next.paragraph->MarksIn(std::max(from, next.run_start) - next.paragraph_start, end);
+      next.paragraph->MarksIn(std::max(from, next.runStart) - next.paragraphStart, end);
   std::vector<Mark> staying;
   if (!next.paragraph->MarksIn(end, end + 1).empty()) return staying;
   for (const Mark& mark : deleted)
@@ -210,8 +210,7 @@ Record FragmentOf(std::string_view characters, const Run& like) {
 ParagraphPtr EmptyLike(const Paragraph& paragraph, const Run& run) {
   auto empty = std::make_shared<Paragraph>();
   empty->attributes = paragraph.attributes;
-  empty->Append({&kEndMark, 1},
-                {.attributes = run.attributes, .link = run.link, .is_heading = run.is_heading});
+  empty->Append({&kEndMark, 1}, {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading});
   return empty;
 }
 

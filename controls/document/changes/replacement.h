@@ -16,14 +16,14 @@ struct Replacement {
   // Both lie in one cell, or else each lies outside tables or before one's first character.
   Position from;
   Position to;
-  bool is_in_cell = false;
+  bool isInCell = false;
   // In a cell it is paragraphs alone. Its records give their IDs to those that they end up in. Marks at its
   // very end come before those of the character that follows.
   Fragment fragment{Record::Empty()};
 
   // For the paragraph in which it ends: another note, and how many of the marks at `to` go.
   std::optional<LinkPtr> note;
-  size_t dropped_marks = 0;
+  size_t droppedMarks = 0;
 };
 
 struct Replaced {

@@ -17,10 +17,10 @@ TablePtr WithParagraphs(const TablePtr& table, uint32_t start, const Extent& ext
   std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
   bool changed = false;
   for (Cell& cell : cells) {
-    const bool is_chosen = !extent.cells || extent.cells->Contains(cell);
+    const bool isChosen = !extent.cells || extent.cells->Contains(cell);
     for (const ParagraphPtr& paragraph : std::exchange(cell.paragraphs, {})) {
       const uint32_t end = start + paragraph->Length();
-      cell.paragraphs.Append(is_chosen && Touches(extent, start, end) ? change(paragraph, start) : paragraph);
+      cell.paragraphs.Append(isChosen && Touches(extent, start, end) ? change(paragraph, start) : paragraph);
       changed |= cell.paragraphs.back() != paragraph;
       start = end;
     }
@@ -46,7 +46,7 @@ ParagraphPtr WithRuns(const ParagraphPtr& paragraph, uint32_t from, uint32_t to,
     run.end = std::min(run.end, to);
     change(run, made.Length());
     changed |= run.attributes != old.attributes || run.link != old.link || run.object != old.object ||
-               run.is_heading != old.is_heading || run.is_hit != old.is_hit;
+               run.isHeading != old.isHeading || run.isHit != old.isHit;
     made.Append(std::string_view(paragraph->text).substr(made.Length(), run.end - made.Length()), run);
   }
   if (!changed) return paragraph;
@@ -68,7 +68,7 @@ ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& b
     run.end = std::min(run.end, old.end);
     run.attributes = old.attributes;
     run.link = old.link;
-    if (scope == Scope::kLevel) run.is_heading = old.is_heading;
+    if (scope == Scope::kLevel) run.isHeading = old.isHeading;
   });
   if (scope == Scope::kRuns) return restored;
   auto whole = std::make_shared<Paragraph>(*restored);

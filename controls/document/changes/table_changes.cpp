@@ -26,7 +26,7 @@ TablePtr InReadingOrder(const tagTAVTABLE& format, std::vector<Cell> cells) {
 
 // One place, with the formats and flags of a cell.
 Cell EmptyCellLike(const Cell& like) {
-  Cell cell{like.row, like.column, 1, 1, like.is_header_row, like.is_header_column, like.local};
+  Cell cell{like.row, like.column, 1, 1, like.isHeaderRow, like.isHeaderColumn, like.local};
   const Paragraph& first = *like.paragraphs[0];
   CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
   cell.paragraphs.Append(EmptyLike(first, {.attributes = Interned(attributes)}));
@@ -132,10 +132,10 @@ uint32_t EndOfBand(const Table& table, uint32_t row) {
 
 TablePtr WithMerged(const Table& table, const CellRange& range) {
   Cell merged = table.CellAt(range.row, range.column);
-  merged.rows = range.end_row - range.row;
-  merged.columns = range.end_column - range.column;
+  merged.rows = range.endRow - range.row;
+  merged.columns = range.endColumn - range.column;
   if (merged.rows > kMaxSpan || merged.columns > kMaxSpan) return nullptr;
-  Overlay(merged.local, table.CellAt(range.end_row - 1, range.end_column - 1).local,
+  Overlay(merged.local, table.CellAt(range.endRow - 1, range.endColumn - 1).local,
           TAVCELL_RIGHTBORDER | TAVCELL_BOTTOMBORDER);
   std::vector<Cell> cells = CellsOf(table);
   std::erase_if(cells, [&](const Cell& cell) { return range.Contains(cell); });

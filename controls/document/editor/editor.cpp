@@ -46,12 +46,12 @@ void Editor::Run(const std::function<void()>& work) {
     Editor& editor;
     const LongWork::Frame frame{editor.work_};
     ~Command() {
-      editor.new_steps_ = 0;
+      editor.newSteps_ = 0;
       editor.DropOutdatedSteps();
       editor.SetUndoLevels(editor.levels_);
     }
   } const command{*this};
-  if (!is_joining_) BeginCommand();
+  if (!isJoining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;
   for (int tries = 1;; ++tries) {
@@ -73,16 +73,16 @@ void Editor::Run(const std::function<void()>& work) {
 }
 
 void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
-  if (new_steps_ == 0) return;
-  const LongWork::WayBack way_back(work_, 0);
-  for (; new_steps_ > 0 && steps_.back().replacement; --new_steps_) {
+  if (newSteps_ == 0) return;
+  const LongWork::WayBack wayBack(work_, 0);
+  for (; newSteps_ > 0 && steps_.back().replacement; --newSteps_) {
     Position anchor = selection.anchor, caret = selection.caret;
-    if (const Step* const before = new_steps_ > 1 ? &steps_[steps_.size() - 2] : nullptr;
+    if (const Step* const before = newSteps_ > 1 ? &steps_[steps_.size() - 2] : nullptr;
         before && before->replacement)
       anchor = caret = before->replacement->to;
     TakeBackReplacement(anchor, caret);
   }
-  if (new_steps_ == 0) edits_ = edits;
+  if (newSteps_ == 0) edits_ = edits;
 }
 
 void Editor::TakeBackReplacement(const Position& anchor, const Position& caret) {
@@ -109,8 +109,8 @@ void Editor::LockSelection() {
 
 void Editor::Change(uint32_t index, Record record) {
   LoadedRecord& loaded = Records().Put(index, std::move(record));
-  loaded.is_modified = true;
-  loaded.has_failed = false;
+  loaded.isModified = true;
+  loaded.hasFailed = false;
   ++edits_;
 }
 
@@ -153,7 +153,7 @@ uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours ma
   }
   Record& record = made.ends[0];
   record.id = old.ends[0].id;
-  record.is_tagged = old.ends[0].is_tagged;
+  record.isTagged = old.ends[0].isTagged;
   Change(first, std::move(record));
   return first;
 }
@@ -169,8 +169,8 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
             .caret = caret.value_or(replacement.from),
             .replacement = std::move(done.inverse),
             .middle = old.middle,
-            .headings_before = HeadingsOf(old.ends),
-            .headings_after = HeadingsOf(done.records)};
+            .headingsBefore = HeadingsOf(old.ends),
+            .headingsAfter = HeadingsOf(done.records)};
   DropOutdatedSteps();
   done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
   view_.TextChanged(done.end, done.end);
@@ -218,11 +218,11 @@ void Editor::ChangeEach(uint32_t first, uint32_t last, const EachChange& change,
         upheavals = Records().Upheavals();
         at = Follow(done.back(), end, last - index + 1);
       }
-      loaded->is_locked = true;
+      loaded->isLocked = true;
       Restyled& record = done.emplace_back(index, loaded->layout.Text());
       NeedSound(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
-        record.is_changed = true;
+        record.isChanged = true;
         Change(at, std::move(changed));
       }
       if (index == last) return;
@@ -243,11 +243,11 @@ uint32_t Editor::Follow(const Restyled& before, const tagTAVID& last, uint32_t d
 }
 
 void Editor::TakeBack(std::vector<Restyled>& done) {
-  const LongWork::WayBack way_back(work_, done.size());
+  const LongWork::WayBack wayBack(work_, done.size());
   for (; !done.empty(); done.pop_back()) {
     work_.Step();
     const Restyled& last = done.back();
-    if (last.is_changed && controls::Guarded([&] { store_.Restore(last.before); }) != ZRCTRL_OK) return;
+    if (last.isChanged && controls::Guarded([&] { store_.Restore(last.before); }) != ZRCTRL_OK) return;
   }
 }
 
@@ -267,26 +267,26 @@ Editor::Headings Editor::HeadingsOf(std::span<const Record> records) {
 
 void Editor::DropOutdatedSteps() {
   if (upheavals_ == Records().Upheavals()) return;
-  steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(new_steps_));
+  steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
   // Until it ends, a command may have to be taken back.
-  if (new_steps_ == 0) upheavals_ = Records().Upheavals();
+  if (newSteps_ == 0) upheavals_ = Records().Upheavals();
 }
 
 void Editor::Push(Step step) {
   step.command = command_;
   step.place = place_;
   steps_.push_back(std::move(step));
-  ++new_steps_;
+  ++newSteps_;
 }
 
 bool Editor::ContinueTyping(const Step& step) {
   if (step.kind != UndoKind::kTyping || steps_.empty()) return false;
   Step& last = steps_.back();
   if (last.kind != step.kind || last.replacement->to != step.replacement->from) return false;
-  if (last.headings_after.last != step.headings_before->first) last.headings_before.reset();
+  if (last.headingsAfter.last != step.headingsBefore->first) last.headingsBefore.reset();
   if (last.replacement->from.record == step.replacement->from.record)
-    last.headings_after.first = step.headings_after.first;
-  last.headings_after.last = step.headings_after.last;
+    last.headingsAfter.first = step.headingsAfter.first;
+  last.headingsAfter.last = step.headingsAfter.last;
   last.replacement->to = step.replacement->to;
   return true;
 }
@@ -303,7 +303,7 @@ UndoKind Editor::NextUndo() {
 
 void Editor::JoinCommands(bool on) {
   BeginCommand();
-  is_joining_ = on;
+  isJoining_ = on;
 }
 
 void Editor::GoOnDeleting() {
@@ -318,18 +318,18 @@ void Editor::GoOnDeleting() {
 uint32_t Editor::UndoReplacement(const Step& step) {
   const Neighbours old = LockedRecords(*step.replacement);
   auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
-  if (step.headings_before && HeadingsOf(old.ends) == step.headings_after) {
-    made.front() = WithHeading(std::move(made.front()), step.headings_before->first);
-    made.back() = WithHeading(std::move(made.back()), step.headings_before->last);
+  if (step.headingsBefore && HeadingsOf(old.ends) == step.headingsAfter) {
+    made.front() = WithHeading(std::move(made.front()), step.headingsBefore->first);
+    made.back() = WithHeading(std::move(made.back()), step.headingsBefore->last);
   } else if (made.size() == 1) {
     made[0] = WithHeadingWhole(std::move(made[0]), step.replacement->from.offset, end.offset);
   }
   const uint32_t first = step.replacement->from.record;
-  const bool is_one = made.size() == 1;
+  const bool isOne = made.size() == 1;
   Neighbours back{std::move(made), step.middle};
-  if (!is_one) work_.Expect(back.size());
+  if (!isOne) work_.Expect(back.size());
   const uint32_t last = PutInPlace(first, old, std::move(back));
-  return is_one ? last - first : 0;
+  return isOne ? last - first : 0;
 }
 
 void Editor::UndoRestyling(const Step& step) {
@@ -340,7 +340,7 @@ void Editor::UndoRestyling(const Step& step) {
   ChangeEach(
       first, last,
       [&](const Record& record, const Restyled& noted) {
-        const auto& [index, before, extent, is_changed] = step.restyled[noted.index - first];
+        const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
         if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
         return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
       },
@@ -366,9 +366,9 @@ void Editor::UndoCommand() {
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
-  const LongWork::WayBack way_back(work_, 0);
+  const LongWork::WayBack wayBack(work_, 0);
   while (!steps_.empty() && steps_.back().command == command) {
-    const uint32_t by_others = moved();
+    const uint32_t byOthers = moved();
     caret = steps_.back().caret;
     place = steps_.back().place;
     if (!steps_.back().replacement) {
@@ -376,7 +376,7 @@ void Editor::UndoCommand() {
       continue;
     }
     Position end = steps_.back().replacement->to;
-    end.record += by_others;
+    end.record += byOthers;
     view_.TextChanged(end, end);
     TakeBackReplacement(caret, caret);
   }

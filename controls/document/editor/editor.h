@@ -97,7 +97,7 @@ class Editor {
     uint32_t index;
     Record before;
     Extent extent;
-    bool is_changed = false;
+    bool isChanged = false;
   };
   // Of the first and the last record of a range.
   struct Headings {
@@ -115,8 +115,8 @@ class Editor {
     std::shared_ptr<PackedRecords> middle;
     // Writing moves and drops heading marks outside the range too. They come back as they were, unless
     // another heading has been chosen since.
-    std::optional<Headings> headings_before;
-    Headings headings_after;
+    std::optional<Headings> headingsBefore;
+    Headings headingsAfter;
     Scope scope = Scope::kRuns;
     std::vector<Restyled> restyled;
     uint64_t command = 0;  // its number, without a gap from the oldest step to the newest
@@ -161,8 +161,8 @@ class Editor {
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;
   Position place_;
-  bool is_joining_ = false;
-  size_t new_steps_ = 0;    // those of the running command
+  bool isJoining_ = false;
+  size_t newSteps_ = 0;     // those of the running command
   uint64_t upheavals_ = 0;  // when their places were true
 };
 

@@ -9,56 +9,55 @@ namespace {
 
 Stretch ParagraphAt(const Record& record, uint32_t offset) {
   const Place place = record.Locate(offset);
-  return {place.paragraph_start, place.ParagraphEnd()};
+  return {place.paragraphStart, place.ParagraphEnd()};
 }
 
-LinkPtr LinkAt(const Record& record, uint32_t offset, bool is_note) {
+LinkPtr LinkAt(const Record& record, uint32_t offset, bool isNote) {
   const Place place = record.Locate(offset);
-  return is_note ? place.paragraph->note : place.run->link;
+  return isNote ? place.paragraph->note : place.run->link;
 }
 
-Stretch Around(const Record& record, uint32_t offset, bool is_note) {
-  return is_note ? ParagraphAt(record, offset) : LinkAround(record, offset);
+Stretch Around(const Record& record, uint32_t offset, bool isNote) {
+  return isNote ? ParagraphAt(record, offset) : LinkAround(record, offset);
 }
 
 // Nothing when there are several.
-std::optional<Stretch> FindOnly(const Record& record, const LinkPtr& link, bool is_note) {
+std::optional<Stretch> FindOnly(const Record& record, const LinkPtr& link, bool isNote) {
   std::optional<Stretch> only;
-  const bool is_only = record.ForEachRun(0, record.Length(), [&](const Place& place) {
-    if ((only && place.offset < only->to) || !SameLink(LinkAt(record, place.offset, is_note), link))
+  const bool isOnly = record.ForEachRun(0, record.Length(), [&](const Place& place) {
+    if ((only && place.offset < only->to) || !SameLink(LinkAt(record, place.offset, isNote), link))
       return true;
-    return !std::exchange(only, Around(record, place.offset, is_note));
+    return !std::exchange(only, Around(record, place.offset, isNote));
   });
-  return is_only ? only : std::nullopt;
+  return isOnly ? only : std::nullopt;
 }
 
 // Looks for a stretch of a record, as it was, in what the record is now.
 class Search {
  public:
-  Search(const Record& before, Stretch wanted, bool is_note, const Record& now)
+  Search(const Record& before, Stretch wanted, bool isNote, const Record& now)
       : before_{before, CharactersOf(before)},
         now_{now, CharactersOf(now)},
         wanted_(wanted),
-        is_note_(is_note),
-        link_(LinkAt(before, wanted.from, is_note)),
-        is_whole_link_(link_ && Around(before, wanted.from, is_note) == wanted) {}
+        isNote_(isNote),
+        link_(LinkAt(before, wanted.from, isNote)),
+        isWholeLink_(link_ && Around(before, wanted.from, isNote) == wanted) {}
 
   std::optional<Stretch> Find() const {
     // Mostly others have changed the text on one side of it alone.
     const std::string &old = before_.text, &text = now_.text;
-    const auto same_head = std::ranges::mismatch(old, text).in1 - old.begin();
-    if (wanted_.to <= same_head && IsAt(now_, wanted_.from)) return At(wanted_.from);
-    const auto changed_head =
+    const auto sameHead = std::ranges::mismatch(old, text).in1 - old.begin();
+    if (wanted_.to <= sameHead && IsAt(now_, wanted_.from)) return At(wanted_.from);
+    const auto changedHead =
         old.rend() - std::mismatch(old.rbegin(), old.rend(), text.rbegin(), text.rend()).first;
     const auto moved = static_cast<uint32_t>(wanted_.from + text.size() - old.size());
-    if (wanted_.from >= changed_head && IsAt(now_, moved)) return At(moved);
+    if (wanted_.from >= changedHead && IsAt(now_, moved)) return At(moved);
 
     // What had a twin might be taken for it.
     if (FindOnlyWords(before_))
       if (const auto from = FindOnlyWords(now_)) return At(*from);
-    return is_whole_link_ && FindOnly(before_.record, link_, is_note_)
-               ? FindOnly(now_.record, link_, is_note_)
-               : std::nullopt;
+    return isWholeLink_ && FindOnly(before_.record, link_, isNote_) ? FindOnly(now_.record, link_, isNote_)
+                                                                    : std::nullopt;
   }
 
  private:
@@ -69,7 +68,7 @@ class Search {
 
   // Whether the words that stand there have the links that they had.
   bool IsAt(const Version& version, uint32_t from) const {
-    if (is_note_)
+    if (isNote_)
       return ParagraphAt(version.record, from).from == from &&
              SameLink(LinkAt(version.record, from, true), link_);
     return version.record.ForEachRun(from, from + Length(), [&](const Place& place) {
@@ -78,7 +77,7 @@ class Search {
   }
 
   Stretch At(uint32_t from) const {
-    return is_whole_link_ ? Around(now_.record, from, is_note_) : Stretch{from, from + Length()};
+    return isWholeLink_ ? Around(now_.record, from, isNote_) : Stretch{from, from + Length()};
   }
 
   // Nothing when they stand there several times.
@@ -97,58 +96,58 @@ class Search {
   const Version before_;
   const Version now_;
   const Stretch wanted_;
-  const bool is_note_;
+  const bool isNote_;
   const LinkPtr link_;
-  const bool is_whole_link_;
+  const bool isWholeLink_;
 };
 
 // The character before the caret belongs to a link that ends there.
-std::optional<Stretch> FindHeld(const Record& record, uint32_t caret, bool is_note, const LinkPtr& held) {
+std::optional<Stretch> FindHeld(const Record& record, uint32_t caret, bool isNote, const LinkPtr& held) {
   for (const uint32_t offset : {caret, caret - (caret > 0)})
-    if (SameLink(LinkAt(record, offset, is_note), held)) return Around(record, offset, is_note);
+    if (SameLink(LinkAt(record, offset, isNote), held)) return Around(record, offset, isNote);
   // A paragraph whose end is hidden shows its note at the one that runs on into it.
-  return is_note ? FindOnly(record, held, true) : std::nullopt;
+  return isNote ? FindOnly(record, held, true) : std::nullopt;
 }
 
 }  // namespace
 
-std::optional<KeptPlace> KeepPlace(View& view, bool is_note, const LinkPtr& held) {
+std::optional<KeptPlace> KeepPlace(View& view, bool isNote, const LinkPtr& held) {
   const Selection selection = view.GetSelection();
   const Position caret = selection.caret;
-  if (!is_note && !held) {
+  if (!isNote && !held) {
     const auto [start, end] = std::minmax(selection.anchor, caret);
     const Record first = view.Records().Text(start.record);
     return KeptPlace{false, start.record, first, view.Records().Text(end.record), start.offset, end.offset};
   }
   const Record& record = view.Records().Text(caret.record);
   const std::optional<Stretch> stretch =
-      held ? FindHeld(record, caret.offset, is_note, held) : ParagraphAt(record, caret.offset);
+      held ? FindHeld(record, caret.offset, isNote, held) : ParagraphAt(record, caret.offset);
   if (!stretch) return std::nullopt;
-  return KeptPlace{is_note, caret.record, record, record, stretch->from, stretch->to};
+  return KeptPlace{isNote, caret.record, record, record, stretch->from, stretch->to};
 }
 
 void SelectPlace(Editor& editor, const KeptPlace& place) {
   LoadedRecords& records = editor.Records();
   const auto find = [&](const Record& before, Stretch wanted) {
-    const bool is_only_record = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
+    const bool isOnlyRecord = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
     const std::optional<uint32_t> index =
-        is_only_record ? std::optional(0u) : editor.GetStore().IndexOf(before.id);
+        isOnlyRecord ? std::optional(0u) : editor.GetStore().IndexOf(before.id);
     if (!index) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
     const Record& now = records.Text(*index);
     if (now.id != before.id) throw PageMoved();
-    const std::optional<Stretch> found = Search(before, wanted, place.is_note, now).Find();
+    const std::optional<Stretch> found = Search(before, wanted, place.isNote, now).Find();
     if (!found) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
     return std::pair(Position{*index, found->from}, Position{*index, found->to});
   };
   if (place.first.id == place.last.id) {
     const auto [start, end] = find(place.first, {place.from, place.to});
-    editor.GetView().Select(start, place.is_note ? start : end);
+    editor.GetView().Select(start, place.isNote ? start : end);
   } else {
     const Position start = find(place.first, {place.from, place.first.Length()}).first;
     editor.GetView().Select(start, find(place.last, {0, place.to}).second);
   }
   // Only the record's end may be left of a link: nothing could be set there.
-  if (!place.is_note && place.from != place.to && editor.GetView().GetSelection().IsEmpty())
+  if (!place.isNote && place.from != place.to && editor.GetView().GetSelection().IsEmpty())
     controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   editor.LockSelection();
 }

@@ -7,7 +7,7 @@
 namespace document {
 
 struct KeptPlace {
-  bool is_note = false;
+  bool isNote = false;
   uint32_t index = 0;  // of the first record, in the page
   // The records in which it begins and ends, as they were. Mostly they are the same one.
   Record first;
@@ -18,7 +18,7 @@ struct KeptPlace {
 
 // Of the link or note `held` that the caret touches; nothing when it is not there. Without `held`, of what is
 // selected, or of the caret's paragraph.
-std::optional<KeptPlace> KeepPlace(View& view, bool is_note, const LinkPtr& held);
+std::optional<KeptPlace> KeepPlace(View& view, bool isNote, const LinkPtr& held);
 
 // Selects and locks it; of a note's paragraph it selects nothing. Throws ZRCTRL_NO_DATA when the words are
 // gone, or have got another link or note.

@@ -15,12 +15,12 @@ void LongWork::Step() {
 }
 
 void LongWork::Tell() {
-  has_told_ = true;
+  hasTold_ = true;
   if (!tell_(state_, percent_) && state_ != DOCUMENT_WORK_BACK) throw Cancelled();
 }
 
 void LongWork::End() {
-  if (std::exchange(has_told_, false)) tell_(DOCUMENT_WORK_DONE, 100);
+  if (std::exchange(hasTold_, false)) tell_(DOCUMENT_WORK_DONE, 100);
   state_ = DOCUMENT_WORK_DONE;
 }
 

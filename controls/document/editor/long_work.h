@@ -64,7 +64,7 @@ class LongWork {
   uint32_t percent_ = 0;
   uint64_t expected_ = 0;
   uint64_t done_ = 0;
-  bool has_told_ = false;
+  bool hasTold_ = false;
 };
 
 }  // namespace document

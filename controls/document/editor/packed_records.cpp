@@ -19,8 +19,8 @@ struct Header {
   tagTAVID level;
   uint32_t version;
   uint32_t size;
-  bool is_tagged;
-  bool is_reconciled;
+  bool isTagged;
+  bool isReconciled;
 };
 
 // Where temporary files usually lie is memory on many machines.
@@ -42,8 +42,8 @@ void PackedRecords::Add(const Record& record) {
   Block& block = blocks_.back();
   places_.push_back(
       {record.id, static_cast<uint32_t>(blocks_.size() - 1), static_cast<uint32_t>(block.bytes.size())});
-  const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.is_tagged,
-                      record.is_reconciled};
+  const Header header{record.level, record.version, static_cast<uint32_t>(text.size()), record.isTagged,
+                      record.isReconciled};
   block.bytes.append(reinterpret_cast<const char*>(&header), sizeof header).append(text);
   if (block.bytes.size() >= kBlock) MoveToFile(block);
 }
@@ -61,16 +61,16 @@ void PackedRecords::MoveToFile(Block& block) {
 std::string_view PackedRecords::BytesOf(size_t index) {
   const Block& block = blocks_[index];
   if (!block.bytes.empty()) return block.bytes;
-  if (read_block_ != index) {
-    read_block_.reset();
-    read_bytes_.resize(block.size);
-    if (file_.ReadAt(block.start, read_bytes_.data(), block.size) != block.size)
+  if (readBlock_ != index) {
+    readBlock_.reset();
+    readBytes_.resize(block.size);
+    if (file_.ReadAt(block.start, readBytes_.data(), block.size) != block.size)
       common::CException::ThrowSystem(
           ZRCTRL_FAILED, file_.SystemError(), msg::kCannotRead,
           {block.size, block.start >> 32, block.start & 0xFFFFFFFF, file_.GetPath()});
-    read_block_ = index;
+    readBlock_ = index;
   }
-  return read_bytes_;
+  return readBytes_;
 }
 
 Record PackedRecords::At(size_t index) {
@@ -86,8 +86,8 @@ Record PackedRecords::At(size_t index) {
   record.id = place.id;
   record.level = header.level;
   record.version = header.version;
-  record.is_tagged = header.is_tagged;
-  record.is_reconciled = header.is_reconciled;
+  record.isTagged = header.isTagged;
+  record.isReconciled = header.isReconciled;
   return record;
 }
 

@@ -38,8 +38,8 @@ class PackedRecords {
   std::deque<Block> blocks_;
   std::vector<std::pair<size_t, Record>> unstorable_;
   common::SecretFile file_;
-  std::optional<size_t> read_block_;  // of the file, whose bytes are these
-  std::string read_bytes_;
+  std::optional<size_t> readBlock_;  // of the file, whose bytes are these
+  std::string readBytes_;
 };
 
 // Neighbouring records. Only the first and the last are at hand: what lies between them no edit changes.

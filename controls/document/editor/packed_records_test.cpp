@@ -39,9 +39,9 @@ TEST(PackedRecordsTest, GiveBackAllOfEachRecordWhetherTheDiskHasRoomOrNot) {
     record.id = {.serial = static_cast<uint32_t>(records.size())};
     record.version = random();
   }
-  for (const bool is_full : {false, true}) {
+  for (const bool isFull : {false, true}) {
     std::optional<FullDisk> disk;
-    if (is_full) disk.emplace();
+    if (isFull) disk.emplace();
     PackedRecords packed;
     for (const Record& record : records) packed.Add(record);
     ASSERT_EQ(packed.size(), records.size());

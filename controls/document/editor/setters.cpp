@@ -50,9 +50,9 @@ void ChangeAttributes(Editor& editor, UndoKind kind, uint32_t defined,
 // None when the definition can't be read.
 uint32_t MembersOf(Editor& editor, auto read, const tagTAVID& id, auto... further) {
   auto format = EmptyFormat<tagTAVCHARA>();
-  const bool is_read =
+  const bool isRead =
       editor.Infobase() && !IsNone(id) && read(editor.Infobase(), &id, &format, further...) == TAV_OK;
-  return is_read ? format.mask : 0;
+  return isRead ? format.mask : 0;
 }
 
 uint32_t MembersOfEvery(Editor& editor, std::span<const tagTAVID> fields) {
@@ -121,9 +121,9 @@ void SetHeading(Editor& editor) {
   Run typing = TypingRun(view);
   editor.Restyle(UndoKind::kNone, Scope::kRuns, [](const Record& record, const Extent& extent) {
     return WithRuns(WithHeading(record, {}), extent,
-                    [](const Paragraph&, Run& run) { run.is_heading = true; });
+                    [](const Paragraph&, Run& run) { run.isHeading = true; });
   });
-  typing.is_heading = true;
+  typing.isHeading = true;
   if (selection.IsEmpty()) view.SetTyping(typing);
 }
 
@@ -146,7 +146,7 @@ void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
   const uint32_t defined = MembersOf(editor, Tav_ReadLinkStyleA, style);
   ChangeRuns(editor, UndoKind::kLink, [&](const tagTAVID&, const Paragraph&, Run& run) {
     run.link = link;
-    Change(run, defined, [&](CharAttributes& attributes) { attributes.link_style = style; });
+    Change(run, defined, [&](CharAttributes& attributes) { attributes.linkStyle = style; });
   });
 }
 
@@ -201,9 +201,9 @@ void SetNote(Editor& editor, const LinkPtr& note) {
 
 void SetLevel(Editor& editor, const tagTAVID& level) {
   editor.Restyle(UndoKind::kLevel, Scope::kLevel, [&](const Record& record, const Extent&) {
-    const bool loses_level = !IsNone(record.level) && IsNone(level);
+    const bool losesLevel = !IsNone(record.level) && IsNone(level);
     Record changed =
-        WithoutUniformOverrides(loses_level ? WithHeading(record, {}) : record, LastMark::kIgnored);
+        WithoutUniformOverrides(losesLevel ? WithHeading(record, {}) : record, LastMark::kIgnored);
     changed.level = level;
     return changed;
   });

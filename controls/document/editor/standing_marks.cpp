@@ -32,11 +32,11 @@ class StandingMarks {
 
   bool Has(const Mark& mark) {
     if (!IsNamed(mark) || !page_) return false;
-    const auto [known, is_new] = known_.try_emplace(mark.id);
+    const auto [known, isNew] = known_.try_emplace(mark.id);
     uint32_t index = 0;
     int32_t missing = 0;
     const auto find = mark.kind == Mark::Kind::kBookmark ? Tav_FindBookmark : Tav_FindDestination;
-    if (is_new) known->second = find(page_, &mark.id, &index, &missing) == TAV_OK;
+    if (isNew) known->second = find(page_, &mark.id, &index, &missing) == TAV_OK;
     return known->second;
   }
 

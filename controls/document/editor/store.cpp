@@ -74,7 +74,7 @@ void Store::Lock(uint32_t first, uint32_t last) {
   for (auto at = Records().Loaded().lower_bound(first); at != Records().Loaded().end() && at->first <= last;
        ++at) {
     NeedSound(at->second->layout.Text());
-    at->second->is_locked ? void(++locked) : unlocked.push_back(at->second.get());
+    at->second->isLocked ? void(++locked) : unlocked.push_back(at->second.get());
   }
   if (!Page() || locked == last - first + 1) return;
 
@@ -87,7 +87,7 @@ void Store::Lock(uint32_t first, uint32_t last) {
       throw PageMoved();
     }
     view_.Inserted(0, 1);
-    Records().Put(0, std::move(record)).is_locked = true;
+    Records().Put(0, std::move(record)).isLocked = true;
     return;
   }
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
@@ -96,14 +96,14 @@ void Store::Lock(uint32_t first, uint32_t last) {
   Check(Tav_LockPageRecords(Page(), first, last - first + 1));
   NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  for (LoadedRecord* const record : unlocked) record->is_locked = true;
+  for (LoadedRecord* const record : unlocked) record->isLocked = true;
 }
 
 // A save has ended its lock, and opening it would not mind another window's. The page may hold it elsewhere
 // by now, or not at all.
 void Store::LockAgain(LoadedRecord& record) {
   const Record& text = record.layout.Text();
-  record.is_contested = true;
+  record.isContested = true;
   for (std::optional<uint64_t> upheavals; upheavals != Records().Upheavals();) {
     upheavals = Records().Upheavals();
     if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(Tav_LockPageRecords(Page(), *index, 1));
@@ -111,8 +111,8 @@ void Store::LockAgain(LoadedRecord& record) {
   const std::optional<uint32_t> version = VersionOf(text.id);
   if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
   if (version != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
-  record.is_contested = false;
-  record.is_locked = true;
+  record.isContested = false;
+  record.isLocked = true;
 }
 
 void Store::Rewrite(Record& record) {
@@ -122,7 +122,7 @@ void Store::Rewrite(Record& record) {
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
-  ++page_changes_;
+  ++pageChanges_;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
   const auto begin = [&](const tagTAVID* wanted) {
@@ -131,8 +131,8 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) Check(begin(nullptr));
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
-  record.is_tagged = record.is_tagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
-  record.is_reconciled = false;
+  record.isTagged = record.isTagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
+  record.isReconciled = false;
   return index;
 }
 
@@ -141,11 +141,11 @@ void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
   surroundings_.SaveObjects(Record(record.layout.Text()));
   if (!Records().IsDirty(&record)) return;
-  record.has_changed_objects = false;
-  if (!record.is_modified) return;
+  record.hasChangedObjects = false;
+  if (!record.isModified) return;
   Record text = AsStored(record.layout.Text());
   NeedStorable(text);
-  if (!record.is_locked) LockAgain(record);
+  if (!record.isLocked) LockAgain(record);
   Rewrite(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
@@ -159,49 +159,49 @@ void Store::Flush() {
 std::optional<common::CException> Store::WriteWhatCanBe(const LoadedRecord* except) {
   std::optional<common::CException> failure;
   for (LoadedRecord* const record : Records().Dirty()) {
-    if (record == except || !Records().IsDirty(record) || record->has_failed) continue;
+    if (record == except || !Records().IsDirty(record) || record->hasFailed) continue;
     const int32_t code = controls::Guarded([&] { Write(*record); });
-    if (code != ZRCTRL_OK && Records().IsDirty(record)) record->has_failed = true;
+    if (code != ZRCTRL_OK && Records().IsDirty(record)) record->hasFailed = true;
     if (code && !failure) failure.emplace(code, controls::Ctl_ErrorText());
   }
   return failure;
 }
 
 void Store::ForgetFailures() {
-  for (LoadedRecord* const record : Records().Dirty()) record->has_failed = false;
+  for (LoadedRecord* const record : Records().Dirty()) record->hasFailed = false;
 }
 
 LoadedRecord* Store::FirstContested() {
   const std::vector<LoadedRecord*> dirty = Records().Dirty();
-  const auto found = std::ranges::find_if(dirty, &LoadedRecord::is_contested);
+  const auto found = std::ranges::find_if(dirty, &LoadedRecord::isContested);
   return Page() && found != dirty.end() ? *found : nullptr;
 }
 
 void Store::KeepBeside(LoadedRecord& record) {
   const Record& text = record.layout.Text();
-  AddBeside(text, text.id, record.former_index);
+  AddBeside(text, text.id, record.formerIndex);
   GiveUp(record);
 }
 
 // Whoever puts a record behind another locks that one. Where others have it, one further up will do.
-void Store::AddBeside(Record text, const tagTAVID& other, uint32_t former_index) {
+void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) {
   text = AsStored(text);
   NeedStorable(text);
-  uint32_t above = IndexOf(other).value_or(std::min(former_index, CountsOf(Page()).view));
-  const auto go_up = [&](uint32_t count) {
+  uint32_t above = IndexOf(other).value_or(std::min(formerIndex, CountsOf(Page()).view));
+  const auto goUp = [&](uint32_t count) {
     tagTAVID id{};
     if (above > 0) Check(Tav_GetRecordID(Page(), above - 1, &id));
     above -= std::min(above, count);
     return id;
   };
-  const bool is_there = VersionOf(other).has_value();
-  if (is_there) text.id = {};
-  tagTAVID after = is_there ? other : go_up(1);
+  const bool isThere = VersionOf(other).has_value();
+  if (isThere) text.id = {};
+  tagTAVID after = isThere ? other : goUp(1);
   for (uint32_t step = 1;; step *= 2) {
     const int32_t code = controls::Guarded([&] { Create(text, after); });
     if (code == ZRCTRL_OK) return surroundings_.NoteStale();
     if (IsNone(after)) controls::CheckOwn(code);
-    after = go_up(step);
+    after = goUp(step);
   }
 }
 
@@ -223,20 +223,20 @@ size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
   const Record kept = old.At(old.IndexOf(record.id).value_or(0));
   record.id = kept.id;
   record.version = kept.version;
-  record.is_tagged = kept.is_tagged;
-  record.is_reconciled = kept.is_reconciled;
+  record.isTagged = kept.isTagged;
+  record.isReconciled = kept.isReconciled;
   return keeper;
 }
 
 bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper) {
-  const bool was_dirty = Records().Get(first).IsDirty();
+  const bool wasDirty = Records().Get(first).IsDirty();
   tagTAVID after{};
   if (keeper > 0 && first > 0) Check(Tav_GetRecordID(Page(), first - 1, &after));
-  bool is_in_order = true;
+  bool isInOrder = true;
   std::vector<tagTAVID> stored;
   const auto store = [&](Record& record) {
     work_.Step();
-    if (&record != &made.ends[keeper]) is_in_order &= Create(record, after) == first + stored.size();
+    if (&record != &made.ends[keeper]) isInOrder &= Create(record, after) == first + stored.size();
     stored.push_back(after = record.id);
   };
   try {
@@ -246,9 +246,9 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
       store(record);
     }
     store(made.ends.back());
-    if (was_dirty || !AreStoredAlike(AsStored(old), made.ends[keeper])) Rewrite(made.ends[keeper]);
+    if (wasDirty || !AreStoredAlike(AsStored(old), made.ends[keeper])) Rewrite(made.ends[keeper]);
   } catch (...) {
-    const LongWork::WayBack way_back(work_, stored.size());
+    const LongWork::WayBack wayBack(work_, stored.size());
     for (; !stored.empty(); stored.pop_back()) {
       work_.Step();
       if (stored.back() != made.ends[keeper].id && Tav_DestroyPageRecord(Page(), &stored.back()) != TAV_OK)
@@ -256,11 +256,11 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
     }
     throw;
   }
-  return is_in_order;
+  return isInOrder;
 }
 
 bool Store::StoreJoin(uint32_t first, const Neighbours& old, Record& joined) {
-  ++page_changes_;
+  ++pageChanges_;
   Rewrite(joined);
   size_t left = old.size();
   try {
@@ -282,28 +282,28 @@ bool Store::StoreJoin(uint32_t first, const Neighbours& old, Record& joined) {
 // The joined record comes last, since it may hold the only copy of what the others had. Loaded records get
 // their new versions too, or the next lock would take these writes for another user's.
 bool Store::PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined) {
-  const auto loaded_at = [&](size_t at) {
+  const auto loadedAt = [&](size_t at) {
     LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
     return loaded && loaded->layout.Text().id == old.IdAt(at) ? loaded : nullptr;
   };
   const auto put = [&](size_t at, const tagTAVID& before) {
     // Only what is loaded knows its hits.
-    const LoadedRecord* const shown = loaded_at(at);
+    const LoadedRecord* const shown = loadedAt(at);
     Record record = AsStored(shown ? shown->layout.Text() : old.At(at));
-    const bool was_joined = record.id == joined;
-    if (was_joined) {
+    const bool wasJoined = record.id == joined;
+    if (wasJoined) {
       Rewrite(record);
     } else if (Create(record, before) != first + at) {
       surroundings_.NoteStale();
     }
     const tagTAVID id = record.id;
-    if (LoadedRecord* const loaded = loaded_at(at)) {
-      loaded->is_locked &= was_joined;
+    if (LoadedRecord* const loaded = loadedAt(at)) {
+      loaded->isLocked &= wasJoined;
       loaded->layout.SetText(std::move(record));
     }
     return id;
   };
-  const LongWork::WayBack way_back(work_, old.size() - left);
+  const LongWork::WayBack wayBack(work_, old.size() - left);
   const int32_t code = controls::Guarded([&] {
     tagTAVID before = old.IdAt(left - 1);
     for (size_t at = left; at < old.size(); ++at) {
@@ -333,17 +333,17 @@ uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made)
   for (size_t index = 1; index + 1 < made.size() && surroundings_.HasChangedObjects(); ++index)
     surroundings_.SaveObjects(made.At(index));
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  const bool is_as_expected =
+  const bool isAsExpected =
       old.size() == 1 ? StoreSplit(first, old.ends[0], made, keeper) : StoreJoin(first, old, made.ends[0]);
 
-  if (is_as_expected && Records().Upheavals() == upheavals) {
+  if (isAsExpected && Records().Upheavals() == upheavals) {
     const uint32_t last = first + static_cast<uint32_t>(made.size() - 1);
     MarkWritten(first, old.size());
     view_.Removed(first + 1, static_cast<uint32_t>(old.size() - 1));
     view_.Inserted(first + 1, last - first);
     // Those that were created are not locked against other windows yet.
-    Records().Put(last, made.ends.back()).is_locked = false;
-    Records().Put(first, made.ends.front()).is_locked = keeper == 0;
+    Records().Put(last, made.ends.back()).isLocked = false;
+    Records().Put(first, made.ends.front()).isLocked = keeper == 0;
     return last;
   }
   // A sorted page, or one that has changed meanwhile.
@@ -364,7 +364,7 @@ void Store::Restore(const Record& before) {
     return Rewrite(text);
   }
   shown->second->layout.SetText(before);
-  shown->second->is_locked = shown->second->is_modified = true;
+  shown->second->isLocked = shown->second->isModified = true;
   Write(*shown->second);
 }
 

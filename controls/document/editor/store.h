@@ -58,8 +58,8 @@ class Store {
   // deleted one stood.
   void KeepBeside(LoadedRecord& record);
   void GiveUp(LoadedRecord& record);
-  // Stores a new record behind that one, or where it stood at `former_index`.
-  void AddBeside(Record text, const tagTAVID& other, uint32_t former_index);
+  // Stores a new record behind that one, or where it stood at `formerIndex`.
+  void AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex);
 
   tagTAVID IdAt(uint32_t index);
   // Nothing when the record is gone, or when the page lacks it.
@@ -75,7 +75,7 @@ class Store {
   // Gives a locked record, wherever it is by now, the text that it had before.
   void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
-  uint64_t PageChanges() const { return page_changes_; }
+  uint64_t PageChanges() const { return pageChanges_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
@@ -99,7 +99,7 @@ class Store {
   View& view_;
   Surroundings& surroundings_;
   LongWork& work_;
-  uint64_t page_changes_ = 0;
+  uint64_t pageChanges_ = 0;
 };
 
 }  // namespace document

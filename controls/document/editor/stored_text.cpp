@@ -28,7 +28,7 @@ void TryWriting(const TokenSource& source) {
 }  // namespace
 
 void NeedSound(const Record& record) {
-  if (record.is_error)
+  if (record.isError)
     throw common::CException(ZRCTRL_FAILED, record.blocks[0].paragraph->text.substr(0, record.Length() - 1));
 }
 

@@ -21,18 +21,18 @@ struct SelectedTable {
 
   SelectedTable(Editor& editor, uint32_t refusal) {
     const Selection& selection = editor.GetView().GetSelection();
-    if (!selection.is_in_table) Fail(ZRCTRL_FAILED, refusal);
+    if (!selection.isInTable) Fail(ZRCTRL_FAILED, refusal);
     const Place place = editor.Records().Locate(selection.start);
     table = editor.Records().Text(selection.start.record).blocks[place.block].table;
-    start = {selection.start.record, place.block_start};
-    places = selection.is_in_cell
+    start = {selection.start.record, place.blockStart};
+    places = selection.isInCell
                  ? CellRange{place.cell->row, place.cell->column, place.cell->row + 1, place.cell->column + 1}
                  : selection.cells;
   }
 
   std::pair<uint32_t, uint32_t> Span(Lines lines) const {
-    return lines == Lines::kRows ? std::pair(places.row, places.end_row)
-                                 : std::pair(places.column, places.end_column);
+    return lines == Lines::kRows ? std::pair(places.row, places.endRow)
+                                 : std::pair(places.column, places.endColumn);
   }
 };
 
@@ -68,13 +68,13 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   if (uint64_t{columns} * rows > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   View& view = editor.GetView();
   const Place first = view.Records().Locate(view.GetSelection().start);
-  if (InsertsInCell(view) && first.offset != first.block_start) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
+  if (InsertsInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
   DeleteSelection(editor);
   editor.LockSelection();
   Position at = view.GetSelection().caret;
   const Place place = view.Records().Locate(at);
-  if (place.table) at.offset = place.block_start;
+  if (place.table) at.offset = place.blockStart;
   const CharAttributes& typed = *TypingRun(view).attributes;
   const TablePtr plain = NewTable(
       columns, rows,
@@ -90,15 +90,15 @@ void InsertLines(Editor& editor, Lines lines, uint32_t count) {
   const SelectedTable selected(editor, OutsideText(lines));
   const auto [first, end] = selected.Span(lines);
   if (count == 0) count = end - first;
-  const bool is_rows = lines == Lines::kRows;
-  const UndoKind kind = is_rows ? UndoKind::kInsertRows : UndoKind::kInsertColumns;
+  const bool isRows = lines == Lines::kRows;
+  const UndoKind kind = isRows ? UndoKind::kInsertRows : UndoKind::kInsertColumns;
   const uint64_t columns = selected.table->Columns();
-  if (!is_rows && columns + count > TAVTABLE_MAX_COLUMNS) {
+  if (!isRows && columns + count > TAVTABLE_MAX_COLUMNS) {
     // Hosts find a step after this refusal, which undoes nothing.
     editor.Restyle(kind, Scope::kTable, [](const Record& record, const Extent&) { return record; });
     Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   }
-  if (is_rows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
+  if (isRows && columns * count > kMostNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
   const TablePtr table = WithInserted(*selected.table, lines, first, count);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
   ReplaceTable(editor, kind, selected, table);
@@ -113,7 +113,7 @@ void DeleteLines(Editor& editor, Lines lines) {
 }
 
 void MergeCells(Editor& editor) {
-  if (editor.GetView().GetSelection().is_in_cell) Fail(ZRCTRL_FAILED, msg::kNoCellsToMerge);
+  if (editor.GetView().GetSelection().isInCell) Fail(ZRCTRL_FAILED, msg::kNoCellsToMerge);
   const SelectedTable selected(editor, msg::kNoCellsToMerge);
   const TablePtr table = WithMerged(*selected.table, selected.places);
   if (!table) Fail(ZRCTRL_FAILED, msg::kMergedCellTooLarge);
@@ -122,7 +122,7 @@ void MergeCells(Editor& editor) {
 
 void SplitCell(Editor& editor) {
   const Selection before = editor.GetView().GetSelection();
-  if (!before.is_in_cell) Fail(ZRCTRL_FAILED, msg::kNoCellToSplit);
+  if (!before.isInCell) Fail(ZRCTRL_FAILED, msg::kNoCellToSplit);
   const SelectedTable selected(editor, msg::kNoCellToSplit);
   const size_t index = selected.table->IndexAt(selected.places.row, selected.places.column);
   const Cell& cell = selected.table->Cells()[index];
@@ -156,11 +156,11 @@ void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& ch
 }
 
 void SetHeader(Editor& editor, Lines lines, bool on) {
-  const bool is_rows = lines == Lines::kRows;
-  const SelectedTable selected(editor, is_rows ? 19 : 18);
+  const bool isRows = lines == Lines::kRows;
+  const SelectedTable selected(editor, isRows ? 19 : 18);
   RestyleTable(editor, UndoKind::kNone, selected,
                WithCells(*selected.table, selected.places,
-                         [&](Cell& cell) { (is_rows ? cell.is_header_row : cell.is_header_column) = on; }));
+                         [&](Cell& cell) { (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = on; }));
 }
 
 }  // namespace document

@@ -15,13 +15,13 @@ namespace {
 
 // The engine's hits are words, and one that is typed in is another word.
 void DropHit(Editor& editor, uint32_t index, const Place& place) {
-  if (!place.run->is_hit) return;
-  const Extent run{place.run_start, place.RunEnd()};
+  if (!place.run->isHit) return;
+  const Extent run{place.runStart, place.RunEnd()};
   RecordLayout& layout = editor.Records().Layout(index);
-  layout.SetText(WithRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.is_hit = false; }));
+  layout.SetText(WithRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.isHit = false; }));
 }
 
-void DeleteRange(Editor& editor, Position from, Position to, bool is_in_cell) {
+void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   if (from.record != to.record && !editor.GetSurroundings().MayJoinRecords())
     Fail(ZRCTRL_FAILED, msg::kCannotJoinRecords);
   const Record& tail = editor.Records().Text(to.record);
@@ -30,10 +30,10 @@ void DeleteRange(Editor& editor, Position from, Position to, bool is_in_cell) {
   for (Mark& mark : end->marks) mark.offset = 0;
   Record rest{.id = tail.id};
   rest.blocks.Append({std::move(end)});
-  Replacement replacement{from, to, is_in_cell, {std::move(rest)}};
+  Replacement replacement{from, to, isInCell, {std::move(rest)}};
   // Paragraphs that are joined have the second one's note. Without one, that of the first must not get lost.
   const Place first = editor.Records().Locate(from), last = tail.Locate(to.offset);
-  if (first.offset > first.paragraph_start && first.paragraph != last.paragraph && !last.paragraph->note &&
+  if (first.offset > first.paragraphStart && first.paragraph != last.paragraph && !last.paragraph->note &&
       !last.table == !first.table)
     replacement.note = first.paragraph->note;
   editor.Replace(UndoKind::kDelete, replacement);
@@ -50,7 +50,7 @@ void EmptyCells(Editor& editor) {
   const Place first = editor.Records().Locate(selection.start);
   const uint32_t index = selection.start.record;
   editor.Replace(UndoKind::kDelete,
-                 {.from = {index, first.block_start},
+                 {.from = {index, first.blockStart},
                   .to = {index, first.TableEnd()},
                   .fragment = {FragmentOf({{.table = WithEmptied(*first.table, selection.cells)}})}},
                  selection.start);
@@ -65,18 +65,18 @@ void DeleteCharacter(Editor& editor, Position at) {
     next = {at.record + 1};
   }
   const Place place = records.Locate(at);
-  const bool is_in_cell = place.cell;
-  if (is_in_cell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
-  if (place.run->is_hit) {
+  const bool isInCell = place.cell;
+  if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
+  if (place.run->isHit) {
     editor.GetStore().Lock(at.record, next.record);
     DropHit(editor, at.record, place);
   }
-  DeleteRange(editor, at, next, is_in_cell);
+  DeleteRange(editor, at, next, isInCell);
 }
 
 Replacement AtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
-  for (Record& record : fragment) record.id = {}, record.is_tagged = false;
+  for (Record& record : fragment) record.id = {}, record.isTagged = false;
   fragment.front().id = editor.Records().Text(caret.record).id;
   return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
 }
@@ -88,21 +88,21 @@ class TypedText {
       : run_(run), open_{.attributes = place.paragraph->attributes} {
     fragment_.push_back({.level = record.level, .groups = record.groups});
     // A note stays with the paragraph's beginning.
-    if (place.offset > place.paragraph_start) open_.note = place.paragraph->note;
+    if (place.offset > place.paragraphStart) open_.note = place.paragraph->note;
   }
 
   void Add(std::string_view characters) { open_.Append(characters, run_); }
 
   void EndParagraph() {
     Add({&kEndMark, 1});
-    has_taken_note_ |= open_.note != nullptr;
+    hasTakenNote_ |= open_.note != nullptr;
     fragment_.back().blocks.Append(
         {std::make_shared<const Paragraph>(std::exchange(open_, {.attributes = open_.attributes}))});
   }
 
-  void EndRecord(bool has_page_break) {
+  void EndRecord(bool hasPageBreak) {
     EndParagraph();
-    fragment_.back().has_page_break = has_page_break;
+    fragment_.back().hasPageBreak = hasPageBreak;
     fragment_.push_back({.level = fragment_.back().level, .groups = fragment_.back().groups});
   }
 
@@ -110,7 +110,7 @@ class TypedText {
     open_.note = nullptr;
     EndParagraph();
     Replacement replacement = AtCaret(editor, std::move(fragment_));
-    if (has_taken_note_) replacement.note = LinkPtr();
+    if (hasTakenNote_) replacement.note = LinkPtr();
     return replacement;
   }
 
@@ -118,7 +118,7 @@ class TypedText {
   Run run_;
   Paragraph open_;
   Fragment fragment_;
-  bool has_taken_note_ = false;
+  bool hasTakenNote_ = false;
 };
 
 bool IsInLine(char c) {
@@ -149,12 +149,12 @@ Run PrepareTyping(Editor& editor) {
 
 Run TypingRun(View& view) {
   const Run& run = *view.Reported().run;
-  return {.attributes = run.attributes, .link = run.link, .is_heading = run.is_heading};
+  return {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading};
 }
 
 bool InsertsInCell(View& view) {
   const Selection& selection = view.GetSelection();
-  return selection.is_in_table && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
+  return selection.isInTable && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
 }
 
 void DeleteSelection(Editor& editor) {
@@ -162,7 +162,7 @@ void DeleteSelection(Editor& editor) {
   const Selection selection = view.GetSelection();
   if (selection.IsEmpty()) return;
   if (selection.kind == Selection::Kind::kCells && !IsWholeTable(view)) return EmptyCells(editor);
-  DeleteRange(editor, selection.start, selection.end, selection.is_in_cell);
+  DeleteRange(editor, selection.start, selection.end, selection.isInCell);
 }
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
@@ -213,7 +213,7 @@ void InsertGenerated(Editor& editor, uint8_t kind) {
 }
 
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
-  const bool is_for_cell = InsertsInCell(editor.GetView());
+  const bool isForCell = InsertsInCell(editor.GetView());
   DeleteSelection(editor);
   editor.LockSelection();
   const uint64_t upheavals = editor.Records().Upheavals();
@@ -221,10 +221,10 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind kind) {
   if (editor.Records().Upheavals() != upheavals) throw PageMoved();
   Replacement replacement = AtCaret(editor, std::move(fragment));
   // Where the deletion has left the caret at a table's start, what is not made for a cell goes before it.
-  replacement.is_in_cell &= is_for_cell;
-  if (!is_for_cell) {
+  replacement.isInCell &= isForCell;
+  if (!isForCell) {
     if (const Place place = editor.Records().Locate(replacement.from); place.table)
-      replacement.from.offset = replacement.to.offset = place.block_start;
+      replacement.from.offset = replacement.to.offset = place.blockStart;
   }
   editor.Replace(kind, replacement);
 }

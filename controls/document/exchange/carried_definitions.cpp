@@ -25,30 +25,30 @@ void CodeDefinition(auto& io, Definition& d) {
   const Kind& kind = KindOf(d.kind);
   Code(io, d.id);
   io.template Bytes<uint16_t>(d.name, kMaxName);
-  if (kind.has_paragraph) Code(io, d.style), Code(io, d.paragraph);
-  if (kind.has_character) Code(io, d.character);
+  if (kind.hasParagraph) Code(io, d.style), Code(io, d.paragraph);
+  if (kind.hasCharacter) Code(io, d.character);
   if (d.kind == TXR_LEVEL_ID) io.template Number<uint16_t>(d.depth);
   if (d.kind == TXR_FIELD) {
-    for (uint32_t* const word : {&d.field_flags, &d.field_type, &d.index_options})
+    for (uint32_t* const word : {&d.fieldFlags, &d.fieldType, &d.indexOptions})
       io.template Number<uint16_t>(*word);
   }
-  if (d.kind == TXR_PICTURE || d.kind == kLinkedObject) io.template Bytes<uint16_t>(d.object_class, kMaxName);
+  if (d.kind == TXR_PICTURE || d.kind == kLinkedObject) io.template Bytes<uint16_t>(d.objectClass, kMaxName);
   if (d.kind == TXR_PICTURE) CodeObject(io, d);
 }
 
 struct Mention {
   DefinitionKey key;
-  bool is_for_link;
+  bool isForLink;
 };
 
-void ListMentions(uint32_t token, uintptr_t a, uintptr_t b, bool is_for_link, std::vector<Mention>& list) {
+void ListMentions(uint32_t token, uintptr_t a, uintptr_t b, bool isForLink, std::vector<Mention>& list) {
   if (token == TXR_GROUP) {
-    for (const tagTAVID& group : IdsAt(a, b)) list.push_back({{token, group}, is_for_link});
+    for (const tagTAVID& group : IdsAt(a, b)) list.push_back({{token, group}, isForLink});
   } else if (token == TXR_LINK && a) {
     if (b) list.push_back({{token, IdAt(b)}, true});
     if (const auto target = TargetOf(common::ReadLinkData(LinkAt(a)))) list.push_back({*target, true});
   } else if (const uintptr_t* const word = IdWord(token, a, b); word && *word && a) {
-    list.push_back({{token, IdAt(*word)}, is_for_link});
+    list.push_back({{token, IdAt(*word)}, isForLink});
   }
 }
 
@@ -67,8 +67,8 @@ void DefinitionWriter::Take(uint32_t token, uintptr_t a, uintptr_t b) {
     // Damaged text is copied as it is.
     if (!opens.content.empty()) controls::Guarded([&] { SendStoredBytes(opens.content, sink); });
   }
-  for (const auto& [key, is_for_link] : mentions) {
-    Section& section = is_for_link ? links_ : text_;
+  for (const auto& [key, isForLink] : mentions) {
+    Section& section = isForLink ? links_ : text_;
     key.first == TXR_LEVEL_ID ? AddLevels(section, key.second) : Add(section, key);
   }
 }

@@ -33,10 +33,10 @@ struct Definition {
   tagTAVPARA paragraph = EmptyFormat<tagTAVPARA>();
   tagTAVCHARA character = EmptyFormat<tagTAVCHARA>();
   uint32_t depth = 0;
-  uint32_t field_flags = 0;
-  uint32_t field_type = 0;
-  uint32_t index_options = 0;
-  std::string object_class;
+  uint32_t fieldFlags = 0;
+  uint32_t fieldType = 0;
+  uint32_t indexOptions = 0;
+  std::string objectClass;
   std::string bytes;
   std::vector<std::pair<std::string, std::string>> properties;
 };

@@ -47,7 +47,7 @@ void ReadProperties(tagTAV* infobase, Definition& object) {
 // Whole or not at all.
 void Add(tagTAV* infobase, const Definition& object, const std::string& name, tagTAVID* id) {
   tagTAVOBJECT* made = nullptr;
-  Check(Tav_CreateObjectA(infobase, object.object_class.c_str(), name.c_str(), TAVOBJECT_REPLACE, nullptr, id,
+  Check(Tav_CreateObjectA(infobase, object.objectClass.c_str(), name.c_str(), TAVOBJECT_REPLACE, nullptr, id,
                           &made));
   try {
     if (!object.bytes.empty()) Check(Tav_WriteObject(made, object.bytes.data(), SizeOf(object.bytes)));
@@ -56,7 +56,7 @@ void Add(tagTAV* infobase, const Definition& object, const std::string& name, ta
       Check(Tav_WritePropertyA(infobase, id, kOfObject, property.c_str(), value.data(), SizeOf(value)));
   } catch (...) {
     if (made) Tav_CloseObject(made);
-    Tav_DestroyObjectA(infobase, object.object_class.c_str(), name.c_str());
+    Tav_DestroyObjectA(infobase, object.objectClass.c_str(), name.c_str());
     throw;
   }
 }
@@ -73,7 +73,7 @@ bool HasContentOf(tagTAV* infobase, const tagTAVID& id, const Definition& object
 
 struct Placed {
   tagTAVID id{};
-  bool is_new = false;
+  bool isNew = false;
 };
 
 Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
@@ -81,10 +81,10 @@ Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
     const std::string suffix = number == 0 ? "" : " " + std::to_string(number);
     const std::string name = std::string(object.name.c_str()).substr(0, kMaxName - suffix.size()) + suffix;
     Placed placed;
-    const int32_t code = Tav_GetObjectIDA(infobase, object.object_class.c_str(), name.c_str(), &placed.id);
+    const int32_t code = Tav_GetObjectIDA(infobase, object.objectClass.c_str(), name.c_str(), &placed.id);
     if (code == TAV_NOT_FOUND) {
       Add(infobase, object, name, &placed.id);
-      placed.is_new = true;
+      placed.isNew = true;
       return placed;
     }
     Check(code);
@@ -97,7 +97,7 @@ Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
 int32_t ReadObject(tagTAV* infobase, Definition& object) {
   char name[TAV_NAME_SIZE];
   Check(Tav_GetObjectClassA(infobase, &object.id, name));
-  object.object_class = name;
+  object.objectClass = name;
   object.bytes = BytesOf(infobase, object.id);
   ReadProperties(infobase, object);
   hgx::NameTargets(infobase, &object.bytes, &object.properties);
@@ -105,22 +105,22 @@ int32_t ReadObject(tagTAV* infobase, Definition& object) {
 }
 
 void TransferObjects(tagTAV* target, std::vector<const Definition*> objects, IdPairs& ids) {
-  const hgx::ItemMap carried = [&](bool is_object, const tagTAVID& id) {
-    const auto found = ids.find({is_object ? TXR_PICTURE : TXR_JUMPDEST, id});
+  const hgx::ItemMap carried = [&](bool isObject, const tagTAVID& id) {
+    const auto found = ids.find({isObject ? TXR_PICTURE : TXR_JUMPDEST, id});
     return found == ids.end() ? std::nullopt : std::optional(found->second);
   };
-  const auto has_links = [](const Definition* object) {
+  const auto hasLinks = [](const Definition* object) {
     return hgx::FindLinks(object->properties) != nullptr;
   };
   // First what the others may lead to.
-  std::ranges::stable_partition(objects, std::not_fn(has_links));
+  std::ranges::stable_partition(objects, std::not_fn(hasLinks));
   std::vector<std::pair<tagTAVID, const std::string*>> added;
   for (const Definition* const object : objects) {
     Definition own = *object;
     if (std::string* const links = hgx::FindLinks(own.properties)) hgx::MoveLinks(target, carried, links);
     const Placed placed = FindOrAdd(target, own);
     ids[{object->kind, object->id}] = placed.id;
-    if (placed.is_new && has_links(object)) added.emplace_back(placed.id, hgx::FindLinks(object->properties));
+    if (placed.isNew && hasLinks(object)) added.emplace_back(placed.id, hgx::FindLinks(object->properties));
   }
   // They may lead to one another too, and only now all have their IDs.
   for (const auto& [id, stored] : added) {

@@ -52,23 +52,23 @@ int32_t AddParaStyle(tagTAV* infobase, const D& d, tagTAVID* id) {
   return Tav_AddParaStyleA(infobase, d.name.c_str(), &d.style, &d.paragraph, &d.character, nullptr, id);
 }
 int32_t ReadField(tagTAV* infobase, D& d) {
-  Check(Tav_GetFieldType(infobase, &d.id, &d.field_type));
-  Check(Tav_GetFieldIndexOptions(infobase, &d.id, &d.index_options));
-  return Tav_ReadFieldA(infobase, &d.id, &d.character, &d.field_flags);
+  Check(Tav_GetFieldType(infobase, &d.id, &d.fieldType));
+  Check(Tav_GetFieldIndexOptions(infobase, &d.id, &d.indexOptions));
+  return Tav_ReadFieldA(infobase, &d.id, &d.character, &d.fieldFlags);
 }
 int32_t AddField(tagTAV* infobase, const D& d, tagTAVID* id) {
-  return Tav_AddFieldA(infobase, d.name.c_str(), d.field_type, d.index_options, &d.character, d.field_flags,
+  return Tav_AddFieldA(infobase, d.name.c_str(), d.fieldType, d.indexOptions, &d.character, d.fieldFlags,
                        nullptr, id);
 }
 
 int32_t ReadClass(tagTAV* infobase, D& d) {
   char name[TAV_NAME_SIZE];
   Check(Tav_GetObjectClassA(infobase, &d.id, name));
-  d.object_class = name;
+  d.objectClass = name;
   return TAV_OK;
 }
 int32_t FindObject(tagTAV* infobase, const D& d, tagTAVID* id) {
-  return Tav_GetObjectIDA(infobase, d.object_class.c_str(), d.name.c_str(), id);
+  return Tav_GetObjectIDA(infobase, d.objectClass.c_str(), d.name.c_str(), id);
 }
 
 constexpr Kind kKinds[] = {
@@ -103,18 +103,18 @@ const Kind& KindOf(uint32_t code) {
 
 uintptr_t* IdWord(uint32_t token, uintptr_t& a, uintptr_t& b) {
   if (token == TXR_FIELD || token == TXR_HIGHLIGHTER) return &b;
-  const bool is_named =
+  const bool isNamed =
       token != TXR_GROUP && token != TXR_LINK && std::ranges::count(kKinds, token, &Kind::code);
-  return is_named ? &a : nullptr;
+  return isNamed ? &a : nullptr;
 }
 
 std::optional<DefinitionKey> TargetOf(const std::optional<common::LinkData>& link) {
   using common::LinkType;
   if (!link) return std::nullopt;
   if (link->type == LinkType::kJump) return DefinitionKey(kLinkedDestination, link->id);
-  const bool leads_to_object =
+  const bool leadsToObject =
       link->type == LinkType::kObject || link->type == LinkType::kNamedPopup || link->type == LinkType::kData;
-  return leads_to_object ? std::optional(DefinitionKey(kLinkedObject, link->id)) : std::nullopt;
+  return leadsToObject ? std::optional(DefinitionKey(kLinkedObject, link->id)) : std::nullopt;
 }
 
 }  // namespace document

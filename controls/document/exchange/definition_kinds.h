@@ -14,8 +14,8 @@ enum : uint32_t { kLinkedDestination = 0x100, kLinkedObject };
 
 struct Kind {
   uint32_t code;
-  bool has_character;
-  bool has_paragraph;  // and a next style
+  bool hasCharacter;
+  bool hasParagraph;  // and a next style
   int32_t (*name)(tagTAV*, const tagTAVID*, char*);
   int32_t (*find)(tagTAV*, const Definition&, tagTAVID*);
   int32_t (*read)(tagTAV*, Definition&);

@@ -48,7 +48,7 @@ IdMap::IdMap(tagTAV* target, const CarriedDefinitions& definitions, Source sourc
 }
 
 void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions) {
-  std::vector<Definition> with_next;
+  std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
   for (const Definition& carried : definitions) {
     if (IsAsItWas(target, carried)) {
@@ -59,15 +59,15 @@ void IdMap::Transfer(tagTAV* target, const std::vector<Definition>& definitions)
       objects.push_back(&carried);
       continue;
     }
-    Definition own = KindOf(carried.kind).has_paragraph ? Completed(carried) : carried;
+    Definition own = KindOf(carried.kind).hasParagraph ? Completed(carried) : carried;
     // What follows it may be among those that are yet to come.
     own.style = EmptyFormat<tagTAVSTYLE>();
-    const bool is_new = FindOrAdd(target, own);
+    const bool isNew = FindOrAdd(target, own);
     ids_[{carried.kind, carried.id}] = own.id;
     own.style = carried.style;
-    if (is_new && own.style.nextMode != 0) with_next.push_back(std::move(own));
+    if (isNew && own.style.nextMode != 0) withNext.push_back(std::move(own));
   }
-  for (const Definition& added : with_next) MapNextStyle(target, added);
+  for (const Definition& added : withNext) MapNextStyle(target, added);
   TransferObjects(target, std::move(objects), ids_);
 }
 
@@ -81,20 +81,20 @@ bool IdMap::IsAsItWas(tagTAV* target, const Definition& d) const {
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const Kind& kind = KindOf(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
-    const bool takes_over = DiffersFromDefaults(d) && HasUnchosenFormats(target);
-    if (takes_over) Check(WriteFormats(target, d));
-    return takes_over;
+    const bool takesOver = DiffersFromDefaults(d) && HasUnchosenFormats(target);
+    if (takesOver) Check(WriteFormats(target, d));
+    return takesOver;
   }
   const tagTAVID* const pasted = d.kind == kLinkedObject ? Find(TXR_PICTURE, d.id) : nullptr;
   tagTAVID id{};
   if (pasted) id = *pasted;
-  const bool is_there = pasted || kind.find(target, d, &id) == TAV_OK;
-  if (!is_there) {
+  const bool isThere = pasted || kind.find(target, d, &id) == TAV_OK;
+  if (!isThere) {
     id = {};
     if (kind.add) Check(kind.add(target, d, &id));
   }
   d.id = id;
-  return !is_there && kind.add;
+  return !isThere && kind.add;
 }
 
 bool IdMap::IsNeeded() const {

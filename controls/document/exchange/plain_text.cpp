@@ -55,7 +55,7 @@ std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set) {
   if (code < set.codes.size() && set.codes[code] == code) return static_cast<char>(code);
   if (const auto found = std::ranges::find(set.codes, code); found != set.codes.end())
     return static_cast<char>(found - set.codes.begin());
-  return set.is_symbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
+  return set.isSymbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
 }
 
 EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
@@ -70,7 +70,7 @@ EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
     } else if (const std::optional<char> byte = Encoded(code, set)) {
       encoded.text += *byte;
     } else if (code > kDelete) {
-      encoded.is_whole &= AppendNearestForm(code, set, encoded.text);
+      encoded.isWhole &= AppendNearestForm(code, set, encoded.text);
     }
     before = code;
   }
@@ -79,26 +79,25 @@ EncodedText EncodedUtf8(std::string_view utf8, const desk::CharacterSet& set) {
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
-  size_t line_start = out.size();  // of selected cells, of which an empty one adds no line
+  size_t lineStart = out.size();  // of selected cells, of which an empty one adds no line
   record.ForEachRun(part.from, part.to, [&](const Place& place) {
-    const bool is_whole_table = place.table && part.from <= place.block_start &&
-                                place.TableEnd() <= part.to &&
-                                (!part.cells || part.cells->end_column == place.table->Columns());
+    const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&
+                              (!part.cells || part.cells->endColumn == place.table->Columns());
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
-    if (is_whole_table && place.offset == place.block_start) out += '\n';
+    if (isWholeTable && place.offset == place.blockStart) out += '\n';
     const uint32_t end = std::min(place.RunEnd(), part.to);
     AppendCharacters(std::string_view(place.paragraph->text)
-                         .substr(place.offset - place.paragraph_start, end - place.offset),
+                         .substr(place.offset - place.paragraphStart, end - place.offset),
                      SetOf(typesetter.LookOf(typesetter.LookOf(record.level, *place.paragraph), *place.run)),
                      out);
     if (end != place.ParagraphEnd()) return true;
     if (!place.cell || end != place.CellEnd()) {
       out += '\n';
-    } else if (is_whole_table) {
-      out += place.table->EndsRow(place.cell_index) ? "\t\n" : "\t";
-    } else if (out.size() > line_start) {
+    } else if (isWholeTable) {
+      out += place.table->EndsRow(place.cellIndex) ? "\t\n" : "\t";
+    } else if (out.size() > lineStart) {
       out += '\n';
-      line_start = out.size();
+      lineStart = out.size();
     }
     return true;
   });

@@ -15,7 +15,7 @@ std::optional<char> Encoded(char32_t code, const desk::CharacterSet& set);
 
 struct EncodedText {
   std::string text;
-  bool is_whole = true;
+  bool isWhole = true;
 };
 // Every end of a line becomes a line break. A character that the set lacks gets its nearest form, if it has
 // one.

@@ -22,15 +22,14 @@ common::Bytes BytesOf(std::string_view data) {
 }
 
 // Turns one character into another in the runs that have a hard space, or in those that have none.
-Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool with_hard_space) {
+Record Exchanged(Typesetter& typesetter, const Record& record, char from, char to, bool withHardSpace) {
   return WithParagraphs(record, {}, [&](const ParagraphPtr& paragraph, uint32_t) -> ParagraphPtr {
     if (paragraph->text.find(from) == std::string::npos) return paragraph;
     auto changed = std::make_shared<Paragraph>(*paragraph);
     auto start = changed->text.begin();
     for (const Run& run : changed->runs) {
       const auto end = changed->text.begin() + run.end;
-      if (HasHardSpace(typesetter.LookOf(typesetter.LookOf(record.level, *paragraph), run)) ==
-          with_hard_space)
+      if (HasHardSpace(typesetter.LookOf(typesetter.LookOf(record.level, *paragraph), run)) == withHardSpace)
         std::replace(start, end, from, to);
       start = end;
     }
@@ -45,10 +44,10 @@ class FormattedCopy {
   bool operator()(uint32_t token, uintptr_t a, uintptr_t b) {
     // Selected cells arrive as paragraphs, and an empty one as none.
     if (token == kTokenLooseCell) {
-      if (!std::exchange(has_text_, false)) return true;
+      if (!std::exchange(hasText_, false)) return true;
       token = TXR_END_PARA;
     }
-    has_text_ |= token == TXR_TEXT || token == TXR_PICTURE || token == TXR_GENERATE;
+    hasText_ |= token == TXR_TEXT || token == TXR_PICTURE || token == TXR_GENERATE;
     definitions_.Take(token, a, b);
     WriteToken(tokens_, token, a, b);
     return true;
@@ -68,7 +67,7 @@ class FormattedCopy {
   tagTAV* infobase_;
   DefinitionWriter definitions_;
   FormWriter tokens_;
-  bool has_text_ = false;
+  bool hasText_ = false;
 };
 
 struct Carried {
@@ -78,23 +77,22 @@ struct Carried {
 };
 
 // What a place can't hold ends a paragraph there.
-uint32_t FitToken(uint32_t token, bool is_for_cell, bool has_page) {
+uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   constexpr uint32_t kLeftOut = TXR_MARK_A;
-  const bool is_break = token == TXR_RECORD_BREAK || (token >= TXR_END_PARA && token <= TXR_END_TABLE);
-  const bool is_structure = token == TXR_LEVEL_ID || token == TXR_CUSTOM_HEADING || token == TXR_PAGE_BREAK ||
-                            (token >= TXR_BEGIN_TABLE && token <= TXR_CELLFORMAT);
-  if (is_for_cell && is_structure) return kLeftOut;
-  return (is_for_cell && is_break) || (!has_page && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA}
-                                                                               : token;
+  const bool isBreak = token == TXR_RECORD_BREAK || (token >= TXR_END_PARA && token <= TXR_END_TABLE);
+  const bool isStructure = token == TXR_LEVEL_ID || token == TXR_CUSTOM_HEADING || token == TXR_PAGE_BREAK ||
+                           (token >= TXR_BEGIN_TABLE && token <= TXR_CELLFORMAT);
+  if (isForCell && isStructure) return kLeftOut;
+  return (isForCell && isBreak) || (!hasPage && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA} : token;
 }
 
 Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
-  const bool is_for_cell = InsertsInCell(editor.GetView()), has_page = editor.Records().Page();
+  const bool isForCell = InsertsInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::Proc, &builder);
   auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_RECORD_BREAK) editor.GetWork().Tell();
-    token = FitToken(token, is_for_cell, has_page);
+    token = FitToken(token, isForCell, hasPage);
     ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
     return !into.Refused();
   };
@@ -163,10 +161,10 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     NeedStorable(record);
   }
   editor.LockSelection();
-  const bool has_same_id = carried.source == target;
+  const bool hasSameId = carried.source == target;
   const IdMap ids(editor.Infobase(), carried.definitions,
-                  has_same_id ? IdMap::Source::kSameId : IdMap::Source::kOther);
-  if (!has_same_id || ids.IsNeeded()) {
+                  hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
+  if (!hasSameId || ids.IsNeeded()) {
     editor.GetSurroundings().CatchUp();
     fragment = Build(editor, carried, &ids);
   }
@@ -184,7 +182,7 @@ bool PastePlain(Editor& editor, std::string_view utf8) {
   DeleteSelection(editor);
   const EncodedText encoded = EncodedUtf8(utf8, TypingSet(editor.GetView()));
   InsertText(editor, encoded.text, UndoKind::kPaste);
-  return encoded.is_whole;
+  return encoded.isWhole;
 }
 
 }  // namespace document

@@ -70,9 +70,9 @@ class Arguments {
   }
 
   bool IsPresent(uintptr_t word) {
-    uint8_t is_present = word != 0;
-    io_.template Number<uint8_t>(is_present);
-    return is_present;
+    uint8_t isPresent = word != 0;
+    io_.template Number<uint8_t>(isPresent);
+    return isPresent;
   }
 
   uintptr_t a;
@@ -170,15 +170,15 @@ void WriteToken(FormWriter& out, uint32_t token, uintptr_t a, uintptr_t b) {
 
 void ReadTokens(common::Bytes bytes, TokenSink& sink) {
   FormReader in(bytes);
-  for (bool is_in_table = false; !sink.Refused();) {
+  for (bool isInTable = false; !sink.Refused();) {
     uint32_t token = 0;
     in.Number<uint16_t>(token);
     if (token == kTokenEnd) return;
     Arguments words(in, 0, 0);
-    if (!CodeArguments(token, words) || (is_in_table ? token == TXR_BEGIN_TABLE : BelongsInTable(token)))
+    if (!CodeArguments(token, words) || (isInTable ? token == TXR_BEGIN_TABLE : BelongsInTable(token)))
       throw common::DamagedBytes();
-    if (token == TXR_BEGIN_TABLE) is_in_table = true;
-    if (token == TXR_END_TABLE || token == TXR_RECORD_BREAK) is_in_table = false;
+    if (token == TXR_BEGIN_TABLE) isInTable = true;
+    if (token == TXR_END_TABLE || token == TXR_RECORD_BREAK) isInTable = false;
     sink.Send(token, words.a, words.b);
   }
 }

@@ -8,8 +8,8 @@ namespace {
 constexpr uint32_t kMostPrintColumns = 5;
 
 // What a switch's setter answers.
-int32_t Formerly(bool was_on) {
-  return was_on ? -1 : 0;
+int32_t Formerly(bool wasOn) {
+  return wasOn ? -1 : 0;
 }
 
 int32_t IsShown(ZWND window, bool Shown::*what) {
@@ -17,13 +17,13 @@ int32_t IsShown(ZWND window, bool Shown::*what) {
 }
 
 int32_t SetShown(ZWND window, bool Shown::*what, bool on) {
-  const bool was_on = IsShown(window, what);
+  const bool wasOn = IsShown(window, what);
   Change(window, [&](View& view) {
     Setting setting = view.GetTypesetter().GetSetting();
     setting.shown.*what = on;
     view.Change(setting);
   });
-  return Formerly(was_on);
+  return Formerly(wasOn);
 }
 
 template <class Value>
@@ -43,9 +43,9 @@ void Repaint(ZWND window) {
 }
 
 bool SetPaintedOption(ZWND window, bool Options::*option, bool on) {
-  const bool was_on = SetOption(window, option, on);
-  if (was_on != on) Repaint(window);
-  return was_on;
+  const bool wasOn = SetOption(window, option, on);
+  if (wasOn != on) Repaint(window);
+  return wasOn;
 }
 
 }  // namespace
@@ -109,33 +109,33 @@ int32_t Document_GetShowHighlighter(ZWND window) {
 }
 
 int32_t Document_SetShowCodes(ZWND window, int32_t on) {
-  return Formerly(SetPaintedOption(window, &Options::shows_codes, on));
+  return Formerly(SetPaintedOption(window, &Options::showsCodes, on));
 }
 
 int32_t Document_GetShowCodes(ZWND window) {
-  return Option(window, &Options::shows_codes);
+  return Option(window, &Options::showsCodes);
 }
 
 void Document_SetShowSelection(ZWND window, int32_t on) {
-  SetPaintedOption(window, &Options::shows_selection, on);
+  SetPaintedOption(window, &Options::showsSelection, on);
 }
 
 int32_t Document_GetShowSelection(ZWND window) {
-  return Option(window, &Options::shows_selection);
+  return Option(window, &Options::showsSelection);
 }
 
 void Document_SetReadOnly(ZWND window, int32_t on) {
-  SetOption(window, &Options::is_read_only, on);
+  SetOption(window, &Options::isReadOnly, on);
 }
 
 int32_t Document_GetReadOnly(ZWND window) {
-  return Option(window, &Options::is_read_only);
+  return Option(window, &Options::isReadOnly);
 }
 
 int32_t Document_SetUpdate(ZWND window, int32_t on) {
-  const bool was_on = Document_GetUpdate(window);
+  const bool wasOn = Document_GetUpdate(window);
   Tell(window, [&](DocumentWindow& document) { document.SetUpdating(on); });
-  return Formerly(was_on);
+  return Formerly(wasOn);
 }
 
 int32_t Document_GetUpdate(ZWND window) {
@@ -147,11 +147,11 @@ void Document_Update(ZWND window) {
 }
 
 int32_t Document_SetPaintObjectsInIdle(ZWND window, int32_t on) {
-  return SetOption(window, &Options::paints_objects_in_idle, on);
+  return SetOption(window, &Options::paintsObjectsInIdle, on);
 }
 
 int32_t Document_GetPaintObjectsInIdle(ZWND window) {
-  return Option(window, &Options::paints_objects_in_idle);
+  return Option(window, &Options::paintsObjectsInIdle);
 }
 
 void Document_SetPalette(ZWND window, void*) {
@@ -228,9 +228,9 @@ int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
 }
 
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
-  tagDOCUMENTPRINTOPTIONS one_column = *options;
-  one_column.columns = 1;
-  Document_SetPrintOptionsEx(window, &one_column);
+  tagDOCUMENTPRINTOPTIONS oneColumn = *options;
+  oneColumn.columns = 1;
+  Document_SetPrintOptionsEx(window, &oneColumn);
 }
 
 void Document_SetPrintOptionsEx(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
@@ -254,10 +254,10 @@ void Document_GetPrintOptionsEx(ZWND window, tagDOCUMENTPRINTOPTIONS* options) {
 
 void Document_SetPageMargins(ZWND window, const tagPAGEMARGINS* margins) {
   const auto& [left, top, right, bottom] = *margins;
-  SetOption(window, &Options::page_margins,
+  SetOption(window, &Options::pageMargins,
             {std::max(left, 0), std::max(top, 0), std::max(right, 0), std::max(bottom, 0)});
 }
 
 void Document_GetPageMargins(ZWND window, tagPAGEMARGINS* margins) {
-  *margins = Option(window, &Options::page_margins);
+  *margins = Option(window, &Options::pageMargins);
 }

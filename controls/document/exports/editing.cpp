@@ -15,24 +15,24 @@ namespace {
 
 // The window keeps its last picture while the search runs, whatever messages its callbacks handle.
 template <class Request>
-int32_t Search(ZWND window, auto search, const Request& request, bool changes_text, int32_t* found) {
-  bool has_found = false;
+int32_t Search(ZWND window, auto search, const Request& request, bool changesText, int32_t* found) {
+  bool hasFound = false;
   const int32_t code = Change(window, [&](DocumentWindow& document) {
-    if (changes_text) document.NeedEditable(Right::kWrite);
+    if (changesText) document.NeedEditable(Right::kWrite);
     struct Pause {
       DocumentWindow& document;
-      bool was_updating;
-      ~Pause() { document.SetUpdating(was_updating), document.Repaint(); }
+      bool wasUpdating;
+      ~Pause() { document.SetUpdating(wasUpdating), document.Repaint(); }
     } const pause{document, document.IsUpdating()};
     document.SetUpdating(false);
     try {
       search(
-          document.GetEditor(), [window] { return desk::Wnd_Exists(window); }, request, has_found);
+          document.GetEditor(), [window] { return desk::Wnd_Exists(window); }, request, hasFound);
     } catch (const TextIsGone&) {
-      has_found = false;
+      hasFound = false;
     }
   });
-  if (found) *found = has_found;
+  if (found) *found = hasFound;
   return code;
 }
 

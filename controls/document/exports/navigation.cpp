@@ -168,8 +168,8 @@ int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookmark) {
   return Move(window, GoToMark, Mark::Kind::kBookmark, *bookmark);
 }
 
-int32_t Document_SetSelection(ZWND window, uint32_t caret_record, uint32_t caret_offset,
-                              uint32_t anchor_record, uint32_t anchor_offset) {
-  return Move(window, SelectAndShow, Position{anchor_record, anchor_offset},
-              Position{caret_record, caret_offset});
+int32_t Document_SetSelection(ZWND window, uint32_t caretRecord, uint32_t caretOffset, uint32_t anchorRecord,
+                              uint32_t anchorOffset) {
+  return Move(window, SelectAndShow, Position{anchorRecord, anchorOffset},
+              Position{caretRecord, caretOffset});
 }

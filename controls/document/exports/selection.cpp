@@ -30,8 +30,8 @@ const LinkPtr& CaretNote(View& view) {
   return view.Records().Locate(view.GetSelection().caret).paragraph->note;
 }
 
-int32_t Presence(bool is_there, bool differs) {
-  return differs ? DOCUMENT_MIXED : is_there;
+int32_t Presence(bool isThere, bool differs) {
+  return differs ? DOCUMENT_MIXED : isThere;
 }
 
 int32_t GiveId(tagTAVID* out, const tagTAVID& id, bool differs) {
@@ -95,27 +95,27 @@ int32_t Document_IsSelObject(ZWND window) {
 }
 
 int32_t Document_IsSelWithinPara(ZWND window) {
-  return Ask(window, [](View& view) { return view.GetSelection().is_in_paragraph; });
+  return Ask(window, [](View& view) { return view.GetSelection().isInParagraph; });
 }
 
 int32_t Document_IsSelWithinCell(ZWND window) {
-  return SelectionOf(window).is_in_cell;
+  return SelectionOf(window).isInCell;
 }
 
 int32_t Document_IsSelWithinTable(ZWND window) {
-  return SelectionOf(window).is_in_table;
+  return SelectionOf(window).isInTable;
 }
 
-int32_t Document_GetRect(ZWND window, uint32_t first_record, uint32_t first_offset, uint32_t second_record,
-                         uint32_t second_offset, ZRECT* rect) {
+int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset, uint32_t secondRecord,
+                         uint32_t secondOffset, ZRECT* rect) {
   return Tell(window, [&](View& view) {
-    *rect = BoundsOf(view, {first_record, first_offset}, {second_record, second_offset});
+    *rect = BoundsOf(view, {firstRecord, firstOffset}, {secondRecord, secondOffset});
   });
 }
 
 int32_t Document_GetCharStyle(ZWND window, tagTAVID* style) {
   return Ask(window, [&](View& view) {
-    return GiveId(style, ReportedRun(view).attributes->style, view.GetVariety().char_style);
+    return GiveId(style, ReportedRun(view).attributes->style, view.GetVariety().charStyle);
   });
 }
 
@@ -133,7 +133,7 @@ void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
 
 int32_t Document_GetParaStyle(ZWND window, tagTAVID* style) {
   return Ask(window, [&](View& view) {
-    return GiveId(style, FirstParagraph(view).attributes->style, view.GetVariety().para_style);
+    return GiveId(style, FirstParagraph(view).attributes->style, view.GetVariety().paraStyle);
   });
 }
 
@@ -156,7 +156,7 @@ int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter) {
 
 int32_t Document_GetHeading(ZWND window) {
   return Ask(window,
-             [](View& view) { return Presence(ReportedRun(view).is_heading, view.GetVariety().heading); });
+             [](View& view) { return Presence(ReportedRun(view).isHeading, view.GetVariety().heading); });
 }
 
 int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
@@ -168,7 +168,7 @@ int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
 
 int32_t Document_GetTagRecordState(ZWND window) {
   return Ask(window,
-             [](View& view) { return Presence(FirstRecord(view).is_tagged, view.GetVariety().tagged); });
+             [](View& view) { return Presence(FirstRecord(view).isTagged, view.GetVariety().tagged); });
 }
 
 int32_t Document_GetDestination(ZWND window, tagTAVID* destination) {
@@ -227,7 +227,7 @@ int32_t Document_GetLinkTypeA(ZWND window, char* type) {
 int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
   return Ask(window, [&](View& view) {
     const Run& run = LinkRun(view);
-    return GiveId(style, run.link ? run.attributes->link_style : tagTAVID{}, view.GetVariety().link_style);
+    return GiveId(style, run.link ? run.attributes->linkStyle : tagTAVID{}, view.GetVariety().linkStyle);
   });
 }
 
@@ -254,16 +254,16 @@ int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
   });
 }
 
-int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id, int32_t* natural_width,
-                            int32_t* natural_height) {
+int32_t Document_GetPicture(ZWND window, tagTAVXPICTURE* picture, tagTAVID* id, int32_t* naturalWidth,
+                            int32_t* naturalHeight) {
   return Ask(window, [&](DocumentWindow& document) {
     const ObjectPtr object = document.SelectedObject();
     if (!object) return false;
     const ZSIZE natural = document.NaturalSize(object);
     if (picture) *picture = object->picture;
     if (id) *id = object->id;
-    if (natural_width) *natural_width = natural.width;
-    if (natural_height) *natural_height = natural.height;
+    if (naturalWidth) *naturalWidth = natural.width;
+    if (naturalHeight) *naturalHeight = natural.height;
     return true;
   });
 }

@@ -38,7 +38,7 @@ void ShowTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) 
   for (const auto& [index, loaded] : view.Records().Loaded()) {
     if (index < first || index > last) continue;
     Record record = loaded->layout.Text();
-    record.is_tagged = on;
+    record.isTagged = on;
     loaded->layout.SetText(std::move(record));
   }
   view.TextChanged(view.GetSelection().anchor, view.GetSelection().caret);
@@ -92,7 +92,7 @@ void Document_FreePlace(tagDOCUMENTPLACE* place) {
 int32_t Document_SelectPlace(ZWND window, const tagDOCUMENTPLACE* place) {
   if (!place) return controls::Ctl_SetError(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
   const auto select = [&] {
-    return Edit(window, place->is_note ? Right::kNotes : Right::kText,
+    return Edit(window, place->isNote ? Right::kNotes : Right::kText,
                 [&](Editor& editor) { SelectPlace(editor, *place); });
   };
   // A record that others have changed is refused, and then read again.

@@ -22,7 +22,7 @@ template <class Question>
 auto AskSelectedTable(ZWND window, Question question) {
   return Ask(window, [&](View& view) {
     const Selection& selection = view.GetSelection();
-    return selection.is_in_table ? question(view.Records().Locate(selection.start), view) : 0;
+    return selection.isInTable ? question(view.Records().Locate(selection.start), view) : 0;
   });
 }
 
@@ -104,7 +104,7 @@ int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity)
     if (!table) controls::Fail(ZRCTRL_FAILED, msg::kNotInTable);
     for (uint32_t column = 0; column < std::min(capacity, table->table->Columns()); ++column) {
       const double twips =
-          view.GetTypesetter().Twips(table->column_edges[column + 1] - table->column_edges[column]);
+          view.GetTypesetter().Twips(table->columnEdges[column + 1] - table->columnEdges[column]);
       widths[column] = static_cast<int32_t>(std::min<double>(std::ceil(twips), INT32_MAX));
     }
   });
@@ -128,12 +128,12 @@ int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
 
 int32_t Document_GetHeaderCol(ZWND window) {
   return AskSelectedTable(window, [](const Place& place, View& view) {
-    return view.GetVariety().header_column ? DOCUMENT_MIXED : place.cell->is_header_column;
+    return view.GetVariety().headerColumn ? DOCUMENT_MIXED : place.cell->isHeaderColumn;
   });
 }
 
 int32_t Document_GetHeaderRow(ZWND window) {
   return AskSelectedTable(window, [](const Place& place, View& view) {
-    return view.GetVariety().header_row ? DOCUMENT_MIXED : place.cell->is_header_row;
+    return view.GetVariety().headerRow ? DOCUMENT_MIXED : place.cell->isHeaderRow;
   });
 }

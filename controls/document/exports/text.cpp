@@ -117,7 +117,7 @@ int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
     document.SaveObjects(record);
     WriteTxr([&](TokenSink& sink) { WriteStored(record, sink); }, writer);
     if (LoadedRecord* const own = records.Page() ? nullptr : records.Find(0))
-      own->is_modified = own->has_changed_objects = false;
+      own->isModified = own->hasChangedObjects = false;
   });
 }
 

@@ -14,15 +14,15 @@ void CharacterWalk::EnterRun() {
   const Sequence<ParagraphPtr>& paragraphs = passage_->paragraphs;
   const uint32_t last = paragraphs.Length() - 1;
   const CharLook* const before = look_;
-  for (;; offset_ = std::min(run_end_, last)) {
+  for (;; offset_ = std::min(runEnd_, last)) {
     const size_t index = paragraphs.IndexAt(offset_);
     const Paragraph& paragraph = *paragraphs[index];
     const uint32_t start = paragraphs.StartOf(index);
     at_ = &paragraph.text[offset_ - start];
     run_ = &paragraph.RunAt(offset_ - start);
-    run_end_ = start + run_->end;
+    runEnd_ = start + run_->end;
     look_ = &typesetter_->LookOf(typesetter_->LookOf(passage_->level, paragraph), *run_);
-    if (!look_->is_hidden || offset_ == last) break;
+    if (!look_->isHidden || offset_ == last) break;
   }
   if (before && !AreOneFont(*before, *look_)) previous_ = 0;
 }

@@ -22,7 +22,7 @@ class CharacterWalk {
   void Next() {
     previous_ = Glyph();
     ++at_;
-    if (++offset_ == run_end_) EnterRun();
+    if (++offset_ == runEnd_) EnterRun();
   }
   // Nothing is kerned across the start of a line.
   void BeginLine() { previous_ = 0; }
@@ -40,7 +40,7 @@ class CharacterWalk {
   Typesetter* typesetter_;
   const Passage* passage_;
   uint32_t offset_;
-  uint32_t run_end_ = 0;
+  uint32_t runEnd_ = 0;
   const char* at_ = nullptr;
   const Run* run_ = nullptr;
   const CharLook* look_ = nullptr;

@@ -22,18 +22,18 @@ BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTA
 tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
                             const CharAttributes& attributes) {
   tagTAVCHARA format = base;
-  const auto lay_over = [&](auto function, const tagTAVID& id, auto... further) {
+  const auto layOver = [&](auto function, const tagTAVID& id, auto... further) {
     auto stored = EmptyFormat<tagTAVCHARA>();
     if (infobase && !IsNone(id) && function(infobase, &id, &stored, further...) == TAV_OK)
       Overlay(format, stored);
   };
-  lay_over(Tav_ReadCharStyleA, attributes.style);
+  layOver(Tav_ReadCharStyleA, attributes.style);
   if (shown.fields) {
     for (const tagTAVID& field : attributes.fields | std::views::reverse)
-      lay_over(Tav_ReadFieldA, field, nullptr);
+      layOver(Tav_ReadFieldA, field, nullptr);
   }
-  if (shown.highlighters) lay_over(Tav_ReadHighlighterA, attributes.highlighter);
-  if (shown.links) lay_over(Tav_ReadLinkStyleA, attributes.link_style);
+  if (shown.highlighters) layOver(Tav_ReadHighlighterA, attributes.highlighter);
+  if (shown.links) layOver(Tav_ReadLinkStyleA, attributes.linkStyle);
   return format;
 }
 

@@ -28,13 +28,13 @@ class LayoutTest : public desk::test::DeskTest, public Supplier {
     for (uint32_t offset = 0; offset < layout.Text().Length();) {
       const LineBox line = layout.LineOf(offset);
       const char* separator = offset ? "|" : "";
-      bool in_word = false;
+      bool inWord = false;
       for (const Placed& placed : line.Characters(typesetter_)) {
         const char c = placed.character == kHardSpace                                  ? '~'
                        : placed.character == kObject || placed.character == kGenerated ? '@'
                                                                                        : placed.character;
-        if (c > ' ' && !in_word) text << std::exchange(separator, " ") << placed.x << ':';
-        if ((in_word = c > ' ')) text << c;
+        if (c > ' ' && !inWord) text << std::exchange(separator, " ") << placed.x << ':';
+        if ((inWord = c > ' ')) text << c;
       }
       if (*separator == '|') text << '|';
       offset = line.End();
@@ -112,7 +112,7 @@ TEST_F(LayoutTest, HeightsFollowTheFormats) {
 }
 
 TEST_F(LayoutTest, OnPaperAPictureIsMadeToFitItsParagraph) {
-  typesetter_.Change({.widest_picture = 3000});
+  typesetter_.Change({.widestPicture = 3000});
   EXPECT_EQ(Lay("{para left=2550}{picture 1}", 200).Height(), 60);
   EXPECT_EQ(Lay("{para left=2625}{picture 1}", 200).Height(), 50);
 }
@@ -143,8 +143,8 @@ TEST_F(LayoutTest, TablesShareOutTheirRoom) {
   for (const auto& [markup, columns, rows] : cases) {
     RecordLayout layout = Lay(markup, 400);
     layout.Height();
-    EXPECT_EQ(layout.LineOf(0).table->column_edges, columns) << markup;
-    EXPECT_EQ(layout.LineOf(0).table->row_edges, rows) << markup;
+    EXPECT_EQ(layout.LineOf(0).table->columnEdges, columns) << markup;
+    EXPECT_EQ(layout.LineOf(0).table->rowEdges, rows) << markup;
   }
   EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}").Height(), 19);
   EXPECT_EQ(Lay("{table gap=0 padding=0 before=0}{c}{/table}a").Height(), 35);
@@ -191,11 +191,11 @@ TEST_F(LayoutTest, BlocksThatStayKeepTheirLines) {
   EXPECT_EQ(layout.LineOf(0).passage, first);
   EXPECT_EQ(layout.LineOf(5).passage, last);
 
-  RecordLayout behind_table = Lay("{table}a{c}b{/table}c");
-  const Passage* const cell = behind_table.LineOf(2).passage;
-  behind_table.SetText(behind_table.Text().Transformed(
+  RecordLayout behindTable = Lay("{table}a{c}b{/table}c");
+  const Passage* const cell = behindTable.LineOf(2).passage;
+  behindTable.SetText(behindTable.Text().Transformed(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
-  EXPECT_EQ(behind_table.LineOf(2).passage, cell);
+  EXPECT_EQ(behindTable.LineOf(2).passage, cell);
 }
 
 }  // namespace

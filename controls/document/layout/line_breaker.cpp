@@ -44,22 +44,22 @@ class LineBreaker {
         format_(format),
         passage_(passage),
         walk_(walk),
-        left_(passage.lines.empty() ? passage.first_left : passage.left),
+        left_(passage.lines.empty() ? passage.firstLeft : passage.left),
         x_(left_),
-        body_right_(left_) {
+        bodyRight_(left_) {
     if (!passage.lines.empty()) line_.start = walk.Offset(), line_.top = passage.Height();
-    line_.body_end = line_.start;
-    line_.first_tab = static_cast<uint32_t>(passage.tabs.size());
+    line_.bodyEnd = line_.start;
+    line_.firstTab = static_cast<uint32_t>(passage.tabs.size());
     walk.BeginLine();
   }
 
   Line Break() {
-    while (TakeNext()) is_empty_ = false;
-    SettleTab(body_right_);
-    const bool is_last = ended_by_ == kEndMark;
-    line_.end = is_last ? passage_.paragraphs.Length() : walk_.Offset();
+    while (TakeNext()) isEmpty_ = false;
+    SettleTab(bodyRight_);
+    const bool isLast = endedBy_ == kEndMark;
+    line_.end = isLast ? passage_.paragraphs.Length() : walk_.Offset();
     Align();
-    MeasureHeight(is_last);
+    MeasureHeight(isLast);
     return line_;
   }
 
@@ -78,9 +78,9 @@ class LineBreaker {
         return TakeEmbedded();
       case kLineBreak:
       case kEndMark:
-        ended_by_ = walk_.Character();
+        endedBy_ = walk_.Character();
         extent_.Take(walk_.Look());
-        if (ended_by_ == kLineBreak) walk_.Next();
+        if (endedBy_ == kLineBreak) walk_.Next();
         return false;
       default:
         return TakeWord();
@@ -88,9 +88,9 @@ class LineBreaker {
   }
 
   void EndBody(uint32_t offset) {
-    line_.body_end = offset;
-    body_right_ = x_;
-    body_blanks_ = blanks_;
+    line_.bodyEnd = offset;
+    bodyRight_ = x_;
+    bodyBlanks_ = blanks_;
   }
 
   bool TakeBlank() {
@@ -105,15 +105,15 @@ class LineBreaker {
     const CharacterWalk start = walk_;
     Extent extent = extent_;
     std::optional<double> decimal;
-    const bool seeks_decimal = pending_ && pending_->kind == kDecimalTab;
+    const bool seeksDecimal = pending_ && pending_->kind == kDecimalTab;
     double x = x_;
     uint32_t end = start.Offset();
     for (; IsInWord(walk_.Character()); walk_.Next()) {
       const double left = x + walk_.Kerning();
       const double right = left + walk_.Width();
-      if (!Fits(right) && !is_empty_) return walk_ = start, false;
+      if (!Fits(right) && !isEmpty_) return walk_ = start, false;
       if (!Fits(right) && end != start.Offset()) break;
-      if (seeks_decimal && !decimal && walk_.Character() == typesetter_.GetSetting().decimal) decimal = left;
+      if (seeksDecimal && !decimal && walk_.Character() == typesetter_.GetSetting().decimal) decimal = left;
       extent.Take(walk_.Look());
       x = right;
       end = walk_.Offset() + 1;
@@ -127,7 +127,7 @@ class LineBreaker {
 
   bool TakeEmbedded() {
     const double width = walk_.EmbeddedWidth();
-    if (!is_empty_ && !Fits(x_ + width)) return false;
+    if (!isEmpty_ && !Fits(x_ + width)) return false;
     if (const auto& object = walk_.GetRun().object)
       tallest_ = std::max<int64_t>(tallest_, typesetter_.BoxOf(object, passage_.PictureRoom()).frame.height);
     x_ += width;
@@ -139,17 +139,17 @@ class LineBreaker {
 
   bool TakeTab() {
     SettleTab(x_);
-    if (passage_.tabs.size() - line_.first_tab == kMostTabsInLine) return false;
-    if (!is_empty_ && x_ >= passage_.right - kTolerance) return false;
+    if (passage_.tabs.size() - line_.firstTab == kMostTabsInLine) return false;
+    if (!isEmpty_ && x_ >= passage_.right - kTolerance) return false;
     const Stop stop = NextStop();
     const double width = stop.kind == kLeftTab ? std::max(stop.position - x_, 0.0) : 0;
     passage_.tabs.push_back({width, stop.leader});
     x_ += width;
-    tab_x_ = x_;
+    tabX_ = x_;
     if (stop.kind != kLeftTab) pending_ = stop;
-    may_stretch_ = stop.kind == kLeftTab;
+    mayStretch_ = stop.kind == kLeftTab;
     blanks_ = 0;
-    line_.stretch_from = walk_.Offset();
+    line_.stretchFrom = walk_.Offset();
     extent_.Take(walk_.Look());
     EndBody(walk_.Offset() + 1);
     walk_.Next();
@@ -172,28 +172,28 @@ class LineBreaker {
   // Widens a tab that waits for its text, so that `x`, or the middle of the way there, comes to its stop.
   void SettleTab(double x) {
     if (!pending_) return;
-    const double aligned = pending_->kind == kCenterTab ? (tab_x_ + x) / 2 : x;
-    const double shift = std::max(std::min(pending_->position - aligned, passage_.right - body_right_), 0.0);
+    const double aligned = pending_->kind == kCenterTab ? (tabX_ + x) / 2 : x;
+    const double shift = std::max(std::min(pending_->position - aligned, passage_.right - bodyRight_), 0.0);
     passage_.tabs.back().width = shift;
     x_ += shift;
-    body_right_ += shift;
+    bodyRight_ += shift;
     pending_.reset();
   }
 
   void Align() {
-    const double spare = std::max(passage_.right - body_right_, 0.0);
+    const double spare = std::max(passage_.right - bodyRight_, 0.0);
     line_.x = left_ + (format_.alignment == kCentered ? spare / 2 : format_.alignment == kRight ? spare : 0);
-    line_.right = body_right_ + line_.x - left_;
-    if (format_.alignment == kJustified && !ended_by_ && may_stretch_ && body_blanks_ > 0)
-      line_.stretch = spare / body_blanks_;
+    line_.right = bodyRight_ + line_.x - left_;
+    if (format_.alignment == kJustified && !endedBy_ && mayStretch_ && bodyBlanks_ > 0)
+      line_.stretch = spare / bodyBlanks_;
   }
 
-  void MeasureHeight(bool is_last) {
+  void MeasureHeight(bool isLast) {
     const auto beside = [this](int32_t space, const tagTAVBORDER& border) {
       return typesetter_.Extent(space) + typesetter_.Extent(border.space) + typesetter_.Extent(border.width);
     };
     if (passage_.lines.empty()) line_.above = beside(format_.spaceBefore, format_.topBorder);
-    if (is_last) line_.below = beside(format_.spaceAfter, format_.bottomBorder);
+    if (isLast) line_.below = beside(format_.spaceAfter, format_.bottomBorder);
     line_.descent = extent_.descent;
     line_.ascent = std::max(extent_.ascent, tallest_ - extent_.descent);
     const int64_t single = std::max(line_.ascent + line_.descent, typesetter_.Extent(format_.lineHeight));
@@ -210,22 +210,22 @@ class LineBreaker {
   Line line_;
   const double left_;
   double x_;
-  double body_right_;
-  bool is_empty_ = true;
-  char ended_by_ = 0;
+  double bodyRight_;
+  bool isEmpty_ = true;
+  char endedBy_ = 0;
   Extent extent_;
   int64_t tallest_ = 0;
 
   std::optional<Stop> pending_;
-  double tab_x_ = 0;
-  bool may_stretch_ = true;
+  double tabX_ = 0;
+  bool mayStretch_ = true;
   uint32_t blanks_ = 0;  // since the last tab
-  uint32_t body_blanks_ = 0;
+  uint32_t bodyBlanks_ = 0;
 };
 
 bool LookAlike(const Run& a, const Run& b) {
   return a.attributes == b.attributes && a.object == b.object && a.generated == b.generated &&
-         a.is_hit == b.is_hit;
+         a.isHit == b.isHit;
 }
 
 // How many characters two paragraphs have in common at their starts, and at their ends.
@@ -243,9 +243,9 @@ uint32_t CommonStart(const Paragraph& a, const Paragraph& b) {
 uint32_t CommonEnd(const Paragraph& a, const Paragraph& b) {
   uint32_t alike = 0;
   for (size_t i = a.runs.size(), k = b.runs.size(); i-- > 0 && k-- > 0 && LookAlike(a.runs[i], b.runs[k]);) {
-    const uint32_t in_a = a.Length() - a.RunStart(i), in_b = b.Length() - b.RunStart(k);
-    alike = std::min(in_a, in_b);
-    if (in_a != in_b) break;
+    const uint32_t inA = a.Length() - a.RunStart(i), inB = b.Length() - b.RunStart(k);
+    alike = std::min(inA, inB);
+    if (inA != inB) break;
   }
   return static_cast<uint32_t>(
       std::mismatch(a.text.rbegin(), a.text.rbegin() + alike, b.text.rbegin()).first - a.text.rbegin());
@@ -256,8 +256,7 @@ void TakeLinesBefore(Passage& passage, const Passage& former, uint32_t changed) 
   const auto count = std::max<ptrdiff_t>(&former.LineOf(changed) - former.lines.data() - 2, 0);
   passage.lines.reserve(former.lines.size() + 1);
   passage.lines.assign(former.lines.begin(), former.lines.begin() + count);
-  passage.tabs.assign(former.tabs.begin(),
-                      former.tabs.begin() + former.lines[passage.lines.size()].first_tab);
+  passage.tabs.assign(former.tabs.begin(), former.tabs.begin() + former.lines[passage.lines.size()].firstTab);
 }
 
 // When one of the former lines began with what is to come next.
@@ -267,12 +266,12 @@ void TakeLinesBehind(Passage& passage, const Passage& former) {
   const Line& first = former.LineOf(start);
   if (first.start != start || start == 0) return;
   const int64_t lowered = passage.Height() - first.top;
-  const uint32_t more_tabs = static_cast<uint32_t>(passage.tabs.size()) - first.first_tab;
-  passage.tabs.insert(passage.tabs.end(), former.tabs.begin() + first.first_tab, former.tabs.end());
+  const uint32_t moreTabs = static_cast<uint32_t>(passage.tabs.size()) - first.firstTab;
+  passage.tabs.insert(passage.tabs.end(), former.tabs.begin() + first.firstTab, former.tabs.end());
   for (Line line : std::span(&first, former.lines.data() + former.lines.size())) {
-    for (uint32_t* const offset : {&line.start, &line.end, &line.body_end}) *offset += growth;
-    if (line.stretch_from != 0) line.stretch_from += growth;
-    line.first_tab += more_tabs;
+    for (uint32_t* const offset : {&line.start, &line.end, &line.bodyEnd}) *offset += growth;
+    if (line.stretchFrom != 0) line.stretchFrom += growth;
+    line.firstTab += moreTabs;
     line.top += lowered;
     passage.lines.push_back(line);
   }
@@ -287,22 +286,22 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   passage.lead = passage.paragraphs.IndexAt(walk.Offset());
   const tagTAVPARA& format = typesetter.LookOf(level, *passage.paragraphs[passage.lead]).format;
   const double width =
-      !room.is_cell && format.width > 0 ? format.width : typesetter.Twips(std::max<int64_t>(room.width, 0));
+      !room.isCell && format.width > 0 ? format.width : typesetter.Twips(std::max<int64_t>(room.width, 0));
   passage.left = std::clamp<double>(format.leftIndent, 0, width);
-  passage.first_left = std::clamp(static_cast<double>(format.leftIndent) + format.firstIndent, 0.0, width);
+  passage.firstLeft = std::clamp(static_cast<double>(format.leftIndent) + format.firstIndent, 0.0, width);
   passage.right = std::max(passage.left, width - format.rightIndent);
 
   const uint32_t length = passage.paragraphs.Length();
-  uint32_t same_from = length;
+  uint32_t sameFrom = length;
   if (former && former->paragraphs.size() == 1 && passage.paragraphs.size() == 1 &&
       former->paragraphs[0]->attributes == passage.paragraphs[0]->attributes) {
     TakeLinesBefore(passage, *former, CommonStart(*former->paragraphs[0], *passage.paragraphs[0]));
     if (!passage.lines.empty()) walk = CharacterWalk(typesetter, passage, passage.lines.back().end);
-    same_from -= CommonEnd(*former->paragraphs[0], *passage.paragraphs[0]);
+    sameFrom -= CommonEnd(*former->paragraphs[0], *passage.paragraphs[0]);
   }
   do {
     passage.lines.push_back(LineBreaker(typesetter, format, passage, walk).Break());
-    if (const uint32_t end = passage.lines.back().end; end >= same_from && end < length)
+    if (const uint32_t end = passage.lines.back().end; end >= sameFrom && end < length)
       TakeLinesBehind(passage, *former);
   } while (passage.lines.back().end < length);
   return passage;

@@ -13,13 +13,13 @@ LinkPtr Passage::Note() const {
 }
 
 bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph& paragraph) {
-  return typesetter.LookOf(typesetter.LookOf(level, paragraph), paragraph.runs.back()).is_hidden;
+  return typesetter.LookOf(typesetter.LookOf(level, paragraph), paragraph.runs.back()).isHidden;
 }
 
 std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, const Line& line) {
   std::vector<Placed> placed;
   placed.reserve(std::min<size_t>(line.end - line.start, 1024));
-  const TabGap* tab = passage.tabs.data() + line.first_tab;
+  const TabGap* tab = passage.tabs.data() + line.firstTab;
   double x = line.x;
   for (CharacterWalk walk(typesetter, passage, line.start); walk.Offset() < line.end; walk.Next()) {
     const char c = walk.Character();
@@ -32,12 +32,12 @@ std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, co
       width = walk.EmbeddedWidth();
     } else if (c == kEndMark || c == kLineBreak) {
       width = typesetter.Twips(kMarkerSize);
-    } else if (walk.Offset() >= line.body_end) {
+    } else if (walk.Offset() >= line.bodyEnd) {
       // Blanks at the end hang over the edge, but take the caret no further.
       width = std::min(walk.Width(), std::max(passage.right - x, 0.0));
     } else {
       x += walk.Kerning();
-      width = walk.Width() + (c == ' ' && walk.Offset() >= line.stretch_from ? line.stretch : 0);
+      width = walk.Width() + (c == ' ' && walk.Offset() >= line.stretchFrom ? line.stretch : 0);
     }
     const double left = typesetter.ExactUnits(x);
     if (!placed.empty()) placed.back().width = left - placed.back().x;

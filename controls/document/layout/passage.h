@@ -22,9 +22,9 @@ struct TabGap {
 struct Line {
   uint32_t start = 0;
   uint32_t end = 0;
-  uint32_t body_end = 0;      // behind the last character that is no blank and no end mark
-  uint32_t stretch_from = 0;  // blanks of the body from here on are wider by `stretch`
-  uint32_t first_tab = 0;     // in the passage's list
+  uint32_t bodyEnd = 0;      // behind the last character that is no blank and no end mark
+  uint32_t stretchFrom = 0;  // blanks of the body from here on are wider by `stretch`
+  uint32_t firstTab = 0;     // in the passage's list
   double x = 0;
   double right = 0;  // of the body
   double stretch = 0;
@@ -41,7 +41,7 @@ struct Passage {
   tagTAVID level{};
   size_t lead = 0;  // the first paragraph that shows anything; its format holds for all
   // Twips from the left of the room that it was given.
-  double first_left = 0;
+  double firstLeft = 0;
   double left = 0;
   double right = 0;
   std::vector<Line> lines;
@@ -50,7 +50,7 @@ struct Passage {
   int64_t Height() const { return lines.back().top + lines.back().height; }
   // For a picture in any of its lines.
   int32_t PictureRoom() const {
-    return static_cast<int32_t>(std::max<double>(right - std::max(first_left, left), kPlaceholderSize));
+    return static_cast<int32_t>(std::max<double>(right - std::max(firstLeft, left), kPlaceholderSize));
   }
   const Line& LineOf(uint32_t offset) const {
     return *std::ranges::upper_bound(lines.begin(), lines.end() - 1, offset, {}, &Line::end);
@@ -69,7 +69,7 @@ bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph
 // In a cell the room is all there is; elsewhere a paragraph may ask for a width of its own.
 struct Room {
   int64_t width = 0;  // units
-  bool is_cell = false;
+  bool isCell = false;
 };
 
 // `former` stood in the same room before a change of the text: lines are broken only from the change on,

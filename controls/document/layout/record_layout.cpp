@@ -16,16 +16,16 @@ const Item& Holding(const std::vector<Item>& items, Value place, Value Item::*be
 LineBox InCell(const Slot& slot, size_t index, const CellPassage& within) {
   const Cell& cell = slot.table->table->Cells()[index];
   return {.passage = &within.passage,
-          .passage_start = slot.start + within.start,
-          .left = slot.table->column_edges[cell.column] + slot.table->gap,
+          .passageStart = slot.start + within.start,
+          .left = slot.table->columnEdges[cell.column] + slot.table->gap,
           .top = slot.top + within.top,
           .table = slot.table.get(),
           .cell = &cell,
-          .table_top = slot.top};
+          .tableTop = slot.top};
 }
 
 LineBox InPassage(const Slot& slot) {
-  return {.passage = slot.passage.get(), .passage_start = slot.start, .left = slot.left, .top = slot.top};
+  return {.passage = slot.passage.get(), .passageStart = slot.start, .left = slot.left, .top = slot.top};
 }
 
 LineBox WithLine(LineBox box, const Line& line) {
@@ -37,7 +37,7 @@ LineBox WithLine(LineBox box, const Line& line) {
 }  // namespace
 
 int64_t Slot::Right(const Typesetter& typesetter) const {
-  if (table) return table->column_edges.back() - table->gap;
+  if (table) return table->columnEdges.back() - table->gap;
   double right = passage->right;
   for (const Line& line : passage->lines) right = std::max(right, line.right);
   return left + std::llround(typesetter.ExactUnits(right));
@@ -46,7 +46,7 @@ int64_t Slot::Right(const Typesetter& typesetter) const {
 std::vector<Placed> LineBox::Characters(Typesetter& typesetter) const {
   std::vector<Placed> characters = PlaceLine(typesetter, *passage, *line);
   for (Placed& placed : characters) {
-    placed.offset += passage_start;
+    placed.offset += passageStart;
     placed.x += static_cast<double>(left);
   }
   return characters;
@@ -60,15 +60,14 @@ void RecordLayout::SetText(Record record) {
   while (head + tail < most && before[before.size() - 1 - tail] == after[after.size() - 1 - tail]) ++tail;
 
   // Where a passage ends depends on the block behind it too.
-  const uint32_t changed_from = before.StartOf(head), same_from = before.StartOf(before.size() - tail);
-  std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(same_from, LaidOutLength()); });
-  const auto has_changed = [&](const Slot& slot) {
-    return slot.WholeEnd() > changed_from || (slot.passage && slot.end == changed_from);
+  const uint32_t changedFrom = before.StartOf(head), sameFrom = before.StartOf(before.size() - tail);
+  std::erase_if(kept_, [&](const Slot& slot) { return slot.start < std::max(sameFrom, LaidOutLength()); });
+  const auto hasChanged = [&](const Slot& slot) {
+    return slot.WholeEnd() > changedFrom || (slot.passage && slot.end == changedFrom);
   };
-  for (; !slots_.empty() && has_changed(slots_.back()); slots_.pop_back()) {
-    if (slots_.back().start <= changed_from && changed_from < slots_.back().WholeEnd())
-      former_ = slots_.back();
-    if (slots_.back().start >= same_from) kept_.push_back(std::move(slots_.back()));
+  for (; !slots_.empty() && hasChanged(slots_.back()); slots_.pop_back()) {
+    if (slots_.back().start <= changedFrom && changedFrom < slots_.back().WholeEnd()) former_ = slots_.back();
+    if (slots_.back().start >= sameFrom) kept_.push_back(std::move(slots_.back()));
   }
   if (record.level != record_.level) former_ = {};
   const uint32_t growth = record.Length() - record_.Length();
@@ -104,7 +103,7 @@ Slot RecordLayout::NextSlot() {
              const TablePtr& table = record_.blocks[block].table) {
     slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_));
     slot.left = room_.LeftOf(slot.Right(typesetter_));
-    for (int64_t& edge : slot.table->column_edges) edge += slot.left;
+    for (int64_t& edge : slot.table->columnEdges) edge += slot.left;
   } else {
     Sequence<ParagraphPtr> joined;
     joined.Append(record_.blocks[block].paragraph);
@@ -169,7 +168,7 @@ LineBox RecordLayout::LineOf(uint32_t offset) {
     const size_t index = slot.table->table->Cells().IndexAt(offset - slot.start);
     box = InCell(slot, index, Holding(slot.table->cells[index], offset - slot.start, &CellPassage::start));
   }
-  return WithLine(box, box.passage->LineOf(offset - box.passage_start));
+  return WithLine(box, box.passage->LineOf(offset - box.passageStart));
 }
 
 LineBox RecordLayout::LineAt(int64_t x, int64_t y) {
@@ -188,7 +187,7 @@ const CharLook& RecordLayout::LookOf(const Place& place) const {
 }
 
 bool RecordLayout::IsHidden(const Place& place) const {
-  if (!LookOf(place).is_hidden) return false;
+  if (!LookOf(place).isHidden) return false;
   if (place.Character() != kEndMark) return true;
   return place.table ? place.ParagraphEnd() != place.CellEnd() : IsFollowedByParagraph(place.block);
 }

@@ -32,17 +32,17 @@ struct Slot {
 struct LineBox {
   const Passage* passage = nullptr;
   const Line* line = nullptr;
-  uint32_t passage_start = 0;
+  uint32_t passageStart = 0;
   int64_t left = 0;                    // of the passage's room
   int64_t top = 0;                     // of the line
   const TableLayout* table = nullptr;  // this and the next two only in a table
   const Cell* cell = nullptr;
-  int64_t table_top = 0;
+  int64_t tableTop = 0;
 
-  uint32_t Start() const { return passage_start + line->start; }
-  uint32_t End() const { return passage_start + line->end; }
+  uint32_t Start() const { return passageStart + line->start; }
+  uint32_t End() const { return passageStart + line->end; }
   int64_t Bottom() const { return top + line->height; }
-  Box CellBox() const { return table->BoxOf(*cell).Moved(0, table_top); }
+  Box CellBox() const { return table->BoxOf(*cell).Moved(0, tableTop); }
   // With offsets of the record and places from the left of the text area.
   std::vector<Placed> Characters(Typesetter& typesetter) const;
 };

@@ -45,32 +45,32 @@ std::vector<int64_t> ColumnWidths(const Typesetter& typesetter, const Table& tab
   return widths;
 }
 
-std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& table, int64_t text_width,
+std::vector<int64_t> ColumnEdges(const Typesetter& typesetter, const Table& table, int64_t textWidth,
                                  int64_t gap) {
   const tagTAVTABLE& format = table.Format();
   const int64_t least = std::max<int64_t>(2 * gap, 1);
   const int64_t indent = typesetter.Units(format.leftIndent);
-  const auto room_in = [&](int64_t width) {
+  const auto roomIn = [&](int64_t width) {
     const int64_t available = std::max<int64_t>(width + 2 * gap, 0);
     return Room{available, std::max<int64_t>(available - indent - typesetter.Units(format.rightIndent), 0)};
   };
   int64_t fixed = 0;
-  bool has_shares = false;
+  bool hasShares = false;
   for (uint32_t i = 0; i < std::min(format.columnCount, table.Columns()); ++i) {
-    has_shares |= format.columnWidths[i] < 0;
+    hasShares |= format.columnWidths[i] < 0;
     if (format.columnWidths[i] >= 0) fixed += std::max(typesetter.Units(format.columnWidths[i]), least);
   }
 
-  const Room room = room_in(text_width);
+  const Room room = roomIn(textWidth);
   const int64_t rest = std::max<int64_t>(room.usable - fixed, 0);
   std::vector<int64_t> widths = ColumnWidths(typesetter, table, room, rest, least);
   // Paper can't be made wider, as a window can. Where a column of it leaves the shares less than half of what
   // they have of the whole paper, the table keeps the proportions that it has there.
-  if (const int32_t twips = typesetter.GetSetting().paper_width; twips && has_shares) {
-    const Room paper = room_in(typesetter.Units(twips));
-    const int64_t rest_there = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
-    if (2 * rest * paper.usable < rest_there * room.usable) {
-      widths = ColumnWidths(typesetter, table, paper, rest_there, least);
+  if (const int32_t twips = typesetter.GetSetting().paperWidth; twips && hasShares) {
+    const Room paper = roomIn(typesetter.Units(twips));
+    const int64_t restThere = std::max(paper.usable - fixed, paper.usable / kLeastRestPart);
+    if (2 * rest * paper.usable < restThere * room.usable) {
+      widths = ColumnWidths(typesetter, table, paper, restThere, least);
       for (int64_t& width : widths) width = std::max(width * room.usable / paper.usable, least);
     }
   }
@@ -103,7 +103,7 @@ int64_t HeightOf(const std::vector<CellPassage>& passages) {
 }
 
 int64_t TextWidthOf(const TableLayout& layout, const Cell& cell) {
-  return layout.column_edges[cell.EndColumn()] - layout.column_edges[cell.column] - 2 * layout.gap;
+  return layout.columnEdges[cell.EndColumn()] - layout.columnEdges[cell.column] - 2 * layout.gap;
 }
 
 // As LayOutCell gives them; none when the cell has changed.
@@ -131,16 +131,15 @@ ZRECT Box::ToRect() const {
 }
 
 uint32_t TableLayout::ColumnAt(int64_t x) const {
-  return IndexAt(column_edges, x);
+  return IndexAt(columnEdges, x);
 }
 
 uint32_t TableLayout::RowAt(int64_t y) const {
-  return IndexAt(row_edges, y);
+  return IndexAt(rowEdges, y);
 }
 
 Box TableLayout::Headers() const {
-  return {column_edges[0], row_edges[0], column_edges[table->HeaderColumns()],
-          row_edges[table->HeaderRows()]};
+  return {columnEdges[0], rowEdges[0], columnEdges[table->HeaderColumns()], rowEdges[table->HeaderRows()]};
 }
 
 Shift TableLayout::FrozenShift(const Box& view) const {
@@ -148,18 +147,18 @@ Shift TableLayout::FrozenShift(const Box& view) const {
   Shift shift;
   if (headers.Width() > 0 && headers.Width() < view.Width()) {
     const int64_t indent = std::max(headers.left + gap, -room.beside);
-    shift.x = std::clamp<int64_t>(view.left - indent, 0, column_edges.back() - headers.right);
+    shift.x = std::clamp<int64_t>(view.left - indent, 0, columnEdges.back() - headers.right);
   }
   if (headers.Height() > 0 && headers.Height() < view.Height())
-    shift.y = std::clamp<int64_t>(view.top - headers.top, 0, row_edges.back() - headers.bottom);
+    shift.y = std::clamp<int64_t>(view.top - headers.top, 0, rowEdges.back() - headers.bottom);
   return shift;
 }
 
 TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room) {
   const tagTAVTABLE& format = table->Format();
   TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
-  layout.column_edges = ColumnEdges(typesetter, *table, room.width, layout.gap);
-  layout.row_edges = {typesetter.Extent(format.spaceBefore)};
+  layout.columnEdges = ColumnEdges(typesetter, *table, room.width, layout.gap);
+  layout.rowEdges = {typesetter.Extent(format.spaceBefore)};
   return layout;
 }
 
@@ -168,10 +167,10 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
   const Table& table = *layout.table;
   const Sequence<Cell>& cells = table.Cells();
   const size_t first = layout.cells.size();
-  const uint32_t first_row = cells[first].row;
+  const uint32_t firstRow = cells[first].row;
 
-  std::vector<int64_t> heights(std::max(table.HeaderRows(), first_row + 1) - first_row);
-  for (size_t index = first; index < cells.size() && cells[index].row < first_row + heights.size(); ++index) {
+  std::vector<int64_t> heights(std::max(table.HeaderRows(), firstRow + 1) - firstRow);
+  for (size_t index = first; index < cells.size() && cells[index].row < firstRow + heights.size(); ++index) {
     const Cell& cell = cells[index];
     const int64_t width = TextWidthOf(layout, cell);
     std::vector<CellPassage>& passages = layout.cells.emplace_back();
@@ -179,15 +178,15 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
     if (passages.empty()) passages = LayOutCell(typesetter, level, cell, cells.StartOf(index), width);
     const int64_t needed =
         std::max(HeightOf(passages) + 2 * layout.padding, typesetter.Extent(cell.local.height));
-    heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - first_row));
+    heights.resize(std::max<size_t>(heights.size(), cell.EndRow() - firstRow));
     for (uint32_t row = 0; row < cell.rows; ++row) {
-      int64_t& height = heights[cell.row - first_row + row];
+      int64_t& height = heights[cell.row - firstRow + row];
       height = std::max(height, needed / cell.rows + (row < needed % cell.rows));
     }
   }
-  for (const int64_t height : heights) layout.row_edges.push_back(layout.row_edges.back() + height);
+  for (const int64_t height : heights) layout.rowEdges.push_back(layout.rowEdges.back() + height);
   // The border of a row that is still to come reaches into the last one.
-  layout.height = layout.row_edges.back() +
+  layout.height = layout.rowEdges.back() +
                   (layout.IsComplete() ? typesetter.Extent(table.Format().spaceAfter) : -layout.padding);
 
   for (size_t index = first; index < layout.cells.size(); ++index) {

@@ -25,7 +25,7 @@ struct Box {
 
 // What a view has for its text, in units.
 struct TextRoom {
-  TextRoom(int64_t text_width = 0, int64_t free_beside = 0) : width(text_width), beside(free_beside) {}
+  TextRoom(int64_t textWidth = 0, int64_t freeBeside = 0) : width(textWidth), beside(freeBeside) {}
 
   // Where something begins that is too wide: it reaches into the room at the right, and then moves to the
   // left as far as there is any.
@@ -56,16 +56,16 @@ struct TableLayout {
   TextRoom room;
   int64_t gap = 0;  // left and right of each cell's text
   int64_t padding = 0;
-  std::vector<int64_t> column_edges;            // one more than there are columns
-  std::vector<int64_t> row_edges;               // one more than there are rows so far
+  std::vector<int64_t> columnEdges;             // one more than there are columns
+  std::vector<int64_t> rowEdges;                // one more than there are rows so far
   int64_t height = 0;                           // with the spaces before and after
   std::vector<std::vector<CellPassage>> cells;  // as the table has them, so far
 
   bool IsComplete() const { return cells.size() == table->Cells().size(); }
   uint32_t LaidOutLength() const { return table->Cells().StartOf(cells.size()); }
   Box BoxOf(const Cell& cell) const {
-    return {column_edges[cell.column], row_edges[cell.row], column_edges[cell.EndColumn()],
-            row_edges[cell.EndRow()]};
+    return {columnEdges[cell.column], rowEdges[cell.row], columnEdges[cell.EndColumn()],
+            rowEdges[cell.EndRow()]};
   }
   // The first or the last one for a place outside.
   uint32_t ColumnAt(int64_t x) const;

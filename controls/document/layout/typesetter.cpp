@@ -16,7 +16,7 @@ constexpr int64_t kLargestPictureMeasure = 1 << 24;
 constexpr uint8_t kSingleUnderline = 1;
 
 desk::Font FontOf(const tagTAVCHARA& format) {
-  const bool has_family = format.fontFamily <= static_cast<uint8_t>(desk::FontFamily::kDecorative);
+  const bool hasFamily = format.fontFamily <= static_cast<uint8_t>(desk::FontFamily::kDecorative);
   const int32_t twips =
       format.fontSize < 1 ? DefaultCharFormat().fontSize : std::min(format.fontSize, kLargestFont);
   return desk::Font({.face = std::string(FontName(format)),
@@ -25,8 +25,8 @@ desk::Font FontOf(const tagTAVCHARA& format) {
                      .italic = format.italic != 0,
                      .underline = format.underline == kSingleUnderline,
                      .strikeout = format.strikeout != 0,
-                     .character_set = format.charSet,
-                     .family = has_family ? desk::FontFamily{format.fontFamily} : desk::FontFamily::kAny});
+                     .characterSet = format.charSet,
+                     .family = hasFamily ? desk::FontFamily{format.fontFamily} : desk::FontFamily::kAny});
 }
 
 int32_t PictureMeasure(int64_t twips) {
@@ -69,15 +69,15 @@ const ParaLook& Typesetter::LookOf(const tagTAVID& level, const Paragraph& parag
   const ParaAttributes& attributes = *paragraph.attributes;
   if (const auto known = paragraphs_.find({level, &attributes}); known != paragraphs_.end())
     return known->second;
-  auto [base, is_new] = bases_.try_emplace({level, attributes.style});
-  if (is_new) base->second = ReadBaseFormats(setting_.infobase, level, attributes.style);
+  auto [base, isNew] = bases_.try_emplace({level, attributes.style});
+  if (isNew) base->second = ReadBaseFormats(setting_.infobase, level, attributes.style);
   ParaLook look{base->second.paragraph, &base->second, paragraph.attributes};
   Overlay(look.format, attributes.local);
   return paragraphs_.emplace(std::pair(level, &attributes), look).first->second;
 }
 
 const CharLook& Typesetter::LookOf(const ParaLook& paragraph, const Run& run) {
-  const bool emphasized = run.is_hit && setting_.emphasizes_hits;
+  const bool emphasized = run.isHit && setting_.emphasizesHits;
   const std::tuple key(paragraph.base, &*run.attributes, emphasized);
   if (const auto known = characters_.find(key); known != characters_.end()) return known->second;
   return characters_.emplace(key, MakeLook(*paragraph.base, run.attributes, emphasized)).first->second;
@@ -97,7 +97,7 @@ CharLook Typesetter::MakeLook(const BaseFormats& base, const Interned<CharAttrib
           .ascent = ascent,
           .descent = std::max<int64_t>(std::llround(std::ceil(font.Height() + font.Leading())) - ascent, 0),
           .offset = Units(format.offset),
-          .is_hidden = format.hidden && !setting_.shown.hidden,
+          .isHidden = format.hidden && !setting_.shown.hidden,
           .attributes = attributes};
 }
 
@@ -110,7 +110,7 @@ ObjectBox Typesetter::BoxOf(const ObjectPtr& object, int32_t room) {
     return PictureMeasure(border.space) + PictureMeasure(border.width);
   };
   const int32_t widest =
-      std::min(setting_.widest_picture, room) - measure(format.leftBorder) - measure(format.rightBorder);
+      std::min(setting_.widestPicture, room) - measure(format.leftBorder) - measure(format.rightBorder);
   if (widest > 0 && twips.width > widest)
     twips = {widest, std::max(common::MulDiv(twips.height, widest, twips.width), 1)};
   const ZRECT picture =

@@ -36,10 +36,10 @@ struct Setting {
   Shown shown;
   int32_t resolution = 96;  // units to the inch, with the zoom
   char decimal = '.';
-  bool emphasizes_hits = false;  // bold and underlined, for paper
-  int32_t widest_picture = 0;    // twips with its frame; wider ones are made smaller. 0: any
+  bool emphasizesHits = false;  // bold and underlined, for paper
+  int32_t widestPicture = 0;    // twips with its frame; wider ones are made smaller. 0: any
   // Twips between the margins of the paper, however many columns they hold. 0 on the screen.
-  int32_t paper_width = 0;
+  int32_t paperWidth = 0;
 
   bool operator==(const Setting&) const = default;
 };
@@ -57,7 +57,7 @@ struct CharLook {
   int64_t ascent;
   int64_t descent;  // with the leading
   int64_t offset;   // from the baseline, downwards
-  bool is_hidden;   // and not shown
+  bool isHidden;    // and not shown
   Interned<CharAttributes> attributes;
 };
 

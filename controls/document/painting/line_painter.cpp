@@ -48,16 +48,16 @@ Box FrameOf(Typesetter& typesetter, const LineBox& box, const Placed& object) {
 }
 
 LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-                         const Stretch& current_hit)
+                         const Stretch& currentHit)
     : options_(options),
       record_(record.Text()),
       typesetter_(record.GetTypesetter()),
       box_(box),
-      current_hit_(current_hit),
+      currentHit_(currentHit),
       characters_(box.Characters(typesetter_)),
-      text_top_(box.top + box.line->above),
-      baseline_(text_top_ + box.line->ascent),
-      text_bottom_(baseline_ + box.line->descent) {}
+      textTop_(box.top + box.line->above),
+      baseline_(textTop_ + box.line->ascent),
+      textBottom_(baseline_ + box.line->descent) {}
 
 template <class Visit>
 void LinePainter::ForEachPiece(Visit visit) const {
@@ -88,7 +88,7 @@ void LinePainter::PaintGround() const {
     const Placed& first = piece.front();
     const uint32_t color = first.look->format.backColor;
     if (!IsInBody(first) || (!IsShownAsHit(first) && IsAutomatic(color))) return;
-    FillAlong(first.x, piece.back().Right(), text_top_, text_bottom_,
+    FillAlong(first.x, piece.back().Right(), textTop_, textBottom_,
               IsCurrentHit(first)   ? kInk
               : IsShownAsHit(first) ? desk::Style_Color(desk::SystemColor::kHighlight)
                                     : InkOf(color));
@@ -103,14 +103,14 @@ void LinePainter::PaintParagraphFrame() const {
     return typesetter_.Extent(border.width) + typesetter_.Extent(border.space);
   };
   const auto edge = [this](double twips) { return box_.left + std::llround(typesetter_.ExactUnits(twips)); };
-  const bool is_first = box_.line == &passage.lines.front(), is_last = box_.line == &passage.lines.back();
-  const Box box{edge(std::min(passage.left, passage.first_left)) - beside(format.leftBorder),
-                text_top_ - (is_first ? beside(format.topBorder) : 0),
+  const bool isFirst = box_.line == &passage.lines.front(), isLast = box_.line == &passage.lines.back();
+  const Box box{edge(std::min(passage.left, passage.firstLeft)) - beside(format.leftBorder),
+                textTop_ - (isFirst ? beside(format.topBorder) : 0),
                 edge(passage.right) + beside(format.rightBorder),
-                box_.Bottom() - box_.line->below + (is_last ? beside(format.bottomBorder) : 0)};
+                box_.Bottom() - box_.line->below + (isLast ? beside(format.bottomBorder) : 0)};
   PaintFramed(box,
-              {format.leftBorder, is_first ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
-               is_last ? format.bottomBorder : tagTAVBORDER{}},
+              {format.leftBorder, isFirst ? format.topBorder : tagTAVBORDER{}, format.rightBorder,
+               isLast ? format.bottomBorder : tagTAVBORDER{}},
               format.shade);
 }
 
@@ -132,7 +132,7 @@ void LinePainter::PaintText() const {
     if (first.character == kGenerated)
       return DrawText(first, first.x, typesetter_.GeneratedText(first.run->generated), {});
     if (first.character == kTab) PaintTab(first);
-    if (options_.shows_codes) PaintCode(first);
+    if (options_.showsCodes) PaintCode(first);
   });
 }
 
@@ -174,10 +174,10 @@ void LinePainter::PaintTab(const Placed& tab) const {
     if (format.underline || format.strikeout) DrawText(tab, tab.x, " ", {&tab.width, 1});
     return;
   }
-  const auto width_at = [&](size_t index) {
+  const auto widthAt = [&](size_t index) {
     return tab.look->font.Width(static_cast<uint8_t>(pattern[index % pattern.size()]));
   };
-  const double step = width_at(0) + (pattern.size() > 1 ? width_at(1) : 0);
+  const double step = widthAt(0) + (pattern.size() > 1 ? widthAt(1) : 0);
   if (step < kFinestLeader) return;
   const double origin = static_cast<double>(box_.left);
   const double start =
@@ -185,8 +185,8 @@ void LinePainter::PaintTab(const Placed& tab) const {
   const double end = std::min(tab.Right(), options_.area.right + 2 * step);
   std::string text;
   std::vector<double> advances;
-  for (double x = start; x + width_at(text.size()) <= end; x += advances.back()) {
-    advances.push_back(width_at(text.size()));
+  for (double x = start; x + widthAt(text.size()) <= end; x += advances.back()) {
+    advances.push_back(widthAt(text.size()));
     text += pattern[text.size() % pattern.size()];
   }
   if (!text.empty()) DrawText(tab, start, text, advances);
@@ -207,7 +207,7 @@ void LinePainter::PaintObject(const Placed& placed) const {
   const ObjectBox box = typesetter_.BoxOf(object, box_.passage->PictureRoom());
   const ZRECT picture = box.picture.Moved(frame.ToRect().left, frame.ToRect().top);
   desk::Draw_Clip(options_.surface, picture);
-  if (picture.Intersects(options_.area)) options_.paint_object(object, box.twips, picture);
+  if (picture.Intersects(options_.area)) options_.paintObject(object, box.twips, picture);
 }
 
 void LinePainter::PaintCode(const Placed& code) const {
@@ -217,10 +217,10 @@ void LinePainter::PaintCode(const Placed& code) const {
     marker =
         place.table && place.ParagraphEnd() == place.CellEnd() ? Marker::kCellEnd : Marker::kParagraphEnd;
     if (code.offset + 1 == record_.Length())
-      marker = record_.has_page_break ? Marker::kPageBreak : Marker::kRecordEnd;
+      marker = record_.hasPageBreak ? Marker::kPageBreak : Marker::kRecordEnd;
   }
   DrawMarker(options_.surface, marker,
-             {code.x + code.width / 2, static_cast<double>(text_top_ + text_bottom_) / 2});
+             {code.x + code.width / 2, static_cast<double>(textTop_ + textBottom_) / 2});
 }
 
 void LinePainter::PaintSelection(uint32_t from, uint32_t to) const {

@@ -27,7 +27,7 @@ class LinePainter {
  public:
   // The box is in the coordinates of the surface.
   LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-              const Stretch& current_hit);
+              const Stretch& currentHit);
 
   void PaintGround() const;
   void PaintText() const;
@@ -42,20 +42,18 @@ class LinePainter {
   // Characters of one run that go out together; a tab, an object or a code stands alone.
   template <class Visit>
   void ForEachPiece(Visit visit) const;
-  bool IsInBody(const Placed& placed) const {
-    return placed.offset < box_.passage_start + box_.line->body_end;
-  }
+  bool IsInBody(const Placed& placed) const { return placed.offset < box_.passageStart + box_.line->bodyEnd; }
   // More blanks at the end of a line than separate two words are a place to fill in: their underline shows.
   bool HasInk(const Placed& placed) const {
     constexpr uint32_t kMostBetweenWords = 2;
     return IsInBody(placed) ||
-           (placed.look->format.underline && box_.line->end - box_.line->body_end > kMostBetweenWords + 1);
+           (placed.look->format.underline && box_.line->end - box_.line->bodyEnd > kMostBetweenWords + 1);
   }
   bool IsCurrentHit(const Placed& placed) const {
-    return current_hit_.from <= placed.offset && placed.offset < current_hit_.to;
+    return currentHit_.from <= placed.offset && placed.offset < currentHit_.to;
   }
   bool IsShownAsHit(const Placed& placed) const {
-    return options_.on_screen && (placed.run->is_hit || IsCurrentHit(placed));
+    return options_.onScreen && (placed.run->isHit || IsCurrentHit(placed));
   }
   void FillAlong(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const;
 
@@ -71,11 +69,11 @@ class LinePainter {
   const Record& record_;
   Typesetter& typesetter_;
   LineBox box_;
-  Stretch current_hit_;
+  Stretch currentHit_;
   std::vector<Placed> characters_;
-  int64_t text_top_;
+  int64_t textTop_;
   int64_t baseline_;
-  int64_t text_bottom_;
+  int64_t textBottom_;
 };
 
 }  // namespace document

@@ -14,14 +14,14 @@ constexpr ZCOLOR kInk = desk::kBlack;
 
 struct PaintOptions {
   ZDC surface = nullptr;
-  ZRECT area;             // of the surface that needs paint; the ground is there already
-  bool on_screen = true;  // with the marks of the margin, and hits in the palette's colours
-  bool shows_codes = false;
+  ZRECT area;            // of the surface that needs paint; the ground is there already
+  bool onScreen = true;  // with the marks of the margin, and hits in the palette's colours
+  bool showsCodes = false;
   int32_t margin = 0;  // left of the text area
   // Puts the picture of an object into a rectangle of the surface; its frame is painted here.
-  std::function<void(const ObjectPtr& object, ZSIZE twips, const ZRECT& picture)> paint_object;
+  std::function<void(const ObjectPtr& object, ZSIZE twips, const ZRECT& picture)> paintObject;
   // When it is set, only those lines are painted that it agrees to. Their places are the surface's.
-  std::function<bool(const LineBox& line)> shows_line;
+  std::function<bool(const LineBox& line)> showsLine;
 };
 
 // What is selected of a record: characters, or cells of the table that holds `from`.

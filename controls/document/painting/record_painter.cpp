@@ -26,11 +26,11 @@ class RecordPainter {
         PaintTable(slot);
       } else {
         AddLines({.passage = slot.passage.get(),
-                  .passage_start = slot.start,
+                  .passageStart = slot.start,
                   .left = placement_.left + slot.left,
                   .top = placement_.top + slot.top});
       }
-      if (options_.on_screen) PaintMargin(slot);
+      if (options_.onScreen) PaintMargin(slot);
     }
     PaintLines();
   }
@@ -53,7 +53,7 @@ class RecordPainter {
     for (box.line = &box.passage->LineAt(options_.area.top - kOverhang - top); box.line != end; ++box.line) {
       box.top = top + box.line->top;
       if (box.top >= options_.area.bottom + kOverhang) break;
-      if (options_.shows_line && !options_.shows_line(box)) continue;
+      if (options_.showsLine && !options_.showsLine(box)) continue;
       if (box.Bottom() > options_.area.top - kOverhang)
         lines_.emplace_back(options_, record_, box, selected_.hit);
     }
@@ -77,15 +77,15 @@ class RecordPainter {
     const int64_t left = placement_.left, top = placement_.top + slot.top;
     const Box band = layout.Headers().Moved(left + shift.x, top + shift.y);
     const ZRECT& area = options_.area;
-    for (const bool in_rows : {false, true}) {
-      for (const bool in_columns : {false, true}) {
-        if ((in_rows && !rows) || (in_columns && !columns)) continue;
-        const CellRange cells{in_rows ? 0 : rows, in_columns ? 0 : columns, in_rows ? rows : table.Rows(),
-                              in_columns ? columns : table.Columns()};
-        const Box clip{columns && !in_columns ? band.right : area.left,
-                       rows && !in_rows ? band.bottom : area.top, in_columns ? band.right : area.right,
-                       in_rows ? band.bottom : area.bottom};
-        PaintRegion(slot, {cells, left + (in_columns ? shift.x : 0), top + (in_rows ? shift.y : 0), clip});
+    for (const bool inRows : {false, true}) {
+      for (const bool inColumns : {false, true}) {
+        if ((inRows && !rows) || (inColumns && !columns)) continue;
+        const CellRange cells{inRows ? 0 : rows, inColumns ? 0 : columns, inRows ? rows : table.Rows(),
+                              inColumns ? columns : table.Columns()};
+        const Box clip{columns && !inColumns ? band.right : area.left,
+                       rows && !inRows ? band.bottom : area.top, inColumns ? band.right : area.right,
+                       inRows ? band.bottom : area.bottom};
+        PaintRegion(slot, {cells, left + (inColumns ? shift.x : 0), top + (inRows ? shift.y : 0), clip});
       }
     }
   }
@@ -93,14 +93,14 @@ class RecordPainter {
   // With their neighbours, whose borders reach in.
   std::vector<size_t> CellsInView(const TableLayout& layout, const Region& region) const {
     const Box view = region.clip.Moved(-region.dx, -region.dy);
-    const int64_t reach_x = layout.gap + kOverhang, reach_y = layout.padding + kOverhang;
-    const CellRange range{std::max(region.cells.row, layout.RowAt(view.top - reach_y)),
-                          std::max(region.cells.column, layout.ColumnAt(view.left - reach_x)),
-                          std::min(region.cells.end_row, layout.RowAt(view.bottom + reach_y) + 1),
-                          std::min(region.cells.end_column, layout.ColumnAt(view.right + reach_x) + 1)};
+    const int64_t reachX = layout.gap + kOverhang, reachY = layout.padding + kOverhang;
+    const CellRange range{std::max(region.cells.row, layout.RowAt(view.top - reachY)),
+                          std::max(region.cells.column, layout.ColumnAt(view.left - reachX)),
+                          std::min(region.cells.endRow, layout.RowAt(view.bottom + reachY) + 1),
+                          std::min(region.cells.endColumn, layout.ColumnAt(view.right + reachX) + 1)};
     std::vector<size_t> cells;
-    for (uint32_t row = range.row; row < range.end_row; ++row) {
-      for (uint32_t column = range.column; column < range.end_column;) {
+    for (uint32_t row = range.row; row < range.endRow; ++row) {
+      for (uint32_t column = range.column; column < range.endColumn;) {
         const Cell& cell = layout.table->CellAt(row, column);
         if (row == std::max(cell.row, range.row)) cells.push_back(layout.table->IndexAt(row, column));
         column = cell.EndColumn();
@@ -114,8 +114,8 @@ class RecordPainter {
     const desk::SavedState saved(options_.surface);
     desk::Draw_Clip(options_.surface, region.clip.ToRect());
     const TableLayout& layout = *slot.table;
-    const std::vector<size_t> in_view = CellsInView(layout, region);
-    for (const size_t index : in_view) {
+    const std::vector<size_t> inView = CellsInView(layout, region);
+    for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
       const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
       Fill(options_, box, GroundOf(layout.table->EffectiveFormat(cell).shade));
@@ -126,14 +126,14 @@ class RecordPainter {
     }
     PaintLines();
     for (const Edges edges : {Edges::kInner, Edges::kRim}) {
-      for (const size_t index : in_view) PaintBorders(layout, layout.table->Cells()[index], region, edges);
+      for (const size_t index : inView) PaintBorders(layout, layout.table->Cells()[index], region, edges);
     }
-    const bool has_selection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
-    for (const size_t index : in_view) {
+    const bool hasSelection = selected_.cells && selected_.from >= slot.start && selected_.from < slot.end;
+    for (const size_t index : inView) {
       const Cell& cell = layout.table->Cells()[index];
       const Box box = layout.BoxOf(cell).Moved(region.dx, region.dy);
-      if (options_.on_screen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
-      if (has_selection && selected_.cells->Contains(cell)) Fill(options_, box, SelectionTint());
+      if (options_.onScreen) PaintCellNotes(layout.cells[index], box.left + layout.gap / 2, region.dy);
+      if (hasSelection && selected_.cells->Contains(cell)) Fill(options_, box, SelectionTint());
     }
   }
 
@@ -148,13 +148,12 @@ class RecordPainter {
     const int64_t left = width(format.leftBorder, layout.gap), right = width(format.rightBorder, layout.gap);
     const int64_t top = width(format.topBorder, layout.padding),
                   bottom = width(format.bottomBorder, layout.padding);
-    const bool ends_columns =
-        cell.EndColumn() == region.cells.end_column && cell.EndColumn() < table.Columns();
-    const bool ends_rows = cell.EndRow() == region.cells.end_row && cell.EndRow() < table.Rows();
+    const bool endsColumns = cell.EndColumn() == region.cells.endColumn && cell.EndColumn() < table.Columns();
+    const bool endsRows = cell.EndRow() == region.cells.endRow && cell.EndRow() < table.Rows();
     const Box outer{box.left - (left + 1) / 2, box.top - (top + 1) / 2,
-                    box.right + (ends_columns ? 0 : right / 2), box.bottom + (ends_rows ? 0 : bottom / 2)};
-    const auto paint = [&](bool is_on_rim, const Box& bar, const tagTAVBORDER& border) {
-      if (is_on_rim == (edges == Edges::kRim)) Fill(options_, bar, InkOf(border.color));
+                    box.right + (endsColumns ? 0 : right / 2), box.bottom + (endsRows ? 0 : bottom / 2)};
+    const auto paint = [&](bool isOnRim, const Box& bar, const tagTAVBORDER& border) {
+      if (isOnRim == (edges == Edges::kRim)) Fill(options_, bar, InkOf(border.color));
     };
     if (cell.column == 0 || cell.column != region.cells.column)
       paint(cell.column == 0, {outer.left, outer.top, outer.left + left, outer.bottom}, format.leftBorder);
@@ -164,7 +163,7 @@ class RecordPainter {
           format.rightBorder);
     paint(cell.EndRow() == table.Rows(), {outer.left, outer.bottom - bottom, outer.right, outer.bottom},
           format.bottomBorder);
-    if (!options_.shows_codes || edges == Edges::kRim) return;
+    if (!options_.showsCodes || edges == Edges::kRim) return;
     if (!left && cell.column == 0) PaintGridLine({box.left - 1, box.top, box.left, box.bottom});
     if (!top && cell.row == 0) PaintGridLine({box.left, box.top - 1, box.right, box.top});
     if (!right) PaintGridLine({box.right - 1, box.top, box.right, box.bottom});
@@ -187,13 +186,13 @@ class RecordPainter {
     const Record& record = record_.Text();
     const int64_t top = placement_.top + slot.top, bottom = placement_.top + slot.bottom;
     const int64_t left = placement_.left + slot.left, bar = left - kMarkerSize / 2;
-    if (record.is_tagged) Fill(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
+    if (record.isTagged) Fill(options_, {bar, top, bar + kTagBarWidth, bottom}, kTagBarColor);
     std::vector<Marker> markers;
-    if (slot.start == 0 && record.is_tagged) markers.push_back(Marker::kTagged);
-    if (slot.start == 0 && record.is_reconciled) markers.push_back(Marker::kReconciled);
+    if (slot.start == 0 && record.isTagged) markers.push_back(Marker::kTagged);
+    if (slot.start == 0 && record.isReconciled) markers.push_back(Marker::kReconciled);
     if (slot.passage && slot.passage->Note()) markers.push_back(Marker::kNote);
-    const int64_t first_line = top + (slot.passage ? slot.passage->lines[0].above : slot.table->row_edges[0]);
-    PaintMarkers(markers, left - options_.margin / 2, first_line, bottom - first_line);
+    const int64_t firstLine = top + (slot.passage ? slot.passage->lines[0].above : slot.table->rowEdges[0]);
+    PaintMarkers(markers, left - options_.margin / 2, firstLine, bottom - firstLine);
   }
 
   // One below the other; in less room than that they overlap.

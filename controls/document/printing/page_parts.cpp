@@ -11,10 +11,10 @@ namespace {
 
 enum class Edge { kTop, kBottom };
 
-int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t page_number, Edge edge, ZRECT* rect) {
+int32_t PrintPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, ZRECT* rect) {
   return Tell(window, [&](DocumentWindow& document) {
-    Paper paper(document, page, printer, page_number);
-    *rect = PageRect(printer, document.GetOptions().page_margins);
+    Paper paper(document, page, printer, pageNumber);
+    *rect = PageRect(printer, document.GetOptions().pageMargins);
     RecordLayout layout(paper.GetTypesetter(), document.GetView().Records().Peek(0), rect->Width());
     const auto height =
         static_cast<int32_t>(std::min<int64_t>(layout.HeightUpTo(rect->Height()), rect->Height()));

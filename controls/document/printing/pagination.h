@@ -19,16 +19,16 @@ struct Portion {
   int64_t sliced = std::numeric_limits<int64_t>::min();
 
   int64_t Height() const { return bottom - top; }
-  bool Shows(int64_t line_top, int64_t line_bottom) const {
-    return line_bottom > printed && (line_bottom <= bottom || line_top < sliced);
+  bool Shows(int64_t lineTop, int64_t lineBottom) const {
+    return lineBottom > printed && (lineBottom <= bottom || lineTop < sliced);
   }
 };
 
 // Deals one slot out to columns.
 class SlotPaginator {
  public:
-  SlotPaginator(Slot slot, bool keeps_together)
-      : slot_(std::move(slot)), keeps_together_(keeps_together), top_(slot_.top), printed_(slot_.top) {}
+  SlotPaginator(Slot slot, bool keepsTogether)
+      : slot_(std::move(slot)), keepsTogether_(keepsTogether), top_(slot_.top), printed_(slot_.top) {}
 
   bool IsDone() const { return top_ >= slot_.bottom; }
   // What goes, one below the other, into the `room` that is left of a column of that `height`. Unless the
@@ -40,13 +40,13 @@ class SlotPaginator {
     int64_t top, bottom;
   };
 
-  Portion Take(int64_t bottom, int64_t next_top);
-  std::optional<Portion> FillWithLines(int64_t room, bool is_empty);
-  std::optional<Portion> FillWithRows(int64_t room, bool is_empty, int64_t body_top);
-  std::vector<Extent> LinesOfRow(uint32_t row, bool* has_several) const;
+  Portion Take(int64_t bottom, int64_t nextTop);
+  std::optional<Portion> FillWithLines(int64_t room, bool isEmpty);
+  std::optional<Portion> FillWithRows(int64_t room, bool isEmpty, int64_t bodyTop);
+  std::vector<Extent> LinesOfRow(uint32_t row, bool* hasSeveral) const;
 
   Slot slot_;
-  bool keeps_together_;
+  bool keepsTogether_;
   int64_t top_;  // of the next portion
   int64_t printed_;
 };

@@ -6,21 +6,21 @@
 
 namespace document {
 
-Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t page_number)
-    : page_(page), printer_(printer), page_number_(page_number) {
+Paper::Paper(DocumentWindow& document, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber)
+    : page_(page), printer_(printer), pageNumber_(pageNumber) {
   const tagDOCUMENTPRINTOPTIONS& options = document.GetOptions().print;
   Setting setting = document.GetView().GetTypesetter().GetSetting();
   setting.resolution = desk::Draw_Resolution(printer);
   setting.shown = {options.hidden != 0, options.fields != 0, options.highlighters != 0, options.links != 0};
-  setting.emphasizes_hits = options.options & 1;
+  setting.emphasizesHits = options.options & 1;
   objects_.Bind(setting.infobase);
   typesetter_.Change(setting);
 }
 
-void Paper::FitInto(int32_t width, int32_t paper_width) {
+void Paper::FitInto(int32_t width, int32_t paperWidth) {
   Setting setting = typesetter_.GetSetting();
-  setting.widest_picture = common::MulDiv(width, kTwipsPerInch, setting.resolution);
-  setting.paper_width = common::MulDiv(paper_width, kTwipsPerInch, setting.resolution);
+  setting.widestPicture = common::MulDiv(width, kTwipsPerInch, setting.resolution);
+  setting.paperWidth = common::MulDiv(paperWidth, kTwipsPerInch, setting.resolution);
   typesetter_.Change(setting);
 }
 
@@ -32,12 +32,12 @@ Typesetter& Paper::Reducing(int64_t width, int64_t room) {
 }
 
 PaintOptions Paper::PaintingIn(const ZRECT& area) {
-  const auto paint_object = [this](const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
+  const auto paintObject = [this](const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
     const std::shared_ptr<ShownObject> shown = objects_.Get(object);
     shown->Resize(twips);
     shown->Paint(printer_, picture);
   };
-  return {.surface = printer_, .area = area, .on_screen = false, .paint_object = paint_object};
+  return {.surface = printer_, .area = area, .onScreen = false, .paintObject = paintObject};
 }
 
 void Paper::Trim() {
@@ -47,7 +47,7 @@ void Paper::Trim() {
 }
 
 std::string Paper::GeneratedText(uint8_t kind) {
-  return GeneratedTextOnPaper(kind, typesetter_.GetSetting().infobase, page_, page_number_);
+  return GeneratedTextOnPaper(kind, typesetter_.GetSetting().infobase, page_, pageNumber_);
 }
 
 }  // namespace document

@@ -22,34 +22,34 @@ constexpr uint32_t kLoggedAsPrinted = 2;
 // The columns of page after page. A page is started when something is to stand on it.
 class Columns {
  public:
-  Columns(DocumentWindow& document, ZDC printer, uint32_t first_page)
+  Columns(DocumentWindow& document, ZDC printer, uint32_t firstPage)
       : printer_(printer),
         count_(static_cast<int32_t>(document.GetOptions().print.columns)),
-        next_number_(first_page),
+        nextNumber_(firstPage),
         pages_(document.GetBinding().Infobase(), document.GetBinding().Page(), printer,
-               document.GetOptions().page_margins, first_page, document.GetOptions().print),
-        paper_(document, document.GetBinding().Page(), printer, first_page),
+               document.GetOptions().pageMargins, firstPage, document.GetOptions().print),
+        paper_(document, document.GetBinding().Page(), printer, firstPage),
         margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
                                kScreenResolution)),
-        body_(PageRect(printer, document.GetOptions().page_margins)) {
+        body_(PageRect(printer, document.GetOptions().pageMargins)) {
     NeedRoom();
     paper_.FitInto(TextWidth(), body_.Width());
   }
 
-  // False when `goes_on`, which is asked before every block and column, has said no.
-  bool Print(Record record, const std::function<bool()>& goes_on) {
+  // False when `goesOn`, which is asked before every block and column, has said no.
+  bool Print(Record record, const std::function<bool()>& goesOn) {
     if (waiting_.empty()) paper_.Trim();
     const auto layout =
         std::make_shared<RecordLayout>(paper_.GetTypesetter(), std::move(record), TextWidth());
     while (!layout->IsComplete()) {
       const Piece piece = Fitted({layout, layout->LayOutNext()});
       if (MustWait(piece.slot)) {
-        if (!goes_on()) return false;
+        if (!goesOn()) return false;
         waiting_.push_back(piece);
         continue;
       }
       PlaceWaiting(&piece.slot);
-      if (!Place(piece, goes_on)) return false;
+      if (!Place(piece, goesOn)) return false;
     }
     return true;
   }
@@ -68,7 +68,7 @@ class Columns {
   // A table that is too wide becomes smaller as a whole.
   Piece Fitted(Piece piece) {
     if (!piece.slot.table) return piece;
-    const int64_t width = piece.slot.table->column_edges.back() - piece.slot.table->gap, room = TextWidth();
+    const int64_t width = piece.slot.table->columnEdges.back() - piece.slot.table->gap, room = TextWidth();
     if (width <= room) return piece;
     Record table = piece.layout->Text();
     table.blocks = {};
@@ -79,10 +79,10 @@ class Columns {
     return {layout, layout->LayOutNext()};
   }
 
-  bool Place(const Piece& piece, const std::function<bool()>& goes_on) {
+  bool Place(const Piece& piece, const std::function<bool()>& goesOn) {
     for (SlotPaginator paginator(piece.slot, KeepsTogether(piece.slot)); !paginator.IsDone();) {
-      if (!goes_on()) return false;
-      if (!is_open_) StartPage();
+      if (!goesOn()) return false;
+      if (!isOpen_) StartPage();
       for (const Portion& portion : paginator.Fill(body_.Height() - filled_, body_.Height()))
         Paint(*piece.layout, piece.slot, portion);
       if (!paginator.IsDone()) EndColumn();
@@ -110,13 +110,13 @@ class Columns {
     const auto fits = [&] {
       return room > 0 && !SlotPaginator(*next, KeepsTogether(*next)).Fill(room, body_.Height()).empty();
     };
-    if (next && is_open_ && filled_ > 0 && !fits()) EndColumn();
+    if (next && isOpen_ && filled_ > 0 && !fits()) EndColumn();
     for (const Piece& piece : std::exchange(waiting_, {})) Place(piece, [] { return true; });
   }
 
   void ClosePage() {
-    if (std::exchange(is_open_, false)) pages_.End();
-    paper_.SetPageNumber(next_number_);
+    if (std::exchange(isOpen_, false)) pages_.End();
+    paper_.SetPageNumber(nextNumber_);
   }
 
   // Each column has the window's margin on both sides; the outer two lie in the page's margins.
@@ -143,8 +143,8 @@ class Columns {
   void StartPage() {
     body_ = pages_.Start();
     NeedRoom();
-    ++next_number_;
-    is_open_ = true;
+    ++nextNumber_;
+    isOpen_ = true;
     column_ = 0;
     filled_ = 0;
   }
@@ -160,7 +160,7 @@ class Columns {
     const Box area{left - margin_, top - reach, left + TextWidth() + margin_,
                    std::min<int64_t>(top + portion.Height(), body_.bottom) + reach};
     PaintOptions options = paper_.PaintingIn(area.ToRect());
-    options.shows_line = [&](const LineBox& line) {
+    options.showsLine = [&](const LineBox& line) {
       return portion.Shows(line.top - origin, line.Bottom() - origin);
     };
     const desk::SavedState saved(printer_);
@@ -173,12 +173,12 @@ class Columns {
 
   ZDC printer_;
   int32_t count_;
-  uint32_t next_number_;
+  uint32_t nextNumber_;
   PrintedPages pages_;
   Paper paper_;
   int32_t margin_;
   ZRECT body_;
-  bool is_open_ = false;
+  bool isOpen_ = false;
   int32_t column_ = 0;
   int64_t filled_ = 0;
   std::vector<Piece> waiting_;  // they stay with what comes next
@@ -186,14 +186,14 @@ class Columns {
 
 class PrintJob {
  public:
-  PrintJob(DocumentWindow& document, ZDC printer, uint32_t first_page, std::function<bool(uint32_t)> progress)
+  PrintJob(DocumentWindow& document, ZDC printer, uint32_t firstPage, std::function<bool(uint32_t)> progress)
       : document_(document),
         infobase_(document.GetBinding().Infobase()),
         page_(document.GetBinding().Page()),
         mode_(document.GetBinding().Mode()),
-        page_changes_(document.GetEditor().GetStore().PageChanges()),
+        pageChanges_(document.GetEditor().GetStore().PageChanges()),
         options_(document.GetOptions().print),
-        columns_(document, printer, first_page),
+        columns_(document, printer, firstPage),
         progress_(std::move(progress)) {}
 
   void Run(Position first, Position last) {
@@ -209,9 +209,9 @@ class PrintJob {
           static_cast<uint32_t>(uint64_t{index - first.record + 1} * 100 / (last.record - first.record + 1));
       Record record = PartToPrint(Records().Peek(index), index == first.record ? first.offset : 0,
                                   index == last.record ? last.offset : DOCUMENT_END);
-      const bool ends_page = record.has_page_break && options_.pageBreaks;
+      const bool endsPage = record.hasPageBreak && options_.pageBreaks;
       if (!Print(paths.WithPath(notes.Numbered(std::move(record))))) return;
-      if (ends_page) columns_.EndPage();
+      if (endsPage) columns_.EndPage();
     }
     columns_.EndPage();
 
@@ -233,9 +233,9 @@ class PrintJob {
   bool GoesOn() {
     if (!progress_(percent_)) return false;
     const Binding& binding = document_.GetBinding();
-    if (has_other_records_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
+    if (hasOtherRecords_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
         binding.Page() != page_ || binding.Mode() != mode_ ||
-        document_.GetEditor().GetStore().PageChanges() != page_changes_)
+        document_.GetEditor().GetStore().PageChanges() != pageChanges_)
       controls::Fail(ZRCTRL_FAILED, msg::kRecordsHaveChanged);
     return true;
   }
@@ -244,13 +244,13 @@ class PrintJob {
   tagTAV* infobase_;
   tagTAVPAGE* page_;
   uint32_t mode_;
-  uint64_t page_changes_;
+  uint64_t pageChanges_;
   tagDOCUMENTPRINTOPTIONS options_;
   Columns columns_;
   std::function<bool(uint32_t percent)> progress_;
   uint32_t percent_ = 0;
-  bool has_other_records_ = false;
-  controls::PageWatch watch_{[this](uint32_t event) { has_other_records_ |= event != TAV_PAGE_CHANGED; }};
+  bool hasOtherRecords_ = false;
+  controls::PageWatch watch_{[this](uint32_t event) { hasOtherRecords_ |= event != TAV_PAGE_CHANGED; }};
 };
 
 }  // namespace

@@ -54,7 +54,7 @@ void PrintedPages::Load(const char* name, tagTAV* infobase, const tagDOCUMENTPRI
     return;
   }
   ObjectReader reader(object);
-  part->window = desk::Wnd_Create({.class_name = kDocumentClass, .style = 0});
+  part->window = desk::Wnd_Create({.className = kDocumentClass, .style = 0});
   Document_SetPageMargins(part->window, &margins_);
   Document_SetPrintOptions(part->window, &options);
   controls::CheckOwn(Document_SetInfobase(part->window, infobase));

@@ -107,15 +107,15 @@ Record PartToPrint(const Record& record, uint32_t from, uint32_t to) {
   part.blocks = {};
   for (size_t index = record.blocks.IndexAt(from); index <= record.blocks.IndexAt(to); ++index) {
     const Block& block = record.blocks[index];
-    const uint32_t start = record.blocks.StartOf(index), end_mark = LengthOf(block) - 1;
+    const uint32_t start = record.blocks.StartOf(index), endMark = LengthOf(block) - 1;
     if (start == to && from < to) break;
     if (block.table) {
       part.blocks.Append(block);
       continue;
     }
     Paragraph piece{.attributes = block.paragraph->attributes, .note = block.paragraph->note};
-    piece.Append(*block.paragraph, std::max(from, start) - start, std::min(to - start, end_mark));
-    piece.Append(*block.paragraph, end_mark, end_mark + 1);
+    piece.Append(*block.paragraph, std::max(from, start) - start, std::min(to - start, endMark));
+    piece.Append(*block.paragraph, endMark, endMark + 1);
     part.blocks.Append({std::make_shared<const Paragraph>(std::move(piece))});
   }
   if (part.blocks.back().table) part.blocks.Append({EmptyParagraph()});
@@ -137,34 +137,34 @@ Record HeadingPaths::WithPath(Record record) {
 }
 
 Record NoteList::Numbered(Record record) {
-  if (!takes_notes_ && !takes_popups_) return record;
+  if (!takesNotes_ && !takesPopups_) return record;
   // A link may run on into the next paragraph.
-  std::vector<LinkPtr> first_links;
+  std::vector<LinkPtr> firstLinks;
   record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    first_links.push_back(place.run->link);
+    firstLinks.push_back(place.run->link);
     return true;
   });
-  first_links.emplace_back();
+  firstLinks.emplace_back();
   size_t next = 0;
   return record.Transformed(
-      [&](const ParagraphPtr& source) { return Numbered(*source, first_links[++next]); });
+      [&](const ParagraphPtr& source) { return Numbered(*source, firstLinks[++next]); });
 }
 
 ParagraphPtr NoteList::Numbered(const Paragraph& source, const LinkPtr& following) {
-  const uint32_t end_mark = source.Length() - 1;
+  const uint32_t endMark = source.Length() - 1;
   Paragraph numbered{.attributes = source.attributes};
   for (size_t index = 0; index < source.runs.size(); ++index) {
     const Run& run = source.runs[index];
-    numbered.Append(source, source.RunStart(index), std::min(run.end, end_mark));
-    if (!takes_popups_ || !run.link) continue;
-    const bool goes_on =
+    numbered.Append(source, source.RunStart(index), std::min(run.end, endMark));
+    if (!takesPopups_ || !run.link) continue;
+    const bool goesOn =
         SameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
     const LinkType type = TypeOf(*run.link);
-    if (!goes_on && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
+    if (!goesOn && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
       AppendNumber({run.link, false}, run, &numbered);
   }
-  if (takes_notes_ && source.note) AppendNumber({source.note, true}, source.runs.back(), &numbered);
-  numbered.Append(source, end_mark, end_mark + 1);
+  if (takesNotes_ && source.note) AppendNumber({source.note, true}, source.runs.back(), &numbered);
+  numbered.Append(source, endMark, endMark + 1);
   return std::make_shared<const Paragraph>(std::move(numbered));
 }
 
@@ -181,10 +181,10 @@ Record NoteList::Title() {
 }
 
 Record NoteList::Entry(size_t index, tagTAV* infobase) const {
-  const auto& [link, is_note] = entries_[index];
-  const std::string label = Ctl_Text(is_note ? msg::kPrintedNote : msg::kPrintedPopup);
-  Content content = !is_note && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)
-                                                                       : OwnContent(*link, label);
+  const auto& [link, isNote] = entries_[index];
+  const std::string label = Ctl_Text(isNote ? msg::kPrintedNote : msg::kPrintedPopup);
+  Content content = !isNote && TypeOf(*link) == LinkType::kNamedPopup ? NamedContent(*link, infobase)
+                                                                      : OwnContent(*link, label);
   content.text.level = {};
   return Headed(std::move(content.text),
                 std::to_string(index + 1) + " (" + label + " - " + content.name + ")", ListFormat(),

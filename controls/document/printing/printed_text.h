@@ -25,7 +25,7 @@ class HeadingPaths {
 class NoteList {
  public:
   explicit NoteList(const tagDOCUMENTPRINTOPTIONS& options)
-      : takes_notes_(options.notes), takes_popups_(options.popups) {}
+      : takesNotes_(options.notes), takesPopups_(options.popups) {}
 
   Record Numbered(Record record);
 
@@ -37,14 +37,14 @@ class NoteList {
  private:
   struct Noted {
     LinkPtr link;
-    bool is_note;
+    bool isNote;
   };
 
   ParagraphPtr Numbered(const Paragraph& source, const LinkPtr& following);
   void AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph);
 
-  bool takes_notes_;
-  bool takes_popups_;
+  bool takesNotes_;
+  bool takesPopups_;
   std::vector<Noted> entries_;
 };
 

@@ -8,7 +8,7 @@ namespace {
 class Pattern {
  public:
   explicit Pattern(const tagDOCUMENTFINDA& request)
-      : text_(SearchText(request.find)), is_whole_word_(request.wholeWord) {
+      : text_(SearchText(request.find)), isWholeWord_(request.wholeWord) {
     for (size_t byte = 0; byte < folded_.size(); ++byte)
       folded_[byte] =
           request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
@@ -19,7 +19,7 @@ class Pattern {
 
   // A hit may begin before the scan's place as long as it ends behind it, but never in a replacement.
   size_t FirstIn(const Scan& scan) const {
-    return FirstIn(scan.Text(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.corrected_to));
+    return FirstIn(scan.Text(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.correctedTo));
   }
 
   size_t FirstIn(std::string_view text, size_t from) const {
@@ -35,17 +35,17 @@ class Pattern {
   bool IsAt(std::string_view text, size_t at) const {
     if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
       return false;
-    return !is_whole_word_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
-                                platform::IsAlphanumeric(text[at + Length()]));
+    return !isWholeWord_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
+                              platform::IsAlphanumeric(text[at + Length()]));
   }
 
   std::string text_;
-  bool is_whole_word_;
+  bool isWholeWord_;
   std::array<char, 256> folded_;
 };
 
 // A record that can't be changed stays as it is, and the first such failure is thrown at the end.
-void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replacement, bool carries_case) {
+void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replacement, bool carriesCase) {
   std::optional<common::CException> failure;
   do {
     try {
@@ -56,7 +56,7 @@ void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replaceme
              at = pattern.FirstIn(text, at + pattern.Length())) {
           corrections.push_back(
               {at, at + pattern.Length(),
-               carries_case ? InCaseOf(text.substr(at, pattern.Length()), replacement) : replacement});
+               carriesCase ? InCaseOf(text.substr(at, pattern.Length()), replacement) : replacement});
         }
         return corrections;
       });

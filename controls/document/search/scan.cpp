@@ -22,7 +22,7 @@ Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, 
       exists_(std::move(exists)),
       stop_(stop),
       user_(user),
-      texts_shown_(GetView().TextsShown()) {
+      textsShown_(GetView().TextsShown()) {
   editor_.Replacements() = 0;
   Enter(StartAtGoal(GetView()));
 }
@@ -33,15 +33,15 @@ void Scan::Enter(Position position) {
   id_ = layout.Text().id;
   shown_.emplace(layout);
   // The words of an error are not the record's.
-  at = layout.Text().is_error ? Text().size() : shown_->IndexOf(position.offset);
-  corrected_to = layout.Text().is_error ? at : 0;
+  at = layout.Text().isError ? Text().size() : shown_->IndexOf(position.offset);
+  correctedTo = layout.Text().isError ? at : 0;
   changes_ = ChangesOf(editor_);
 }
 
 bool Scan::NextRecord() {
   at = Text().size() - 1;
-  has_reached_end_ = index_ + 1 >= editor_.Records().Count();
-  if (has_reached_end_) return false;
+  hasReachedEnd_ = index_ + 1 >= editor_.Records().Count();
+  if (hasReachedEnd_) return false;
   editor_.GetStore().Write(editor_.Records().Get(index_));
   if (!corrected_.empty() && corrected_.back().before.id == id_)
     corrected_.back().version = editor_.Records().Text(index_).version;
@@ -49,25 +49,25 @@ bool Scan::NextRecord() {
   Resume();
   Enter({std::min(index_ + 1, editor_.Records().Count() - 1)});
   if (!stop_) return true;
-  const bool is_stopped = stop_(user_);
+  const bool isStopped = stop_(user_);
   Resume();
-  return !is_stopped;
+  return !isStopped;
 }
 
 bool Scan::Resume() {
   if (!exists_()) throw TextIsGone();
   editor_.GetSurroundings().CatchUp();
-  if (GetView().TextsShown() != texts_shown_) throw TextIsGone();
+  if (GetView().TextsShown() != textsShown_) throw TextIsGone();
   if (ChangesOf(editor_) == changes_) return true;
   Position position{index_, shown_->OffsetOf(at)};
-  const bool was_behind_correction = corrected_to == at;
+  const bool wasBehindCorrection = correctedTo == at;
   if (tagTAVPAGE* const page = editor_.Records().Page()) {
     int32_t flag = 0;
     if (Tav_FindRecordByID(page, &id_, &position.record, &flag) != TAV_OK) position = {index_};
     if (flag != 0) position = {position.record + (flag < 0)};
   }
   Enter(editor_.Records().Clamped(position));
-  if (was_behind_correction) corrected_to = at;
+  if (wasBehindCorrection) correctedTo = at;
   return false;
 }
 
@@ -83,18 +83,18 @@ void Scan::Correct(const std::function<std::vector<ShownText::Correction>()>& ch
     if (corrected_.empty() || corrected_.back().before.id != id_) corrected_.push_back({before});
     editor_.Replacements() += static_cast<uint32_t>(corrections.size());
     Enter({index_, editor_.Records().Text(index_).Length() - rest});
-    corrected_to = at;
+    correctedTo = at;
   });
 }
 
-void Scan::CorrectSelection(const std::string& text, bool carries_case) {
+void Scan::CorrectSelection(const std::string& text, bool carriesCase) {
   if (!GetView().IsFound()) return;
   const size_t length = at - shown_->IndexOf(GetView().GetSelection().start.offset);
   if (length == 0) return;
   const std::string found = Text().substr(at - length, length);
   Correct([&]() -> std::vector<ShownText::Correction> {
     if (at < length || Text().compare(at - length, length, found) != 0) return {};
-    return {{at - length, at, carries_case ? InCaseOf(found, text) : text}};
+    return {{at - length, at, carriesCase ? InCaseOf(found, text) : text}};
   });
 }
 
@@ -120,7 +120,7 @@ void Scan::Select(size_t from, size_t to) {
 void Scan::Finish() {
   GetView().MoveCaret({index_, shown_->OffsetOf(at)}, false);
   GetView().RevealCaret(kUpperThird);
-  if (has_reached_end_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
+  if (hasReachedEnd_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
 }
 
 std::string SearchText(const char* text) {

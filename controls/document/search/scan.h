@@ -18,7 +18,7 @@ class Scan {
   const std::string& Text() const { return shown_->Text(); }
   // In that text: where the scan stands, and where the last replacement in this record has ended.
   size_t at = 0;
-  size_t corrected_to = 0;
+  size_t correctedTo = 0;
 
   // Writes the record that it leaves. False at the end of the text, and when the caller stops it.
   bool NextRecord();
@@ -29,10 +29,10 @@ class Scan {
   // then stands behind the last.
   void Correct(const std::function<std::vector<ShownText::Correction>()>& choose);
   // What the last search has selected, if that still is the selection.
-  void CorrectSelection(const std::string& text, bool carries_case);
+  void CorrectSelection(const std::string& text, bool carriesCase);
 
   // Whether it was the caller who has ended it.
-  bool IsStopped() const { return !has_reached_end_; }
+  bool IsStopped() const { return !hasReachedEnd_; }
   // Every record that it has corrected gets its old text, unless somebody else has changed it since.
   void TakeBack();
 
@@ -58,10 +58,10 @@ class Scan {
   uint32_t index_ = 0;
   tagTAVID id_{};
   std::optional<ShownText> shown_;
-  bool has_reached_end_ = false;
+  bool hasReachedEnd_ = false;
   std::vector<Corrected> corrected_;
   // When it last looked.
-  uint64_t texts_shown_;
+  uint64_t textsShown_;
   uint64_t changes_ = 0;
 };
 

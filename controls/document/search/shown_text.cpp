@@ -14,19 +14,19 @@ struct Overwrite {
 
 // Takes its own from the front of `rest`.
 ParagraphPtr Overwritten(const ParagraphPtr& paragraph, uint32_t start, std::span<const Overwrite>& rest) {
-  const auto has_more = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
-  if (!has_more()) return paragraph;
+  const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
+  if (!hasMore()) return paragraph;
   Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
   uint32_t done = 0;
-  for (; has_more(); rest = rest.subspan(1)) {
+  for (; hasMore(); rest = rest.subspan(1)) {
     const uint32_t at = rest[0].offset - start;
     made.Append(*paragraph, std::exchange(done, at + 1), at);
     for (const Mark& mark : paragraph->MarksIn(at, at + 1))
       made.marks.emplace_back(mark).offset = made.Length();
     Run run = paragraph->RunAt(at);
-    run.is_hit = false;
-    const bool stays_hard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
-    made.Append(stays_hard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
+    run.isHit = false;
+    const bool staysHard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
+    made.Append(staysHard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
   }
   made.Append(*paragraph, done, paragraph->Length());
   return std::make_shared<const Paragraph>(std::move(made));
@@ -39,10 +39,10 @@ ShownText::ShownText(const RecordLayout& layout) {
   text_.reserve(record.Length());
   const auto take = [&](const Place& place, uint32_t from) {
     if (pieces_.empty() || OffsetOf(text_.size()) != from) pieces_.push_back({text_.size(), from});
-    text_.append(place.paragraph->text, from - place.paragraph_start, place.RunEnd() - from);
+    text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
   };
   record.ForEachRun(0, record.Length(), [&](const Place& place) {
-    if (!layout.LookOf(place).is_hidden) {
+    if (!layout.LookOf(place).isHidden) {
       take(place, place.offset);
     } else if (const uint32_t last = place.RunEnd() - 1; !layout.IsHidden(record.Locate(last))) {
       take(place, last);

@@ -35,9 +35,9 @@ class SpellingCheck {
     while (const std::optional<Word> word = found_ ? std::nullopt : NextWord(scan_.Text(), scan_.at)) {
       scan_.at = word->from;
       const std::string text = scan_.Text().substr(word->from, word->to - word->from);
-      const bool is_skipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
-                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
-      is_skipped ? void(scan_.at = word->to) : Check(text);
+      const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
+                             (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
+      isSkipped ? void(scan_.at = word->to) : Check(text);
     }
   }
 
@@ -49,9 +49,9 @@ class SpellingCheck {
     const std::string replacement = SearchText(given);
     if (!StillHas(word)) return;
     if (given) return Replace(word, replacement);
-    const bool is_correct = request_.isCorrect(request_.user, word.c_str());
+    const bool isCorrect = request_.isCorrect(request_.user, word.c_str());
     if (!StillHas(word)) return;
-    is_correct ? void(scan_.at += word.size()) : Reject(word);
+    isCorrect ? void(scan_.at += word.size()) : Reject(word);
   }
 
   bool StillHas(const std::string& word) {
@@ -91,7 +91,7 @@ void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const ta
   editor.ForgetSteps();
   Scan scan(editor, exists, request.stop, request.user);
   if (editor.GetView().GetSelection().IsEmpty()) {
-    while (scan.at > scan.corrected_to && IsWordCharacter(scan.Text()[scan.at]) &&
+    while (scan.at > scan.correctedTo && IsWordCharacter(scan.Text()[scan.at]) &&
            IsWordCharacter(scan.Text()[scan.at - 1]))
       --scan.at;
   } else if (corrects) {

@@ -15,9 +15,9 @@ class Description {
   explicit Description(const Record& record) {
     for (const tagTAVID& group : record.groups) Id("group", group);
     Id("level", record.level);
-    if (record.has_page_break) out_ << "{pagebreak}";
+    if (record.hasPageBreak) out_ << "{pagebreak}";
     record.ForEachParagraph(0, record.Length(), [this](const Place& place) {
-      if (place.table && place.offset == place.cell_start) AddCell(place);
+      if (place.table && place.offset == place.cellStart) AddCell(place);
       AddParagraph(*place.paragraph);
       return true;
     });
@@ -48,10 +48,9 @@ class Description {
   void AddCell(const Place& place) {
     const Cell& cell = *place.cell;
     out_ << "{cell " << cell.row << ',' << cell.column << ' ' << cell.rows << 'x' << cell.columns
-         << (cell.is_header_row ? " header-row" : "") << (cell.is_header_column ? " header-column" : "")
-         << '}';
+         << (cell.isHeaderRow ? " header-row" : "") << (cell.isHeaderColumn ? " header-column" : "") << '}';
     AddFormat("cell", cell.local);
-    if (place.cell_index == 0) AddFormat("table", place.table->Format());
+    if (place.cellIndex == 0) AddFormat("table", place.table->Format());
     out_ << '\n';
   }
 
@@ -62,12 +61,12 @@ class Description {
     AddFormat("char", run.attributes->local);
     Id("style", run.attributes->style);
     Id("highlighter", run.attributes->highlighter);
-    Id("linkstyle", run.attributes->link_style);
+    Id("linkstyle", run.attributes->linkStyle);
     std::vector<tagTAVID> fields = run.attributes->fields;
     std::ranges::sort(fields);
     for (const tagTAVID& field : fields) Id("field", field);
     AddLink("link", run.link);
-    if (run.is_heading) out_ << "{heading}";
+    if (run.isHeading) out_ << "{heading}";
     out_.swap(outer);
     return outer.str();
   }
@@ -101,7 +100,7 @@ class Description {
 std::string TextOf(const Record& record) {
   std::string text;
   record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    if (place.table && place.offset == place.block_start) text += '[';
+    if (place.table && place.offset == place.blockStart) text += '[';
     for (const char c : place.paragraph->text) text += Visible(c);
     if (place.table && place.ParagraphEnd() == place.CellEnd())
       text.back() = place.CellEnd() == place.TableEnd() ? ']' : ';';

@@ -99,9 +99,9 @@ class Maker {
       markup_ += c == '#' ? static_cast<char>('1' + Below(3)) : c;
   }
 
-  void Paragraph(uint32_t most_pieces) {
+  void Paragraph(uint32_t mostPieces) {
     OneOf(kParagraphs);
-    for (uint32_t pieces = Below(most_pieces); pieces > 0; --pieces)
+    for (uint32_t pieces = Below(mostPieces); pieces > 0; --pieces)
       Below(3) ? OneOf(kText) : OneOf(kAttributes);
   }
 

@@ -17,8 +17,8 @@ const Format* At(const Format& format) {
 
 }  // namespace
 
-void Must(int32_t manager_code) {
-  if (manager_code != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
+void Must(int32_t managerCode) {
+  if (managerCode != TAV_OK) throw std::runtime_error(Tav_GetErrorA());
 }
 
 void RegisterTestPictures() {
@@ -123,7 +123,7 @@ void SampleInfobase::Fill(const std::vector<std::string>& records) {
 void SampleInfobase::MakePages() {
   const char* const all = "[include:[partition][universe][fulltext][highlight][tag][isreconciled]]";
   Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
-  Must(Tav_AddPageA(binder, all, &other_page));
+  Must(Tav_AddPageA(binder, all, &otherPage));
 }
 
 void SampleInfobase::Ask(const char* query) {
@@ -132,26 +132,26 @@ void SampleInfobase::Ask(const char* query) {
 
 tagTAVID SampleInfobase::IdAt(uint32_t index) const {
   tagTAVID id{};
-  Must(Tav_GetRecordID(other_page, index, &id));
+  Must(Tav_GetRecordID(otherPage, index, &id));
   return id;
 }
 
 void SampleInfobase::InsertAfter(uint32_t index, std::string_view markup) {
   tagTAVRECORD* record = nullptr;
-  Must(Tav_CreatePageRecord(other_page, At(IdAt(index)), nullptr, &record, nullptr));
+  Must(Tav_CreatePageRecord(otherPage, At(IdAt(index)), nullptr, &record, nullptr));
   Write(record, markup);
   Must(Tav_CloseRecord(record, nullptr));
 }
 
 void SampleInfobase::Rewrite(uint32_t index, std::string_view markup) {
   tagTAVRECORD* record = nullptr;
-  Must(Tav_OpenPageRecord(other_page, At(IdAt(index)), &record));
+  Must(Tav_OpenPageRecord(otherPage, At(IdAt(index)), &record));
   Write(record, markup);
   Must(Tav_CloseRecord(record, nullptr));
 }
 
 void SampleInfobase::Remove(uint32_t index) {
-  Must(Tav_DestroyPageRecord(other_page, At(IdAt(index))));
+  Must(Tav_DestroyPageRecord(otherPage, At(IdAt(index))));
 }
 
 }  // namespace document

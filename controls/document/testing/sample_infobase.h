@@ -9,7 +9,7 @@
 
 namespace document {
 
-void Must(int32_t manager_code);
+void Must(int32_t managerCode);
 
 // The class of objects that the module "testpictures" shows. Their bytes are "WIDTH HEIGHT", in twips.
 constexpr char kTestPictureClass[] = "TestPicture";
@@ -55,7 +55,7 @@ class SampleInfobase {
   tagTAV* infobase = nullptr;
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE* page = nullptr;  // both have all records
-  tagTAVPAGE* other_page = nullptr;
+  tagTAVPAGE* otherPage = nullptr;
 
  private:
   void MakePages();

@@ -184,10 +184,10 @@ TEST_F(Mouse, TheHostMayDestroyTheWindowWheneverItHearsOfIt) {
       Document_SetBinderPage(window, Sample().page);
       Document_SetEventHandler(window, proc, user);
       count = 0;
-      on_event_ = [&](uint32_t) { count++ == fatal ? Wnd_Destroy(window) : void(); };
+      onEvent_ = [&](uint32_t) { count++ == fatal ? Wnd_Destroy(window) : void(); };
       use(window);
       count += !Wnd_Exists(window);
-      on_event_ = nullptr;
+      onEvent_ = nullptr;
       Wnd_Destroy(window);
     }
   }
@@ -308,16 +308,16 @@ TEST_F(Objects, ThatScrollingUncoversWaitForIdleTimeOnce) {
   records[11] = "{picture Sun}";
   Show(records);
   Document_SetPaintObjectsInIdle(window_, 1);
-  const auto is_painted = [this] { return testing::Value(Painted(window_), Contains(HasSubstr("#88ccff"))); };
+  const auto isPainted = [this] { return testing::Value(Painted(window_), Contains(HasSubstr("#88ccff"))); };
   Wnd_Send(window_, WM_KEYDOWN, VK_NEXT, 1);
-  EXPECT_FALSE(is_painted());
+  EXPECT_FALSE(isPainted());
   Document_Idle(window_, 0);
-  EXPECT_FALSE(is_painted());
+  EXPECT_FALSE(isPainted());
   Wnd_Send(window_, WM_KILLFOCUS);
   EXPECT_EQ(Document_Idle(window_, 0), 0);
-  EXPECT_TRUE(is_painted());
+  EXPECT_TRUE(isPainted());
   Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_LINEUP);
-  EXPECT_TRUE(is_painted());
+  EXPECT_TRUE(isPainted());
 }
 
 }  // namespace

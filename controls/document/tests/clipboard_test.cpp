@@ -44,9 +44,9 @@ class ClipboardTest : public EditingTest {
     handlers::hgx::Links links(targets.size(), {.points = {{}, {9, 9}}});
     for (size_t i = 0; i < targets.size(); ++i) {
       tagTAVID object{};
-      const bool is_object =
+      const bool isObject =
           Tav_GetObjectIDA(infobase.infobase, kHandlerObjectsClass, targets[i].c_str(), &object) == TAV_OK;
-      links[i].SetTarget({.type = is_object ? LinkType::kObject : LinkType::kJump,
+      links[i].SetTarget({.type = isObject ? LinkType::kObject : LinkType::kJump,
                           .id = infobase.names.at(targets[i]),
                           .name = targets[i]});
     }
@@ -202,9 +202,9 @@ TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {
 }
 
 // What each character is and what its links say, with names for all IDs.
-std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool with_links);
+std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks);
 
-std::string MeaningOf(const SampleInfobase& in, const Run& run, bool with_links) {
+std::string MeaningOf(const SampleInfobase& in, const Run& run, bool withLinks) {
   const auto name = [&](auto get, const tagTAVID& id) {
     char text[TAV_NAME_SIZE] = "";
     if (!IsNone(id)) Must(get(in.infobase, &id, text));
@@ -215,18 +215,18 @@ std::string MeaningOf(const SampleInfobase& in, const Run& run, bool with_links)
       name(Tav_GetHighlighterNameA, attributes.highlighter) + name(Tav_GetCharStyleNameA, attributes.style);
   for (const tagTAVID& field : attributes.fields) meaning += name(Tav_GetFieldNameA, field);
   if (run.object) meaning += name(Tav_GetObjectNameA, run.object->id);
-  if (!run.link || !with_links) return meaning;
-  meaning += run.link->type + name(Tav_GetLinkStyleNameA, attributes.link_style);
+  if (!run.link || !withLinks) return meaning;
+  meaning += run.link->type + name(Tav_GetLinkStyleNameA, attributes.linkStyle);
   if (run.link->type == "Jump")
     return meaning + name(Tav_GetDestinationNameA, common::ReadLinkData(run.link->ToRecord())->id);
   const Record opened = RecordOfStoredText(run.link->content).value();
-  return meaning + MeaningOf(in, opened, opened.Length(), with_links);
+  return meaning + MeaningOf(in, opened, opened.Length(), withLinks);
 }
 
-std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool with_links) {
+std::string MeaningOf(const SampleInfobase& in, const Record& record, uint32_t length, bool withLinks) {
   std::string meaning;
   for (uint32_t offset = 0; offset < length; ++offset)
-    meaning += TextOf(record)[offset] + MeaningOf(in, *record.Locate(offset).run, with_links) + "\n";
+    meaning += TextOf(record)[offset] + MeaningOf(in, *record.Locate(offset).run, withLinks) + "\n";
   return meaning;
 }
 
@@ -272,15 +272,15 @@ TEST_F(ClipboardTest, RandomTextMeansTheSameWhereverItIsPasted) {
     return text;
   };
   Sample().InsertAfter(0, markup(60, true));
-  const Record copied = RecordsOf(Sample().other_page)[1];
+  const Record copied = RecordsOf(Sample().otherPage)[1];
   const uint32_t length = copied.Length() - 1;
   Document_SetSelection(window_, 1, length, 1, 0);
   ASSERT_DONE(Document_Copy(window_));
   for (SampleInfobase* const infobase : {&copy, &other}) {
     PasteInto(*infobase);
-    const bool is_copy = infobase == &copy;
-    EXPECT_EQ(MeaningOf(*infobase, RecordsOf(infobase->page)[0], length, is_copy),
-              MeaningOf(Sample(), copied, length, is_copy));
+    const bool isCopy = infobase == &copy;
+    EXPECT_EQ(MeaningOf(*infobase, RecordsOf(infobase->page)[0], length, isCopy),
+              MeaningOf(Sample(), copied, length, isCopy));
   }
 }
 
@@ -337,9 +337,9 @@ TEST_F(ClipboardTest, AddedStylesKeepWhatFollowsThemAndDamagedDefinitionsChangeN
   UndoAll();
 
   std::mt19937 random(1);
-  uint32_t length_of_tokens = 0;
-  std::memcpy(&length_of_tokens, &whole[16], sizeof length_of_tokens);
-  for (size_t at = 20 + length_of_tokens; at < whole.size() && !HasFailure(); at += 1 + random() % 3) {
+  uint32_t lengthOfTokens = 0;
+  std::memcpy(&lengthOfTokens, &whole[16], sizeof lengthOfTokens);
+  for (size_t at = 20 + lengthOfTokens; at < whole.size() && !HasFailure(); at += 1 + random() % 3) {
     std::string mutated = whole;
     mutated[at] = static_cast<char>(random());
     for (const std::string& data : {whole.substr(0, at), mutated}) {
@@ -421,7 +421,7 @@ class SearchTest : public EditingTest {
                                    0,
                                    mode,
                                    [](void* self) -> int32_t {
-                                     if (const auto& react = static_cast<SearchTest*>(self)->on_record_)
+                                     if (const auto& react = static_cast<SearchTest*>(self)->onRecord_)
                                        react();
                                      return 0;
                                    },
@@ -430,7 +430,7 @@ class SearchTest : public EditingTest {
   }
 
   int32_t found_ = 0;
-  std::function<void()> on_record_;
+  std::function<void()> onRecord_;
 };
 
 TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
@@ -447,7 +447,7 @@ TEST_F(SearchTest, ReplacingCarriesCaseKeepsHiddenTextAndNeverFindsItself) {
 
 TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
   Show({"Carpet car. 5{_}mg en", "d CAR"});
-  const std::string too_long(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
+  const std::string tooLong(DOCUMENT_MAX_FIND_TEXT + 1, 'x');
   const std::tuple<tagDOCUMENTFINDA, int32_t, const char*> cases[] = {
       {{.find = "car"}, 0, "0:0-0:3"},
       {{.find = "car", .wholeWord = 1}, 0, "0:7-0:10"},
@@ -456,7 +456,7 @@ TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
       {{.find = "end"}, ZRCTRL_NO_DATA, "1:5"},
       {{.find = "end", .stop = [](void*) { return 1; }}, 0, "1:0"},
       {{.find = ""}, 0, "0:0"},
-      {{.find = too_long.c_str()}, ZRCTRL_FAILED, "0:0"}};
+      {{.find = tooLong.c_str()}, ZRCTRL_FAILED, "0:0"}};
   for (auto [request, code, caret] : cases) {
     PutCaret(0, 0);
     request.mode = DOCUMENT_FIND;
@@ -468,7 +468,7 @@ TEST_F(SearchTest, HitsGoByCaseAndWholeWordsAndStayInTheirRecord) {
 
 TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
   Show({"teh", "teh"});
-  Must(Tav_LockPageRecords(Sample().other_page, 1, 1));
+  Must(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   const tagDOCUMENTSPELLA request{.mode = DOCUMENT_FIND,
                                   .replacementFor = [](void*, const char*) { return "the"; }};
   EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_FAILED);
@@ -479,11 +479,11 @@ TEST_F(SearchTest, SpellingStopsAtAWordThatItCannotReplace) {
 
 TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
   Show({"a", "a", "a"});
-  Must(Tav_LockPageRecords(Sample().other_page, 1, 1));
+  Must(Tav_LockPageRecords(Sample().otherPage, 1, 1));
   EXPECT_EQ(Find("a", "b", DOCUMENT_REPLACE_ALL), ZRCTRL_FAILED);
   EXPECT_THAT(Stored(), ElementsAre("b|", "a|", "b|"));
   PutCaret(0, 0);
-  on_record_ = [this] { Wnd_Destroy(window_); };
+  onRecord_ = [this] { Wnd_Destroy(window_); };
   EXPECT_EQ(Find("a", "", DOCUMENT_FIND), 0);
   EXPECT_EQ(found_, 0);
 }

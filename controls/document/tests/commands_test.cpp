@@ -5,10 +5,10 @@ namespace document {
 namespace {
 
 struct Command {
-  const char* undo_name;  // empty without a step
+  const char* undoName;  // empty without a step
   std::function<int32_t()> run;
-  uint32_t with_page = 0;  // the right that will do beside the one to write
-  uint32_t without_page = TAV_RIGHT_NOTES;
+  uint32_t withPage = 0;  // the right that will do beside the one to write
+  uint32_t withoutPage = TAV_RIGHT_NOTES;
 };
 
 class CommandsTest : public EditingTest {
@@ -106,10 +106,10 @@ TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
     ASSERT_DONE(command.run());
     EXPECT_NE(Described(), first);
     char name[DOCUMENT_UNDO_NAME_SIZE] = "";
-    EXPECT_EQ(Document_GetUndoTypeA(window_, name) == 0, *command.undo_name != 0);
-    EXPECT_STREQ(name, command.undo_name);
+    EXPECT_EQ(Document_GetUndoTypeA(window_, name) == 0, *command.undoName != 0);
+    EXPECT_STREQ(name, command.undoName);
     UndoAll();
-    EXPECT_EQ(Described() == first, *command.undo_name != 0);
+    EXPECT_EQ(Described() == first, *command.undoName != 0);
   }
 }
 
@@ -120,18 +120,18 @@ TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
   CopySomething();
   for (int row = 0; const Command& command : Commands()) {
     for (const uint32_t right : kRights) {
-      for (const bool has_page : {true, false}) {
-        SCOPED_TRACE(testing::Message() << "row " << row << ", right " << right << ", page " << has_page);
-        has_page ? Restore() : ShowText(kText);
+      for (const bool hasPage : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "row " << row << ", right " << right << ", page " << hasPage);
+        hasPage ? Restore() : ShowText(kText);
         Select(0, 1);
-        g_mishaps.rights = right;
+        mishaps.rights = right;
         Document_SetReadOnly(window_, right == kReadOnly);
-        const bool is_refused =
+        const bool isRefused =
             command.run() != 0 &&
             testing::Value(ZrCtrl_GetErrorA(), HasSubstr(right == kReadOnly ? "read-only" : "right"));
-        EXPECT_EQ(is_refused,
-                  right != TAV_RIGHT_WRITE && right != (has_page ? command.with_page : command.without_page));
-        EXPECT_FALSE(is_refused && (Document_CanUndo(window_) || Document_IsRecordDirty(window_)));
+        EXPECT_EQ(isRefused,
+                  right != TAV_RIGHT_WRITE && right != (hasPage ? command.withPage : command.withoutPage));
+        EXPECT_FALSE(isRefused && (Document_CanUndo(window_) || Document_IsRecordDirty(window_)));
       }
     }
     ++row;
@@ -141,10 +141,10 @@ TEST_F(CommandsTest, EachNeedsItsRightAndAWindowThatIsNotReadOnly) {
 TEST_F(CommandsTest, CopyingNeedsItsRightAndUndoTheOneToWrite) {
   Select(0, 1);
   ASSERT_DONE(Document_SetHighlighter(window_, &Sample().names.at("Yellow")));
-  g_mishaps.rights = TAV_RIGHT_WRITE;
+  mishaps.rights = TAV_RIGHT_WRITE;
   EXPECT_NE(Document_Copy(window_), 0);
   EXPECT_NE(Document_Cut(window_), 0);
-  g_mishaps.rights = TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_COPY;
+  mishaps.rights = TAV_RIGHT_HIGHLIGHTERS | TAV_RIGHT_COPY;
   EXPECT_NE(Document_Cut(window_), 0);
   EXPECT_NE(Document_Undo(window_), 0);
   EXPECT_TRUE(Document_CanUndo(window_));

@@ -115,20 +115,20 @@ class DocumentTest : public DeskTest {
 
   ZWND window_;
   std::optional<SampleInfobase> sample_;
-  std::function<void(uint32_t code)> on_event_;
+  std::function<void(uint32_t code)> onEvent_;
   // Gets one of DOCUMENT_WORK_, and cancels with true.
-  std::function<bool(uint32_t state)> on_work_;
+  std::function<bool(uint32_t state)> onWork_;
 
  private:
   static int32_t Hear(void* user, uint32_t code, uintptr_t first, uintptr_t second) {
     auto& self = *static_cast<DocumentTest*>(user);
     // First of all, so that what is handed over must outlast whatever a host does.
-    if (const auto react = self.on_event_) react(code);
-    if (code == DOCUMENT_EVENT_WORK) return self.on_work_ && self.on_work_(static_cast<uint32_t>(second));
+    if (const auto react = self.onEvent_) react(code);
+    if (code == DOCUMENT_EVENT_WORK) return self.onWork_ && self.onWork_(static_cast<uint32_t>(second));
     std::ostringstream text;
-    const bool is_click =
+    const bool isClick =
         code == DOCUMENT_EVENT_CLICK || code == DOCUMENT_EVENT_DOUBLECLICK || code == DOCUMENT_EVENT_HITLINK;
-    if (const auto* click = is_click ? reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first) : nullptr) {
+    if (const auto* click = isClick ? reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first) : nullptr) {
       const auto& [left, top, right, bottom] = click->rect;
       text << (click->kind == DOCUMENT_CLICK_NOTE ? "note " : "link ") << Link::From(*click->link).type << ' '
            << left << ',' << top << ',' << right << ',' << bottom;

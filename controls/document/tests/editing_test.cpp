@@ -17,7 +17,7 @@ TEST_F(EditingTest, KeysTypeSplitAndJoinAndUndoBringsBackTheIds) {
   Type("y");
   EXPECT_THAT(Stored(), ElementsAre("ones~|x|", "y|", "two|"));
   Press(VK_DELETE);
-  EXPECT_THAT(TextsOf(RecordsOf(Sample().other_page)), ElementsAre("ones~|x|", "ytwo|"));
+  EXPECT_THAT(TextsOf(RecordsOf(Sample().otherPage)), ElementsAre("ones~|x|", "ytwo|"));
   UndoAll();
   EXPECT_EQ(Described(), first);
   EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
@@ -33,8 +33,8 @@ TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph)
   Wnd_Destroy(window_);
   const Record record = RecordsOf(Sample().page)[0];
   EXPECT_EQ(TextOf(record), "Title|more|");
-  EXPECT_TRUE(record.Locate(4).run->is_heading);
-  EXPECT_FALSE(record.Locate(6).run->is_heading);
+  EXPECT_TRUE(record.Locate(4).run->isHeading);
+  EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
 
 TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
@@ -42,7 +42,7 @@ TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   Show({"{level Chapter}{heading}Title{/heading}"});
   PutCaret(0, 2);
   ASSERT_DONE(Document_InsertTable(window_, 1, 1));
-  EXPECT_TRUE(Flushed()[0].Locate(6).run->is_heading);
+  EXPECT_TRUE(Flushed()[0].Locate(6).run->isHeading);
 }
 
 TEST_F(EditingTest, HeadingsComeBackWithUndoUnlessAnotherWasChosen) {
@@ -130,16 +130,16 @@ TEST_F(EditingTest, ColumnsTakeTheirWidthsAlong) {
 }
 
 TEST_F(EditingTest, GridsChangeAsRectangles) {
-  const auto insert_rows = [](ZWND w) { return Document_InsertRows(w, 0); };
-  const auto insert_columns = [](ZWND w) { return Document_InsertCols(w, 0); };
+  const auto insertRows = [](ZWND w) { return Document_InsertRows(w, 0); };
+  const auto insertColumns = [](ZWND w) { return Document_InsertCols(w, 0); };
   const struct {
     int32_t (*change)(ZWND);
     uint32_t anchor, caret;  // the cells begin at 0, 2, 4 and so on
     const char *grid, *text;
   } cases[] = {
-      {insert_rows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
-      {insert_rows, 0, 0, "abc/dde/ddf/ghi", "[;;;A;B;C;D;E;F]|"},
-      {insert_columns, 8, 10, "aaaab/aaaac/defgh", "[A;B;C;D;;;E;F]|"},
+      {insertRows, 4, 4, "aab/aac/aad/efg", "[A;B;;C;D;E;F]|"},
+      {insertRows, 0, 0, "abc/dde/ddf/ghi", "[;;;A;B;C;D;E;F]|"},
+      {insertColumns, 8, 10, "aaaab/aaaac/defgh", "[A;B;C;D;;;E;F]|"},
       {Document_DeleteRows, 4, 4, "aab/cde", "[A;B;D;E;F]|"},
       {Document_DeleteRows, 2, 2, "aab/cde", "[;C;D;E;F]|"},
       {Document_DeleteCols, 6, 6, "ab/ac/de", "[A;B;C;E;F]|"},
@@ -264,7 +264,7 @@ TEST_F(EditingTest, LinesThatAreKeptEqualThoseOfAFreshLayout) {
         ? Document_InsertA(window_, &"averylongwordthatfillsmorethanawholeline x\t y"[random() % 45], 0)
         : Document_Delete(window_, static_cast<uint32_t>(random() % 20), 1);
     ASSERT_DONE(Document_Flush(window_));
-    ASSERT_DONE(Document_SetBinderPage(fresh, Sample().other_page));
+    ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
     ASSERT_EQ(PaintedTexts(window_), PaintedTexts(fresh)) << step;
   }
 }

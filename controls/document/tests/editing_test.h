@@ -14,16 +14,16 @@ namespace document {
 struct Mishaps {
   uint32_t rights = 0xFFFFFFFF;
   // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
-  int writes_before_failure = -1;
+  int writesBeforeFailure = -1;
   // What somebody else does right before the next lock, and before the next record is read.
-  std::function<void()> before_lock, before_reading;
+  std::function<void()> beforeLock, beforeReading;
 };
-extern Mishaps g_mishaps;
+extern Mishaps mishaps;
 
 class EditingTest : public DocumentTest {
  protected:
   EditingTest() { Document_SetUndoLevels(window_, 1000); }
-  ~EditingTest() override { g_mishaps = {}; }
+  ~EditingTest() override { mishaps = {}; }
 
   // Random tests run so many times as long with DOCUMENT_ROUNDS in the environment.
   static uint32_t Rounds() {
@@ -46,7 +46,7 @@ class EditingTest : public DocumentTest {
   // What is stored after a flush.
   Fragment Flushed() {
     EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA();
-    return RecordsOf(Sample().other_page);
+    return RecordsOf(Sample().otherPage);
   }
   static Texts TextsOf(const Fragment& records) {
     Texts texts;

@@ -6,14 +6,14 @@ namespace {
 
 class Hits : public DocumentTest {
  protected:
-  // Where `step` leads until it fails, which `has_next` must foretell.
-  Texts Walk(int32_t (*step)(ZWND), int32_t (*has_next)(ZWND) = nullptr) {
+  // Where `step` leads until it fails, which `hasNext` must foretell.
+  Texts Walk(int32_t (*step)(ZWND), int32_t (*hasNext)(ZWND) = nullptr) {
     Texts places;
     while (places.size() < 20) {
-      const bool is_foretold = has_next && has_next(window_);
-      const bool has_moved = step(window_) == 0;
-      EXPECT_TRUE(!has_next || is_foretold == has_moved) << "at " << Caret();
-      if (!has_moved) break;
+      const bool isForetold = hasNext && hasNext(window_);
+      const bool hasMoved = step(window_) == 0;
+      EXPECT_TRUE(!hasNext || isForetold == hasMoved) << "at " << Caret();
+      if (!hasMoved) break;
       places.push_back(Caret());
     }
     return places;

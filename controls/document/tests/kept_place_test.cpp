@@ -14,9 +14,9 @@ class KeptPlaceTest : public EditingTest {
   Place Keep(uint32_t kind) {
     std::vector<tagTAVLINKA> held(10);
     const auto size = static_cast<uint32_t>(held.size() * sizeof held[0]);
-    const bool is_there = kind == kNote ? Document_GetNote(window_, held.data(), size) == 0
-                                        : Document_GetLink(window_, held.data(), size) == 1;
-    return {Document_KeepPlace(window_, kind, is_there ? held.data() : nullptr), Document_FreePlace};
+    const bool isThere = kind == kNote ? Document_GetNote(window_, held.data(), size) == 0
+                                       : Document_GetLink(window_, held.data(), size) == 1;
+    return {Document_KeepPlace(window_, kind, isThere ? held.data() : nullptr), Document_FreePlace};
   }
 
   // The first record with "[" and "]" around the selection.
@@ -97,9 +97,9 @@ TEST_F(KeptPlaceTest, ALinkIsFoundWhereverOthersPutItAndNoneInItsPlace) {
       if (below(2)) words.erase(words.begin() + at);
     }
     write();
-    const bool is_there = std::ranges::count(words, link) != 0;
-    ASSERT_EQ(Document_SelectPlace(window_, place.get()), is_there ? ZRCTRL_OK : ZRCTRL_NO_DATA) << seed;
-    if (!is_there) continue;
+    const bool isThere = std::ranges::count(words, link) != 0;
+    ASSERT_EQ(Document_SelectPlace(window_, place.get()), isThere ? ZRCTRL_OK : ZRCTRL_NO_DATA) << seed;
+    if (!isThere) continue;
     std::vector<tagTAVLINKA> found(10);
     Document_GetLink(window_, found.data(), static_cast<uint32_t>(found.size() * sizeof found[0]));
     ASSERT_EQ(std::string_view(static_cast<const char*>(found[0].data), found[0].dataLength), data) << seed;

@@ -59,15 +59,15 @@ class LongWorkTest : public EditingTest {
 };
 
 TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
-  const auto cancelled_everywhere = [&](const std::function<int32_t()>& work) {
+  const auto cancelledEverywhere = [&](const std::function<int32_t()>& work) {
     const Texts before = Described();
     const std::string selection = Caret();
-    const bool could_undo = Document_CanUndo(window_);
+    const bool couldUndo = Document_CanUndo(window_);
     for (int steps = 0;; ++steps) {
       int left = steps;
-      on_work_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
+      onWork_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
       const int32_t code = work();
-      on_work_ = nullptr;
+      onWork_ = nullptr;
       if (code == 0) {
         EXPECT_GT(steps, 2);
         return;
@@ -77,7 +77,7 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
       ASSERT_EQ(TextsOf(RecordsIn(window_)), Stored()) << steps;
       ASSERT_EQ(Described(), before) << steps;
       ASSERT_EQ(Caret(), selection) << steps;
-      ASSERT_EQ(Document_CanUndo(window_), could_undo) << steps;
+      ASSERT_EQ(Document_CanUndo(window_), couldUndo) << steps;
     }
   };
   for (uint32_t seed = 0; seed < 40 * Rounds() && !HasFailure(); ++seed) {
@@ -85,9 +85,9 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
     const size_t kind = seed % Commands().size();
     SCOPED_TRACE("seed " + std::to_string(seed) + ", command " + std::to_string(kind));
     Document_SetUndoLevels(window_, Below(3));
-    cancelled_everywhere(Commands()[kind]);
+    cancelledEverywhere(Commands()[kind]);
     const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
-    while (Document_CanUndo(window_) && !HasFailure()) cancelled_everywhere([&] { return undo(window_); });
+    while (Document_CanUndo(window_) && !HasFailure()) cancelledEverywhere([&] { return undo(window_); });
   }
 }
 
@@ -105,7 +105,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
       return Tav_CommitA(theirs.infobase, nullptr, nullptr);
     });
   }
-  platform::TestProcess other_user(steps);
+  platform::TestProcess otherUser(steps);
   const auto described = [this] {
     Texts texts;
     for (const Record& record : Flushed()) texts.push_back(Describe(record));
@@ -115,7 +115,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
   const auto show = [&](uint32_t seed) {
     Document_SetBinderPage(second, nullptr);
     ShowRandomRecords(seed);
-    ASSERT_DONE(Document_SetBinderPage(second, Sample().other_page));
+    ASSERT_DONE(Document_SetBinderPage(second, Sample().otherPage));
   };
   int done = 0;
   for (uint32_t seed = 0; seed < 60 * Rounds() && !HasFailure(); ++seed) {
@@ -133,22 +133,22 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
       if (!Document_CanUndo(window_)) continue;
       std::swap(before, after);
     }
-    int until_save = static_cast<int>(Below(8)), until_cancel = until_save + static_cast<int>(Below(20));
-    on_work_ = [&](uint32_t state) {
-      if (until_save-- == 0) {
-        EXPECT_EQ(other_user.Do(static_cast<int>(deed)), TAV_OK);
+    int untilSave = static_cast<int>(Below(8)), untilCancel = untilSave + static_cast<int>(Below(20));
+    onWork_ = [&](uint32_t state) {
+      if (untilSave-- == 0) {
+        EXPECT_EQ(otherUser.Do(static_cast<int>(deed)), TAV_OK);
       }
       Painted(second);
       Painted(window_);
-      return state < DOCUMENT_WORK_BACK && until_cancel-- == 0;
+      return state < DOCUMENT_WORK_BACK && untilCancel-- == 0;
     };
     const int32_t code = undoes ? Document_UndoCommand(window_) : Commands()[kind]();
-    on_work_ = nullptr;
+    onWork_ = nullptr;
     Document_Refresh(window_);
     done += code == ZRCTRL_OK;
     Texts expected = code == ZRCTRL_OK ? after : before;
     const std::string theirs = Describe(RecordOf("theirs"));
-    if (until_save >= 0) {
+    if (untilSave >= 0) {
     } else if (deed == 0) {
       expected.insert(expected.begin() + 1, theirs);
     } else if (deed == 1) {
@@ -175,7 +175,7 @@ TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
   SelectAll();
   const Texts before = Painted(window_);
   int left = 9;  // all have been read, and most are deleted
-  on_work_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
+  onWork_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
   ASSERT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_CANCELLED);
   EXPECT_EQ(Painted(window_), before);
 }

@@ -82,15 +82,15 @@ TEST_F(PageChanges, AnEmptyPageShowsOneEmptyRecordUntilItHasSome) {
   Sample().Remove(1);
   Sample().Remove(0);
   EXPECT_THAT(Shown(), ElementsAre("Type here, or import files."));
-  g_mishaps.rights = TAV_RIGHT_COPY;
+  mishaps.rights = TAV_RIGHT_COPY;
   EXPECT_THAT(Shown(), IsEmpty());
-  g_mishaps = {};
+  mishaps = {};
   Document_SetReadOnly(window_, 1);
   EXPECT_THAT(Shown(), IsEmpty());
   EXPECT_EQ(Document_GetRecordCount(window_), 1u);
   EXPECT_EQ(Document_NextHit(window_), 1);
   tagTAVRECORD* record = nullptr;
-  Must(Tav_CreatePageRecord(Sample().other_page, nullptr, nullptr, &record, nullptr));
+  Must(Tav_CreatePageRecord(Sample().otherPage, nullptr, nullptr, &record, nullptr));
   Sample().Write(record, "new");
   Must(Tav_CloseRecord(record, nullptr));
   EXPECT_THAT(Shown(), ElementsAre("new"));
@@ -111,16 +111,16 @@ TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
   ScrollToThumb(50 * DOCUMENT_SCROLL_RANGE / 99);
   tagDOCUMENTVIEWPOS place;
   Document_GetViewPos(window_, &place);
-  const auto after_removing = [&](uint32_t index) {
+  const auto afterRemoving = [&](uint32_t index) {
     Sample().Remove(index);
     PutCaret(0, 0);
     EXPECT_EQ(Document_SetViewPos(window_, &place), 0);
     return Shown().front() + " " + Caret();
   };
-  EXPECT_EQ(after_removing(99), "r50 54:2-52:1");
-  EXPECT_EQ(after_removing(54), "r50 52:1");
-  EXPECT_EQ(after_removing(50), "r52 51:1");
-  EXPECT_EQ(after_removing(51), "r0 0:0");
+  EXPECT_EQ(afterRemoving(99), "r50 54:2-52:1");
+  EXPECT_EQ(afterRemoving(54), "r50 52:1");
+  EXPECT_EQ(afterRemoving(50), "r52 51:1");
+  EXPECT_EQ(afterRemoving(51), "r0 0:0");
 }
 
 TEST_F(PageChanges, TheSelectionFollowsItsWordsThroughWhatOthersWrite) {

@@ -38,7 +38,7 @@ List ListOf(const Fragment& records) {
     for (uint32_t offset = 0; offset < record.Length(); ++offset) {
       const Place place = record.Locate(offset);
       const CharAttributes& own = *place.run->attributes;
-      const uint32_t at = offset - place.paragraph_start;
+      const uint32_t at = offset - place.paragraphStart;
       Character& made = list.emplace_back(offset + 1 == record.Length() ? kRecordEnd : text[offset]);
       const auto set = [&](Flag flag, bool on) { made.flags |= on ? flag : 0u; };
       set(kBold, own.local.bold);
@@ -50,7 +50,7 @@ List ListOf(const Fragment& records) {
       set(kCentered, made.EndsParagraph() && place.paragraph->attributes->local.alignment != 0);
       set(kNoted, made.EndsParagraph() && place.paragraph->note);
       set(kGrouped, made.c == kRecordEnd && !record.groups.empty());
-      set(kPageBreak, made.c == kRecordEnd && record.has_page_break);
+      set(kPageBreak, made.c == kRecordEnd && record.hasPageBreak);
     }
   }
   return list;
@@ -91,10 +91,10 @@ struct Model {
 
   void Delete() {
     // Of paragraphs that are joined, the second one's note counts, or else the first one's.
-    const bool has_note = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
+    const bool hasNote = !BeginsParagraph(from) && (list[EndOfParagraph(from)].flags & kNoted) != 0;
     list.erase(list.begin() + static_cast<ptrdiff_t>(from), list.begin() + static_cast<ptrdiff_t>(to));
     to = from;
-    if (has_note) Set(EndOfParagraph(from), kNoted, true);
+    if (hasNote) Set(EndOfParagraph(from), kNoted, true);
     history.push_back(list);
   }
   void Paste(List piece) {
@@ -104,17 +104,17 @@ struct Model {
       for (Character& copied : piece) copied.flags &= ~kDestination;
     list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
   }
-  void Type(std::string_view text, uint32_t of_record_end = 0) {
+  void Type(std::string_view text, uint32_t ofRecordEnd = 0) {
     Delete();
     const uint32_t like = list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter;
     uint32_t& paragraph = list[EndOfParagraph(from)].flags;
     List piece;
-    for (bool takes_note = !BeginsParagraph(from); const char c : text) {
+    for (bool takesNote = !BeginsParagraph(from); const char c : text) {
       Character& typed = piece.emplace_back(c, like);
       if (!typed.EndsParagraph()) continue;
-      typed.flags |= paragraph & (takes_note ? kCentered | kNoted : kCentered);
-      if (std::exchange(takes_note, false)) paragraph &= ~kNoted;
-      if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | of_record_end;
+      typed.flags |= paragraph & (takesNote ? kCentered | kNoted : kCentered);
+      if (std::exchange(takesNote, false)) paragraph &= ~kNoted;
+      if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | ofRecordEnd;
     }
     Paste(piece);
   }
@@ -142,10 +142,10 @@ int OverwriteAsAnotherUser(uint32_t index) {
   Must(Tav_RefreshInfobase(own->infobase));
   if (Tav_LockPageRecords(own->page, index, 1) != TAV_OK) return 1;
   Must(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::Proc, &builder));
-  bool is_first = true;
+  bool isFirst = true;
   const Record record = builder.Finish()->front().Transformed([&](const ParagraphPtr& paragraph) {
     auto changed = std::make_shared<Paragraph>(*paragraph);
-    if (std::exchange(is_first, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
+    if (std::exchange(isFirst, false) && std::isalpha(changed->text[0])) changed->text[0] = 'P';
     return changed;
   });
   const tagTAVID id = own->IdAt(index);
@@ -250,7 +250,7 @@ class PlainListTest : public EditingTest {
   Model model_;
   std::mt19937 random_;
   std::string trace_;
-  bool has_other_users_ = false;
+  bool hasOtherUsers_ = false;
 
  private:
   int32_t DeleteOne(ZWND window, bool forward) {
@@ -267,7 +267,7 @@ class PlainListTest : public EditingTest {
     const std::span<const Character> selected =
         std::span(model_.list).subspan(model_.from, model_.to - model_.from);
     copied_.assign(selected.begin(), selected.end());
-    if (has_other_users_) Document_Refresh(window);
+    if (hasOtherUsers_) Document_Refresh(window);
     return Document_Copy(window);
   }
 
@@ -303,12 +303,12 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
   platform::TestProcess::Steps steps;
   for (uint32_t index = 0; index < kReach; ++index)
     steps.push_back([=] { return OverwriteAsAnotherUser(index); });
-  platform::TestProcess other_user(steps);
+  platform::TestProcess otherUser(steps);
   Begin();
-  has_other_users_ = true;
+  hasOtherUsers_ = true;
   ZWND windows[] = {OpenDocument(), window_};
   Document_SetUndoLevels(windows[0], 10);
-  ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().other_page));
+  ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().otherPage));
   int done = 0, refused = 0, failed = 0;
 
   for (uint32_t step = 0; step < 300 * Rounds() && !HasFailure(); ++step) {
@@ -323,23 +323,23 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
       ASSERT_DONE(Document_Flush(window));
       Save();
       const uint32_t index = Below(std::min(kReach, Document_GetRecordCount(window)));
-      ASSERT_EQ(other_user.Do(static_cast<int>(index)), 0) << trace_;
+      ASSERT_EQ(otherUser.Do(static_cast<int>(index)), 0) << trace_;
       size_t start = 0;
       for (uint32_t record = 0; record < index; ++record) start = model_.EndOfRecord(start) + 1;
       if (std::isalpha(model_.list[start].c)) model_.list[start].c = 'P';
     }
 
     const List before = model_.list;
-    const bool is_to_fail = Below(5) == 0;
-    g_mishaps.writes_before_failure = is_to_fail ? static_cast<int>(Below(2)) : -1;
+    const bool isToFail = Below(5) == 0;
+    mishaps.writesBeforeFailure = isToFail ? static_cast<int>(Below(2)) : -1;
     const int32_t code = EditAnyhow(window);
-    const bool has_failed = is_to_fail && std::exchange(g_mishaps.writes_before_failure, -1) < 0;
+    const bool hasFailed = isToFail && std::exchange(mishaps.writesBeforeFailure, -1) < 0;
     // What was done before a write failed has its step.
-    for (int undone = 0; code != 0 && has_failed && undone < 2; ++undone) {
+    for (int undone = 0; code != 0 && hasFailed && undone < 2; ++undone) {
       if (ListIn(window) != WithoutEnd(before)) Document_Undo(window);
     }
     if (code != 0) model_.list = before;
-    ++(code == 0 ? done : has_failed ? failed : refused);
+    ++(code == 0 ? done : hasFailed ? failed : refused);
     Document_Refresh(window);
     ExpectInWindow(window);
     if (Below(10) == 0) {

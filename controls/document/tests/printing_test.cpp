@@ -20,7 +20,7 @@ class Printing : public DocumentTest {
 
   int32_t PrintOn(ZDC surface, Position first = {}, Position last = {DOCUMENT_END, 0}) {
     const PRINTPROGRESSPROC progress = [](void* test, uint32_t percent, uintptr_t) -> int32_t {
-      return static_cast<Printing*>(test)->on_progress_(percent);
+      return static_cast<Printing*>(test)->onProgress_(percent);
     };
     return Document_Print(window_, surface, 7, first.record, first.offset, last.record, last.offset, progress,
                           this);
@@ -61,7 +61,7 @@ class Printing : public DocumentTest {
     return id;
   }
 
-  std::function<bool(uint32_t percent)> on_progress_ = [](uint32_t) { return true; };
+  std::function<bool(uint32_t percent)> onProgress_ = [](uint32_t) { return true; };
 };
 
 TEST_F(Printing, FillsColumnAfterColumnAndBreaksPagesAtTheMark) {
@@ -133,7 +133,7 @@ TEST_F(Printing, StopsWhenItMust) {
   Show(Numbered(4));
   Recording paper({400, 500}), strip({400, 47});
   EXPECT_EQ(PrintOn(strip.Dc()), ZRCTRL_FAILED);
-  on_progress_ = [](uint32_t) { return false; };
+  onProgress_ = [](uint32_t) { return false; };
   EXPECT_EQ(PrintOn(paper.Dc()), 0);
   EXPECT_THAT(strip.Lines(), IsEmpty());
   EXPECT_THAT(paper.Lines(), IsEmpty());
@@ -142,7 +142,7 @@ TEST_F(Printing, StopsWhenItMust) {
       [&] { Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD); }, [&] { Sample().Remove(3); },
       [&] { Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED); }, [&] { Wnd_Destroy(window_); }};
   for (const auto& disturb : disturbances) {
-    on_progress_ = [&](uint32_t) { return disturb(), true; };
+    onProgress_ = [&](uint32_t) { return disturb(), true; };
     EXPECT_EQ(PrintOn(paper.Dc()), ZRCTRL_FAILED);
     EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("changed meanwhile"));
   }
@@ -183,7 +183,7 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
     const auto number = [&](uint32_t least, uint32_t most) { return std::to_string(pick(least, most)); };
     std::map<std::string, int> counts;
     std::string markup;
-    const auto add_lines = [&] {
+    const auto addLines = [&] {
       for (uint32_t lines = pick(0, 5) ? pick(1, 3) : pick(1, 25); lines > 0; --lines) {
         const std::string word = std::to_string(counts.size());
         counts[word] = 0;
@@ -193,21 +193,21 @@ TEST_F(Printing, EveryLineOfRandomTablesStandsOnceAndOnThePaper) {
                                 : "{p}");
       }
     };
-    add_lines();
+    addLines();
     const auto width = [&] { return pick(0, 1) ? number(1500, 60000) : "-" + number(2000, 5000); };
     markup += "{p}{table" + (pick(0, 1) ? " cols=" + width() + ',' + width() + ',' + width() : "") + "}";
-    const bool has_header = pick(0, 1);
-    if (has_header) markup += "{cell header=1}head{r}";
+    const bool hasHeader = pick(0, 1);
+    if (hasHeader) markup += "{cell header=1}head{r}";
     for (uint32_t rows = pick(1, 8); rows > 0; --rows) {
       for (uint32_t cells = pick(1, 3); cells > 0; --cells) {
         markup += "{cell rows=" + std::to_string(pick(0, 4) ? 1 : 2) + " align=" + number(0, 2) + "}";
         if (pick(0, 15) == 0) markup += "{picture 1 100 " + number(100, 6000) + "}{p}";
-        add_lines();
+        addLines();
         markup += cells == 1 ? "{r}" : "{c}";
       }
     }
     markup += "{/table}";
-    add_lines();
+    addLines();
     ShowText(markup);
     SetOptions({.columns = static_cast<uint32_t>(pick(1, 3))});
 

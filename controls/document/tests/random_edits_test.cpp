@@ -83,7 +83,7 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
       if (below(3) != 0) continue;
       ASSERT_EQ(TextsOf(RecordsIn(window_)), Stored()) << trace;
       Document_StartOfView(window_, 0);
-      ASSERT_DONE(Document_SetBinderPage(fresh, Sample().other_page));
+      ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
       ASSERT_EQ(Painted(window_), Painted(fresh)) << trace;
     }
     const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;

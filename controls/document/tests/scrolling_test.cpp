@@ -130,7 +130,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
   for (int i = 0; i < 25; ++i) records.push_back(RandomMarkup(random));
   Show(records);
   const ZWND fresh = OpenDocument();
-  int32_t most_text_width = 0;
+  int32_t mostTextWidth = 0;
   Wnd_Activate(window_);
   for (int step = 0; step < 120; ++step) {
     SCOPED_TRACE("step " + std::to_string(step));
@@ -146,8 +146,8 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
           Wnd_Move(window_, ZRECT::At({}, {200 + number(300), 100 + number(200)}));
         },
         [&] {
-          most_text_width = number(4) * 1500;
-          Document_SetMostTextWidth(window_, most_text_width);
+          mostTextWidth = number(4) * 1500;
+          Document_SetMostTextWidth(window_, mostTextWidth);
         },
         [&] { Document_LineDown(window_, number(9), number(2)); },
         [&] { Document_SetSelection(window_, number(25), number(200), number(25), number(200)); }};
@@ -158,7 +158,7 @@ TEST_F(Scrolling, AnyWayToAPlaceShowsWhatAFreshWindowShowsThere) {
     Document_SetBinderPage(fresh, nullptr);
     Wnd_Move(fresh, ZRECT::At({600, 0}, Wnd_GetClientRect(window_).Size()));
     Document_SetZoom(fresh, Document_GetZoom(window_));
-    Document_SetMostTextWidth(fresh, most_text_width);
+    Document_SetMostTextWidth(fresh, mostTextWidth);
     Document_SetShowHidden(fresh, Document_GetShowHidden(window_));
     Document_SetBinderPage(fresh, Sample().page);
     Document_SetViewPos(fresh, &place);

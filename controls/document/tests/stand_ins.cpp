@@ -4,7 +4,7 @@
 
 #include "controls/document/tests/editing_test.h"
 
-document::Mishaps document::g_mishaps;
+document::Mishaps document::mishaps;
 
 namespace {
 
@@ -15,7 +15,7 @@ int32_t Call(const char* name, Arguments... arguments) {
 
 template <class... Arguments>
 int32_t Write(const char* name, Arguments... arguments) {
-  int& left = document::g_mishaps.writes_before_failure;
+  int& left = document::mishaps.writesBeforeFailure;
   if (left >= 0 && left-- == 0) return TAV_FAILED;
   return Call(name, arguments...);
 }
@@ -27,7 +27,7 @@ void Meet(std::function<void()>& somebody) {
 }  // namespace
 
 uint32_t Tav_GetSecurity(tagTAV*) {
-  return document::g_mishaps.rights;
+  return document::mishaps.rights;
 }
 
 int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record) {
@@ -44,11 +44,11 @@ int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
 }
 
 int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
-  Meet(document::g_mishaps.before_lock);
+  Meet(document::mishaps.beforeLock);
   return Call(__func__, page, first, count);
 }
 
 int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc, void* user) {
-  Meet(document::g_mishaps.before_reading);
+  Meet(document::mishaps.beforeReading);
   return Call(__func__, page, first, count, proc, user);
 }

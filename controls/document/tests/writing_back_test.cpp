@@ -8,7 +8,7 @@ namespace {
 
 class WritingBackTest : public EditingTest {
  protected:
-  Texts Written() { return TextsOf(RecordsOf(Sample().other_page)); }
+  Texts Written() { return TextsOf(RecordsOf(Sample().otherPage)); }
 
   std::optional<std::string> Conflict() {
     char words[6];
@@ -21,7 +21,7 @@ TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnc
   Type("a");
   PutCaret(1, 0);
   Type("b");
-  g_mishaps.writes_before_failure = 0;
+  mishaps.writesBeforeFailure = 0;
   for (int pass = 0; pass < 3; ++pass) Document_Idle(window_, 6), Settle();
   EXPECT_EQ(Heard(DOCUMENT_EVENT_ERROR).size(), 1u);
   EXPECT_THAT(Written(), ElementsAre("one|", "two|"));
@@ -32,7 +32,7 @@ TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnc
   Document_Idle(window_, 6);
   EXPECT_THAT(Written(), ElementsAre("one|", "btwo|"));
 
-  g_mishaps.writes_before_failure = 0;
+  mishaps.writesBeforeFailure = 0;
   Wnd_Send(window_, WM_KILLFOCUS);
   Wnd_Destroy(window_);
   EXPECT_THAT(Written(), ElementsAre("caone|", "btwo|"));
@@ -40,26 +40,26 @@ TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnc
 
 TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsItsStep) {
   Show({"one", "two"});
-  const auto despite_failures = [&](const std::function<int32_t()>& change) {
+  const auto despiteFailures = [&](const std::function<int32_t()>& change) {
     const Texts before = TextsOf(RecordsIn(window_));
     for (int writes = 0;; ++writes) {
-      g_mishaps.writes_before_failure = writes;
+      mishaps.writesBeforeFailure = writes;
       if (change() == 0) break;
       EXPECT_EQ(Stored(), before) << writes;
     }
-    g_mishaps = {};
+    mishaps = {};
   };
   PutCaret(0, 1);
-  despite_failures([&] { return Document_InsertA(window_, "a\fb\fc", 0); });
+  despiteFailures([&] { return Document_InsertA(window_, "a\fb\fc", 0); });
   EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
   PutCaret(3, 0);
-  despite_failures([&] { return Document_Delete(window_, 1, 0); });
-  despite_failures([&] { return Document_Undo(window_); });
+  despiteFailures([&] { return Document_Delete(window_, 1, 0); });
+  despiteFailures([&] { return Document_Undo(window_); });
   EXPECT_THAT(Written(), ElementsAre("oa|", "b|", "cne|", "two|"));
 
   // The record that was put back is not taken for another user's.
   PutCaret(3, 0);
-  g_mishaps.writes_before_failure = 1;
+  mishaps.writesBeforeFailure = 1;
   EXPECT_NE(Document_Delete(window_, 1, 0), 0);
   Save();
   ASSERT_DONE(Document_InsertA(window_, "x", 0));
@@ -75,13 +75,13 @@ TEST_F(WritingBackTest, ADeletionThatFailsHalfWayChangesNothingAndUndoingOneBrin
   int writes = 0;
   for (;; ++writes) {
     Document_SetSelection(window_, 3, 2, 0, 2);
-    g_mishaps.writes_before_failure = writes;
+    mishaps.writesBeforeFailure = writes;
     if (Document_Delete(window_, 1, 1) == 0) break;
     EXPECT_EQ(Described(), before) << writes;
     EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
   }
   EXPECT_EQ(writes, 4);
-  g_mishaps = {};
+  mishaps = {};
   EXPECT_THAT(Stored(), ElementsAre("xour|"));
   ASSERT_DONE(Document_Undo(window_));
   EXPECT_EQ(Described(), before);
@@ -100,10 +100,10 @@ TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
   const auto print = [&] {
     return Document_Print(window_, paper.Dc(), 1, 0, 0, DOCUMENT_END, 0, nullptr, nullptr);
   };
-  g_mishaps.rights = ~uint32_t{TAV_RIGHT_PRINT};
+  mishaps.rights = ~uint32_t{TAV_RIGHT_PRINT};
   EXPECT_NE(print(), 0);
   EXPECT_THAT(paper.Lines(), IsEmpty());
-  g_mishaps = {};
+  mishaps = {};
   ASSERT_DONE(print());
   EXPECT_THAT(paper.Lines(), Contains(HasSubstr("xone")));
 }
@@ -111,7 +111,7 @@ TEST_F(WritingBackTest, PrintingNeedsItsRightAndTakesWhatWasTypedLast) {
 TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
   const std::function<void()> change = [&] { Sample().Rewrite(1, "theirs"); };
   const std::function<void()> remove = [&] { Sample().Remove(1); };
-  const std::function<void()> lock = [&] { Must(Tav_LockPageRecords(Sample().other_page, 1, 1)); };
+  const std::function<void()> lock = [&] { Must(Tav_LockPageRecords(Sample().otherPage, 1, 1)); };
   const std::tuple<std::function<void()>, bool, Texts> cases[] = {
       {change, true, {"a|", "theirs|", "mine b|", "c|"}},
       {change, false, {"a|", "theirs|", "c|"}},
@@ -209,7 +209,7 @@ TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
 TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnce) {
   Show({"one"});
   const ZWND other = OpenDocument();
-  ASSERT_DONE(Document_SetBinderPage(other, Sample().other_page));
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
   ASSERT_DONE(Document_InsertA(window_, "a", 0));
   EXPECT_NE(Document_InsertA(other, "b", 0), 0);
   Save();
@@ -319,19 +319,19 @@ TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhi
   Show(Numbered(kLast + 2));
 
   select();
-  g_mishaps.before_reading = [&] { Sample().InsertAfter(kLast / 2, "between"); };
+  mishaps.beforeReading = [&] { Sample().InsertAfter(kLast / 2, "between"); };
   EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_REFUSED);
   EXPECT_THAT(Stored(), testing::SizeIs(kLast + 3));
 
   select();
-  g_mishaps.before_lock = [&] { Sample().Rewrite(kLast / 2, "changed"); };
+  mishaps.beforeLock = [&] { Sample().Rewrite(kLast / 2, "changed"); };
   ASSERT_DONE(Document_Cut(window_));
   ASSERT_DONE(Document_Paste(window_, 0, 1));
   EXPECT_THAT(Stored(),
               testing::AllOf(testing::SizeIs(kLast + 3), Contains("changed|"), Contains("between|")));
 
   select();
-  g_mishaps.before_reading = [&] { Sample().InsertAfter(0, "before"); };
+  mishaps.beforeReading = [&] { Sample().InsertAfter(0, "before"); };
   ASSERT_DONE(Document_Delete(window_, 1, 1));
   EXPECT_THAT(Stored(), ElementsAre("r0|", "before|", "r39|", "r40|", "r41|"));
 }

@@ -13,26 +13,26 @@ struct GridSize {
   uint32_t columns = 0;
 };
 
-// Nothing as soon as the grid has more than `most_places`.
-std::optional<GridSize> PlaceCells(std::vector<LooseCell>& cells, uint64_t most_places) {
-  std::vector<uint32_t> free_from;  // for each column, the first row that no cell above covers
+// Nothing as soon as the grid has more than `mostPlaces`.
+std::optional<GridSize> PlaceCells(std::vector<LooseCell>& cells, uint64_t mostPlaces) {
+  std::vector<uint32_t> freeFrom;  // for each column, the first row that no cell above covers
   uint32_t row = 0;
   uint32_t column = 0;
-  const auto is_taken = [&](uint32_t at) { return at < free_from.size() && free_from[at] > row; };
-  for (auto& [cell, ends_row] : cells) {
+  const auto isTaken = [&](uint32_t at) { return at < freeFrom.size() && freeFrom[at] > row; };
+  for (auto& [cell, endsRow] : cells) {
     // A row of covered places alone has no cell that could end it.
-    if (column == 0 && !free_from.empty()) row = std::max(row, std::ranges::min(free_from));
-    while (is_taken(column)) ++column;
+    if (column == 0 && !freeFrom.empty()) row = std::max(row, std::ranges::min(freeFrom));
+    while (isTaken(column)) ++column;
     cell.row = row;
     cell.column = column;
-    while (column < cell.EndColumn() && !is_taken(column)) ++column;
+    while (column < cell.EndColumn() && !isTaken(column)) ++column;
     cell.columns = column - cell.column;
-    free_from.resize(std::max<size_t>(free_from.size(), column));
-    std::fill_n(&free_from[cell.column], cell.columns, cell.EndRow());
-    if ((uint64_t{row} + 1) * free_from.size() > most_places) return std::nullopt;
-    if (ends_row) ++row, column = 0;
+    freeFrom.resize(std::max<size_t>(freeFrom.size(), column));
+    std::fill_n(&freeFrom[cell.column], cell.columns, cell.EndRow());
+    if ((uint64_t{row} + 1) * freeFrom.size() > mostPlaces) return std::nullopt;
+    if (endsRow) ++row, column = 0;
   }
-  return GridSize{cells.back().cell.row + 1, static_cast<uint32_t>(free_from.size())};
+  return GridSize{cells.back().cell.row + 1, static_cast<uint32_t>(freeFrom.size())};
 }
 
 class Grid {
@@ -85,12 +85,12 @@ class Grid {
 
   // Gives the places to a cell, when all of them are free.
   bool Claim(CellRange range, uint32_t owner) {
-    const uint32_t width = range.end_column - range.column;
-    for (uint32_t row = range.row; row < range.end_row; ++row) {
+    const uint32_t width = range.endColumn - range.column;
+    for (uint32_t row = range.row; row < range.endRow; ++row) {
       const uint32_t* const first = &Owner(row, range.column);
       if (std::count(first, first + width, kFree) != width) return false;
     }
-    for (uint32_t row = range.row; row < range.end_row; ++row)
+    for (uint32_t row = range.row; row < range.endRow; ++row)
       std::fill_n(&Owner(row, range.column), width, owner);
     return true;
   }
@@ -125,8 +125,8 @@ class Grid {
 
 }  // namespace
 
-TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t most_covered) {
-  const std::optional<GridSize> size = PlaceCells(cells, most_covered + cells.size());
+TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t mostCovered) {
+  const std::optional<GridSize> size = PlaceCells(cells, mostCovered + cells.size());
   if (!size) return nullptr;
   Grid grid(*size, std::move(cells));
   grid.WidenCells();

@@ -39,9 +39,8 @@ struct Border {
   void Copy(Format& to, const Format& from) const { to.*member = from.*member; }
   bool Same(const Format& a, const Format& b) const {
     const tagTAVBORDER &x = a.*member, &y = b.*member;
-    const bool space_counts = std::is_same_v<Format, tagTAVPARA>;
-    return x.width == y.width && (x.width == 0 || x.color == y.color) &&
-           (!space_counts || x.space == y.space);
+    const bool spaceCounts = std::is_same_v<Format, tagTAVPARA>;
+    return x.width == y.width && (x.width == 0 || x.color == y.color) && (!spaceCounts || x.space == y.space);
   }
 };
 

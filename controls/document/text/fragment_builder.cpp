@@ -36,7 +36,7 @@ bool FragmentBuilder::Take(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
   // A hit in the text that a link or note opens ends right behind its token.
   Link* const before = std::exchange(newest_, nullptr);
-  if (before && token == TXR_SPAN_A && !a) before->has_hit = true;
+  if (before && token == TXR_SPAN_A && !a) before->hasHit = true;
   try {
     TakeText(token, a, b);
     TakeCharAttribute(token, a, b);
@@ -80,10 +80,10 @@ void FragmentBuilder::TakeText(uint32_t token, uintptr_t a, uintptr_t b) {
 void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_SPAN_A:
-      run_.is_hit = a != 0;
+      run_.isHit = a != 0;
       return;
     case TXR_CUSTOM_HEADING:
-      run_.is_heading = a != 0;
+      run_.isHeading = a != 0;
       return;
     case TXR_CHARFORMAT:
       if (order_ == TokenOrder::kRange) run_ = {}, attributes_ = {};
@@ -102,12 +102,12 @@ void FragmentBuilder::TakeCharAttribute(uint32_t token, uintptr_t a, uintptr_t b
       break;
     case TXR_LINK:
       run_.link = MakeLink(a);
-      attributes_.link_style = IdAt(a ? b : 0);
+      attributes_.linkStyle = IdAt(a ? b : 0);
       break;
     default:
       return;
   }
-  attributes_changed_ = true;
+  attributesChanged_ = true;
 }
 
 void FragmentBuilder::TakeMark(uint32_t token, uintptr_t a, uintptr_t b) {
@@ -167,8 +167,8 @@ void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
     case TXR_CELL:
       last.cell.columns = 1 + static_cast<uint8_t>(a >> kCellColumnsShift);
       last.cell.rows = 1 + static_cast<uint8_t>(a >> kCellRowsShift);
-      last.cell.is_header_column = a & kCellHeaderColumn;
-      last.cell.is_header_row = a & kCellHeaderRow;
+      last.cell.isHeaderColumn = a & kCellHeaderColumn;
+      last.cell.isHeaderRow = a & kCellHeaderRow;
       return;
     case TXR_CELLFORMAT:
       last.cell.local = Canonical(At<tagTAVCELL>(a));
@@ -176,7 +176,7 @@ void FragmentBuilder::TakeTableToken(uint32_t token, uintptr_t a) {
     case TXR_COLBRK:
     case TXR_ROWBRK:
       EndParagraph();
-      last.ends_row = token == TXR_ROWBRK;
+      last.endsRow = token == TXR_ROWBRK;
       table_->cells.emplace_back();
       return;
     case TXR_END_TABLE:
@@ -202,13 +202,13 @@ void FragmentBuilder::TakeRecordToken(uint32_t token, uintptr_t a, uintptr_t b) 
         if (groups_.insert(group).second) record_.groups.push_back(group);
       return;
     case TXR_PAGE_BREAK:
-      record_.has_page_break = true;
+      record_.hasPageBreak = true;
       return;
     case TXR_FLAG_B:
-      record_.is_tagged = true;
+      record_.isTagged = true;
       return;
     case TXR_FLAG_C:
-      record_.is_reconciled = true;
+      record_.isReconciled = true;
       return;
   }
 }
@@ -227,7 +227,7 @@ void FragmentBuilder::CountCopy(uint64_t bytes) {
 
 void FragmentBuilder::Append(std::string_view characters) {
   if ((length_ += characters.size()) > kMaxLength) fault_ = Fault::kTooLong;
-  if (std::exchange(attributes_changed_, false)) {
+  if (std::exchange(attributesChanged_, false)) {
     CountCopy(attributes_.fields.size() * sizeof(tagTAVID));
     run_.attributes = Interned(attributes_);
   }

@@ -61,7 +61,7 @@ class FragmentBuilder {
   Link* newest_ = nullptr;  // when the token before made one
   // Several tokens often change the attributes before a character comes: only then are they looked up.
   CharAttributes attributes_;
-  bool attributes_changed_ = false;
+  bool attributesChanged_ = false;
 };
 
 }  // namespace document

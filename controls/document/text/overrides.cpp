@@ -9,18 +9,18 @@ class Variation {
  public:
   void Add(const Attributes& attributes) {
     if (!first_) first_ = &attributes;
-    style_varies_ |= attributes.style != first_->style;
+    styleVaries_ |= attributes.style != first_->style;
     members_ |= (attributes.local.mask ^ first_->local.mask) | Differences(attributes.local, first_->local);
   }
 
   void operator()(Attributes& attributes) const {
-    if (!style_varies_) attributes.style = {};
+    if (!styleVaries_) attributes.style = {};
     attributes.local = Canonical(attributes.local, members_);
   }
 
  private:
   const Attributes* first_ = nullptr;
-  bool style_varies_ = false;
+  bool styleVaries_ = false;
   uint32_t members_ = 0;
 };
 

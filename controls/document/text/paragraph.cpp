@@ -20,8 +20,8 @@ std::string BytesOf(const void* bytes, uint32_t length) {
 }
 
 bool Alike(const Run& a, const Run& b) {
-  return a.attributes == b.attributes && a.is_heading == b.is_heading && a.is_hit == b.is_hit &&
-         SameLink(a.link, b.link) && (!a.link || a.link->has_hit == b.link->has_hit);
+  return a.attributes == b.attributes && a.isHeading == b.isHeading && a.isHit == b.isHit &&
+         SameLink(a.link, b.link) && (!a.link || a.link->hasHit == b.link->hasHit);
 }
 
 bool StandsAlone(char c) {
@@ -32,11 +32,11 @@ bool StandsAlone(char c) {
 
 bool CharAttributes::operator==(const CharAttributes& other) const {
   return std::memcmp(&local, &other.local, sizeof local) == 0 && style == other.style &&
-         highlighter == other.highlighter && link_style == other.link_style && fields == other.fields;
+         highlighter == other.highlighter && linkStyle == other.linkStyle && fields == other.fields;
 }
 
 size_t CharAttributes::Hash() const {
-  size_t hash = Mix(Mix(Mix(HashBytes(local), style), highlighter), link_style);
+  size_t hash = Mix(Mix(Mix(HashBytes(local), style), highlighter), linkStyle);
   for (const tagTAVID& field : fields) hash = Mix(hash, field);
   return hash;
 }

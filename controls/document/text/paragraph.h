@@ -28,7 +28,7 @@ struct CharAttributes {
   tagTAVCHARA local = EmptyFormat<tagTAVCHARA>();
   tagTAVID style{};
   tagTAVID highlighter{};
-  tagTAVID link_style{};
+  tagTAVID linkStyle{};
   std::vector<tagTAVID> fields;  // the first one's format wins
 
   bool operator==(const CharAttributes& other) const;
@@ -48,8 +48,8 @@ struct ParaAttributes {
 struct Link {
   std::string type;
   std::string data;
-  std::string content;   // stored text that opens in place
-  bool has_hit = false;  // in that text
+  std::string content;  // stored text that opens in place
+  bool hasHit = false;  // in that text
 
   static Link From(const tagTAVLINKA& record);
   // It points into this link.
@@ -73,8 +73,8 @@ struct Run {
   LinkPtr link;
   ObjectPtr object;
   uint8_t generated = 0;
-  bool is_heading = false;
-  bool is_hit = false;
+  bool isHeading = false;
+  bool isHit = false;
 };
 
 // Stands before the character at its offset, behind the marks before it in the list.

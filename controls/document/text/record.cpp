@@ -32,7 +32,7 @@ Record Record::Error(std::string_view text) {
   std::ranges::replace_if(line, IsControl, ' ');
   auto paragraph = std::make_shared<Paragraph>();
   paragraph->Append(line + kEndMark, Run{});
-  Record record{.is_error = true};
+  Record record{.isError = true};
   record.blocks.Append({std::move(paragraph)});
   return record;
 }
@@ -40,21 +40,21 @@ Record Record::Error(std::string_view text) {
 Place Record::Locate(uint32_t offset) const {
   Place place{.offset = std::min(offset, Length() - 1)};
   place.block = blocks.IndexAt(place.offset);
-  place.paragraph_start = place.block_start = blocks.StartOf(place.block);
+  place.paragraphStart = place.blockStart = blocks.StartOf(place.block);
   place.paragraph = blocks[place.block].paragraph.get();
   place.table = blocks[place.block].table.get();
   if (place.table) {
     const Sequence<Cell>& cells = place.table->Cells();
-    place.cell_index = cells.IndexAt(place.offset - place.block_start);
-    place.cell = &cells[place.cell_index];
-    place.cell_start = place.block_start + cells.StartOf(place.cell_index);
-    const size_t index = place.cell->paragraphs.IndexAt(place.offset - place.cell_start);
+    place.cellIndex = cells.IndexAt(place.offset - place.blockStart);
+    place.cell = &cells[place.cellIndex];
+    place.cellStart = place.blockStart + cells.StartOf(place.cellIndex);
+    const size_t index = place.cell->paragraphs.IndexAt(place.offset - place.cellStart);
     place.paragraph = place.cell->paragraphs[index].get();
-    place.paragraph_start = place.cell_start + place.cell->paragraphs.StartOf(index);
+    place.paragraphStart = place.cellStart + place.cell->paragraphs.StartOf(index);
   }
-  const size_t run = place.paragraph->RunIndexAt(place.offset - place.paragraph_start);
+  const size_t run = place.paragraph->RunIndexAt(place.offset - place.paragraphStart);
   place.run = &place.paragraph->runs[run];
-  place.run_start = place.paragraph_start + place.paragraph->RunStart(run);
+  place.runStart = place.paragraphStart + place.paragraph->RunStart(run);
   return place;
 }
 
@@ -72,7 +72,7 @@ bool Record::ForEachRun(uint32_t from, uint32_t to, const std::function<bool(con
   return ForEachParagraph(from, to, [&](Place place) {
     for (const uint32_t end = std::min(to, place.ParagraphEnd()); place.offset < end; ++place.run) {
       if (!visit(place)) return false;
-      place.offset = place.run_start = place.RunEnd();
+      place.offset = place.runStart = place.RunEnd();
     }
     return true;
   });

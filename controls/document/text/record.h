@@ -28,21 +28,21 @@ inline uint32_t LengthOf(const Block& block) {
 struct Place {
   uint32_t offset = 0;
   size_t block = 0;
-  uint32_t block_start = 0;
+  uint32_t blockStart = 0;
   const Table* table = nullptr;  // this and the next three only in a table
   const Cell* cell = nullptr;
-  size_t cell_index = 0;
-  uint32_t cell_start = 0;
+  size_t cellIndex = 0;
+  uint32_t cellStart = 0;
   const Paragraph* paragraph = nullptr;
-  uint32_t paragraph_start = 0;
+  uint32_t paragraphStart = 0;
   const Run* run = nullptr;
-  uint32_t run_start = 0;
+  uint32_t runStart = 0;
 
-  char Character() const { return paragraph->text[offset - paragraph_start]; }
-  uint32_t RunEnd() const { return paragraph_start + run->end; }
-  uint32_t ParagraphEnd() const { return paragraph_start + paragraph->Length(); }
-  uint32_t CellEnd() const { return cell_start + LengthOf(*cell); }
-  uint32_t TableEnd() const { return block_start + table->Length(); }
+  char Character() const { return paragraph->text[offset - paragraphStart]; }
+  uint32_t RunEnd() const { return paragraphStart + run->end; }
+  uint32_t ParagraphEnd() const { return paragraphStart + paragraph->Length(); }
+  uint32_t CellEnd() const { return cellStart + LengthOf(*cell); }
+  uint32_t TableEnd() const { return blockStart + table->Length(); }
 };
 
 struct Record {
@@ -50,10 +50,10 @@ struct Record {
   uint32_t version = 0;
   tagTAVID level{};
   std::vector<tagTAVID> groups;
-  bool has_page_break = false;
-  bool is_tagged = false;
-  bool is_reconciled = false;
-  bool is_error = false;   // its text tells why the real one could not be read
+  bool hasPageBreak = false;
+  bool isTagged = false;
+  bool isReconciled = false;
+  bool isError = false;    // its text tells why the real one could not be read
   Sequence<Block> blocks;  // the last one is a paragraph, whose end mark is the record's
 
   static Record Empty();

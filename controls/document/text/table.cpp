@@ -20,16 +20,16 @@ Table::Table(const tagTAVTABLE& format, std::vector<Cell> cells) : format_(forma
 
 void Table::CountHeaders() {
   for (const Cell& cell : cells_) {
-    if (cell.is_header_row) header_rows_ = std::max(header_rows_, cell.EndRow());
-    if (cell.is_header_column) header_columns_ = std::max(header_columns_, cell.EndColumn());
+    if (cell.isHeaderRow) headerRows_ = std::max(headerRows_, cell.EndRow());
+    if (cell.isHeaderColumn) headerColumns_ = std::max(headerColumns_, cell.EndColumn());
   }
-  for (uint32_t row = 0; row < header_rows_; ++row) {
+  for (uint32_t row = 0; row < headerRows_; ++row) {
     for (uint32_t column = 0; column < columns_; ++column)
-      header_rows_ = std::max(header_rows_, CellAt(row, column).EndRow());
+      headerRows_ = std::max(headerRows_, CellAt(row, column).EndRow());
   }
-  for (uint32_t column = 0; column < header_columns_; ++column) {
+  for (uint32_t column = 0; column < headerColumns_; ++column) {
     for (uint32_t row = 0; row < rows_; ++row)
-      header_columns_ = std::max(header_columns_, CellAt(row, column).EndColumn());
+      headerColumns_ = std::max(headerColumns_, CellAt(row, column).EndColumn());
   }
 }
 
@@ -37,18 +37,18 @@ CellRange Table::Enclosing(const Cell& a, const Cell& b) const {
   CellRange range{a.row, a.column, a.EndRow(), a.EndColumn()};
   const auto take = [&range](const Cell& cell) {
     range = {std::min(range.row, cell.row), std::min(range.column, cell.column),
-             std::max(range.end_row, cell.EndRow()), std::max(range.end_column, cell.EndColumn())};
+             std::max(range.endRow, cell.EndRow()), std::max(range.endColumn, cell.EndColumn())};
   };
   take(b);
   for (CellRange before; before != range;) {
     before = range;
-    for (uint32_t row = before.row; row < before.end_row; ++row) {
+    for (uint32_t row = before.row; row < before.endRow; ++row) {
       take(CellAt(row, before.column));
-      take(CellAt(row, before.end_column - 1));
+      take(CellAt(row, before.endColumn - 1));
     }
-    for (uint32_t column = before.column; column < before.end_column; ++column) {
+    for (uint32_t column = before.column; column < before.endColumn; ++column) {
       take(CellAt(before.row, column));
-      take(CellAt(before.end_row - 1, column));
+      take(CellAt(before.endRow - 1, column));
     }
   }
   return range;

@@ -19,8 +19,8 @@ struct Cell {
   uint32_t column = 0;
   uint32_t rows = 1;
   uint32_t columns = 1;
-  bool is_header_row = false;
-  bool is_header_column = false;
+  bool isHeaderRow = false;
+  bool isHeaderColumn = false;
   tagTAVCELL local = EmptyFormat<tagTAVCELL>();
   Sequence<ParagraphPtr> paragraphs;  // at least one
 
@@ -36,12 +36,12 @@ inline uint32_t LengthOf(const Cell& cell) {
 struct CellRange {
   uint32_t row = 0;
   uint32_t column = 0;
-  uint32_t end_row = 0;
-  uint32_t end_column = 0;
+  uint32_t endRow = 0;
+  uint32_t endColumn = 0;
 
   bool operator==(const CellRange&) const = default;
   bool Contains(const Cell& cell) const {
-    return cell.row >= row && cell.row < end_row && cell.column >= column && cell.column < end_column;
+    return cell.row >= row && cell.row < endRow && cell.column >= column && cell.column < endColumn;
   }
 };
 
@@ -57,8 +57,8 @@ class Table {
   uint32_t Rows() const { return rows_; }
   uint32_t Columns() const { return columns_; }
   // No merged cell reaches out of the headers.
-  uint32_t HeaderRows() const { return header_rows_; }
-  uint32_t HeaderColumns() const { return header_columns_; }
+  uint32_t HeaderRows() const { return headerRows_; }
+  uint32_t HeaderColumns() const { return headerColumns_; }
   uint64_t CoveredPlaces() const { return owners_.size() - cells_.size(); }
 
   // The cell that takes a place of the grid.
@@ -80,8 +80,8 @@ class Table {
   Sequence<Cell> cells_;
   uint32_t rows_ = 0;
   uint32_t columns_ = 0;
-  uint32_t header_rows_ = 0;
-  uint32_t header_columns_ = 0;
+  uint32_t headerRows_ = 0;
+  uint32_t headerColumns_ = 0;
   std::vector<uint32_t> owners_;  // row by row
 };
 using TablePtr = std::shared_ptr<const Table>;
@@ -89,12 +89,12 @@ using TablePtr = std::shared_ptr<const Table>;
 // A cell as tokens give it: with the spans that it asks for, and no place yet.
 struct LooseCell {
   Cell cell;
-  bool ends_row = false;
+  bool endsRow = false;
 };
 
 // Gives every cell the next free place and makes the grid whole: a short row's last cell is widened, a cell
 // above a gap grows down into it, and what neither can fill gets an empty cell. Null when more than
-// `most_covered` places would be covered.
-TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t most_covered);
+// `mostCovered` places would be covered.
+TablePtr ArrangeTable(const tagTAVTABLE& format, std::vector<LooseCell> cells, uint64_t mostCovered);
 
 }  // namespace document

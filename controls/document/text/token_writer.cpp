@@ -22,7 +22,7 @@ bool Has(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
 
 uint32_t CellWord(const Cell& cell) {
   return (cell.columns - 1) << kCellColumnsShift | (cell.rows - 1) << kCellRowsShift |
-         (cell.is_header_column ? kCellHeaderColumn : 0) | (cell.is_header_row ? kCellHeaderRow : 0);
+         (cell.isHeaderColumn ? kCellHeaderColumn : 0) | (cell.isHeaderRow ? kCellHeaderRow : 0);
 }
 
 // The walk over runs, marks and characters, which both orders share.
@@ -33,11 +33,11 @@ class Walk {
 
   // What the paragraph says before its text in the stored order.
   void BeginStored(const Place& place) {
-    if (place.table && place.offset == place.block_start) {
+    if (place.table && place.offset == place.blockStart) {
       sink_.Send(TXR_BEGIN_TABLE);
       if (place.table->Format().mask) sink_.Send(TXR_TABLEFORMAT, At(&place.table->Format()));
     }
-    if (place.table && place.offset == place.cell_start) {
+    if (place.table && place.offset == place.cellStart) {
       if (CellWord(*place.cell)) sink_.Send(TXR_CELL, CellWord(*place.cell));
       if (place.cell->local.mask) sink_.Send(TXR_CELLFORMAT, At(&place.cell->local));
     }
@@ -48,7 +48,7 @@ class Walk {
   }
 
   // What it says behind its text in the order of a range.
-  void EndInRange(const Place& place, bool as_table) {
+  void EndInRange(const Place& place, bool asTable) {
     const ParaAttributes& attributes = *place.paragraph->attributes;
     sink_.Send(TXR_PARAFORMAT, At(&attributes.local));
     if (!IsNone(attributes.style)) sink_.Send(TXR_PARA_STYLE, At(&attributes.style));
@@ -56,12 +56,12 @@ class Walk {
     if (place.ParagraphEnd() == record_.Length()) {
       Groups();
       sink_.Send(TXR_LEVEL_ID, At(&record_.level));
-      if (record_.has_page_break) sink_.Send(TXR_PAGE_BREAK);
+      if (record_.hasPageBreak) sink_.Send(TXR_PAGE_BREAK);
       return sink_.Send(TXR_RECORD_BREAK);
     }
     if (!place.table) return sink_.Send(TXR_END_PARA);
     if (place.ParagraphEnd() != place.CellEnd()) return sink_.Send(kTokenParagraphInCell);
-    if (!as_table) return sink_.Send(kTokenLooseCell);
+    if (!asTable) return sink_.Send(kTokenLooseCell);
     sink_.Send(TXR_CELL, CellWord(*place.cell));
     sink_.Send(TXR_CELLFORMAT, At(&place.cell->local));
     if (place.CellEnd() == place.TableEnd()) sink_.Send(TXR_TABLEFORMAT, At(&place.table->Format()));
@@ -72,7 +72,7 @@ class Walk {
   void Break(const Place& place) {
     if (!place.table || place.ParagraphEnd() != place.CellEnd()) return sink_.Send(TXR_END_PARA);
     if (place.CellEnd() == place.TableEnd()) return sink_.Send(TXR_END_TABLE);
-    sink_.Send(place.table->EndsRow(place.cell_index) ? TXR_ROWBRK : TXR_COLBRK);
+    sink_.Send(place.table->EndsRow(place.cellIndex) ? TXR_ROWBRK : TXR_COLBRK);
   }
 
   void Groups() {
@@ -82,8 +82,8 @@ class Walk {
   // From the place up to an offset of the record, within the paragraph. A mark begins a run.
   void Runs(const Place& place, uint32_t to) {
     const Paragraph& paragraph = *place.paragraph;
-    to = std::min(to - place.paragraph_start, paragraph.Length());
-    for (uint32_t from = place.offset - place.paragraph_start; from < to && !sink_.Refused();) {
+    to = std::min(to - place.paragraphStart, paragraph.Length());
+    for (uint32_t from = place.offset - place.paragraphStart; from < to && !sink_.Refused();) {
       const Run& run = paragraph.RunAt(from);
       const std::span<const Mark> later = paragraph.MarksIn(from + 1, std::min(run.end, to));
       const uint32_t end = later.empty() ? std::min(run.end, to) : later.front().offset;
@@ -116,9 +116,9 @@ class Walk {
       if (!IsNone(last.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 0, At(&last.highlighter));
       if (!IsNone(now.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 1, At(&now.highlighter));
     }
-    if (run.link && (!SameLink(run.link, last_.link) || now.link_style != last.link_style)) {
+    if (run.link && (!SameLink(run.link, last_.link) || now.linkStyle != last.linkStyle)) {
       const tagTAVLINKA link = run.link->ToRecord();
-      sink_.Send(TXR_LINK, At(&link), OrNull(now.link_style));
+      sink_.Send(TXR_LINK, At(&link), OrNull(now.linkStyle));
     }
     if (!run.link && last_.link) sink_.Send(TXR_LINK);
   }
@@ -127,7 +127,7 @@ class Walk {
   void MarksAndHeading(std::span<const Mark> marks, const Run& run) {
     const auto others = std::ranges::find_if(marks, [](const Mark& mark) { return IsNone(mark.id); });
     for (const Mark& mark : std::span(marks.begin(), others)) Send(mark);
-    if (run.is_heading != last_.is_heading) sink_.Send(TXR_CUSTOM_HEADING, run.is_heading);
+    if (run.isHeading != last_.isHeading) sink_.Send(TXR_CUSTOM_HEADING, run.isHeading);
     for (const Mark& mark : std::span(others, marks.end())) Send(mark);
   }
 
@@ -180,23 +180,23 @@ void WriteStored(const Record& record, TokenSink& sink) {
     if (place.ParagraphEnd() != record.Length()) walk.Break(place);
     return !sink.Refused();
   });
-  if (record.has_page_break) sink.Send(TXR_PAGE_BREAK);
+  if (record.hasPageBreak) sink.Send(TXR_PAGE_BREAK);
 }
 
 void WriteRange(const Record& record, uint32_t from, uint32_t to, TokenSink& sink,
                 const std::optional<CellRange>& only) {
   Walk walk(record, TokenOrder::kRange, sink);
   record.ForEachParagraph(from, to, [&](const Place& place) {
-    const bool has_end = place.ParagraphEnd() <= to;
-    if (only && place.cell && (place.cell->column < only->column || place.cell->column >= only->end_column)) {
-      if (has_end && place.ParagraphEnd() == place.CellEnd()) sink.Send(kTokenLooseCell);
+    const bool hasEnd = place.ParagraphEnd() <= to;
+    if (only && place.cell && (place.cell->column < only->column || place.cell->column >= only->endColumn)) {
+      if (hasEnd && place.ParagraphEnd() == place.CellEnd()) sink.Send(kTokenLooseCell);
       return !sink.Refused();
     }
-    const bool as_table = place.table && from <= place.block_start && place.TableEnd() <= to &&
-                          (!only || only->end_column == place.table->Columns());
-    if (as_table && place.offset == place.block_start) sink.Send(TXR_BEGIN_TABLE);
+    const bool asTable = place.table && from <= place.blockStart && place.TableEnd() <= to &&
+                         (!only || only->endColumn == place.table->Columns());
+    if (asTable && place.offset == place.blockStart) sink.Send(TXR_BEGIN_TABLE);
     walk.Runs(place, to);
-    if (has_end) walk.EndInRange(place, as_table);
+    if (hasEnd) walk.EndInRange(place, asTable);
     return !sink.Refused();
   });
 }

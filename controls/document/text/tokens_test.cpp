@@ -31,9 +31,9 @@ TEST(Loading, EveryMarkStaysInItsOrder) {
 
 TEST(Loading, AnEmptyHitAroundALinkIsAHitInItsText) {
   const Record record = RecordOf("{hit}{popup x}{/hit}a{popup x}b");
-  EXPECT_TRUE(record.Locate(0).run->link->has_hit);
-  EXPECT_FALSE(record.Locate(0).run->is_hit);
-  EXPECT_FALSE(record.Locate(1).run->link->has_hit);
+  EXPECT_TRUE(record.Locate(0).run->link->hasHit);
+  EXPECT_FALSE(record.Locate(0).run->isHit);
+  EXPECT_FALSE(record.Locate(1).run->link->hasHit);
 }
 
 TEST(Loading, GridsAreMadeWhole) {
@@ -58,7 +58,7 @@ TEST(Loading, HeadersTakeInMergedCells) {
 }
 
 TEST(Loading, WhatWouldFillTheMemoryOrMakesNoSenseIsRefused) {
-  const auto fault_of = [](const std::string& markup) {
+  const auto faultOf = [](const std::string& markup) {
     FragmentBuilder builder;
     TokenSink sink(FragmentBuilder::Proc, &builder);
     SendMarkup(markup, sink);
@@ -70,14 +70,14 @@ TEST(Loading, WhatWouldFillTheMemoryOrMakesNoSenseIsRefused) {
     while (count--) all += markup;
     return all;
   };
-  EXPECT_EQ(fault_of("{table}{table}"), FragmentBuilder::Fault::kTableInTable);
+  EXPECT_EQ(faultOf("{table}{table}"), FragmentBuilder::Fault::kTableInTable);
   std::string fields;
   for (int id = 1; id < 6000; ++id) fields += "{field " + std::to_string(id) + "}";
-  EXPECT_EQ(fault_of(fields), FragmentBuilder::Fault::kTooLong);
+  EXPECT_EQ(faultOf(fields), FragmentBuilder::Fault::kTooLong);
   for (const std::string& markup : {"{table}" + times(20, "{cell cols=256 rows=256}{r}"),
                                     "{table}" + times(1100, "{c}") + times(1100, "{r}"),
                                     times(17, "{table}{cell cols=256 rows=256}{r}{/table}")}) {
-    EXPECT_EQ(fault_of(markup), FragmentBuilder::Fault::kTableTooLarge);
+    EXPECT_EQ(faultOf(markup), FragmentBuilder::Fault::kTableTooLarge);
   }
 }
 

@@ -11,18 +11,18 @@ class Comparison {
  public:
   Comparison(Typesetter& typesetter, const Record& record, const Place& first)
       : typesetter_(typesetter),
-        is_tagged_(record.is_tagged),
+        isTagged_(record.isTagged),
         first_(first),
         paragraph_(typesetter.LookOf(record.level, *first.paragraph)),
         character_(typesetter.LookOf(paragraph_, *first.run)) {}
 
   void Add(const Record& record, const SelectedPart& part) {
-    variety.tagged |= record.is_tagged != is_tagged_;
+    variety.tagged |= record.isTagged != isTagged_;
     record.ForEachRun(part.from, part.to, [&](const Place& place) {
       if (part.cells && !part.cells->Contains(*place.cell)) return true;
       const ParaLook& paragraph = typesetter_.LookOf(record.level, *place.paragraph);
-      if (place.offset == place.paragraph_start) AddParagraph(paragraph);
-      if (first_.table && place.table && place.offset == place.cell_start) AddCell(place);
+      if (place.offset == place.paragraphStart) AddParagraph(paragraph);
+      if (first_.table && place.table && place.offset == place.cellStart) AddCell(place);
       AddRun(*place.run, typesetter_.LookOf(paragraph, *place.run));
       return true;
     });
@@ -33,30 +33,30 @@ class Comparison {
  private:
   void AddRun(const Run& run, const CharLook& look) {
     const Run& first = *first_.run;
-    variety.heading |= run.is_heading != first.is_heading;
+    variety.heading |= run.isHeading != first.isHeading;
     variety.link |= !SameLink(run.link, first.link);
     if (&look == &character_) return;
     variety.highlighter |= run.attributes->highlighter != first.attributes->highlighter;
-    variety.char_style |= run.attributes->style != first.attributes->style;
-    variety.link_style |= run.attributes->link_style != first.attributes->link_style;
+    variety.charStyle |= run.attributes->style != first.attributes->style;
+    variety.linkStyle |= run.attributes->linkStyle != first.attributes->linkStyle;
     variety.characters |= Differences(look.format, character_.format);
   }
 
   void AddParagraph(const ParaLook& look) {
     if (&look == &paragraph_) return;
-    variety.para_style |= look.attributes->style != paragraph_.attributes->style;
+    variety.paraStyle |= look.attributes->style != paragraph_.attributes->style;
     variety.paragraphs |= Differences(look.format, paragraph_.format);
   }
 
   void AddCell(const Place& place) {
-    variety.header_column |= place.cell->is_header_column != first_.cell->is_header_column;
-    variety.header_row |= place.cell->is_header_row != first_.cell->is_header_row;
+    variety.headerColumn |= place.cell->isHeaderColumn != first_.cell->isHeaderColumn;
+    variety.headerRow |= place.cell->isHeaderRow != first_.cell->isHeaderRow;
     variety.cells |=
         Differences(place.table->EffectiveFormat(*place.cell), first_.table->EffectiveFormat(*first_.cell));
   }
 
   Typesetter& typesetter_;
-  bool is_tagged_;
+  bool isTagged_;
   Place first_;
   const ParaLook& paragraph_;
   const CharLook& character_;
@@ -81,7 +81,7 @@ Variety VarietyOf(LoadedRecords& records, Typesetter& typesetter, const Selectio
 
 Place ReportedPlace(LoadedRecords& records, const Selection& selection) {
   const Place first = records.Locate(selection.start);
-  if (!selection.IsEmpty() || first.offset == first.paragraph_start) return first;
+  if (!selection.IsEmpty() || first.offset == first.paragraphStart) return first;
   return records.Locate({selection.start.record, first.offset - 1});
 }
 
@@ -92,7 +92,7 @@ Place LinkPlace(LoadedRecords& records, const Selection& selection) {
 
 const Mark* MarkAt(LoadedRecords& records, const Selection& selection, Mark::Kind kind) {
   const Place first = records.Locate(selection.start);
-  const uint32_t offset = first.offset - first.paragraph_start;
+  const uint32_t offset = first.offset - first.paragraphStart;
   const Mark* last = nullptr;
   for (const Mark& mark : first.paragraph->MarksIn(offset, offset + 1))
     if (mark.kind == kind) last = &mark;
@@ -109,9 +109,9 @@ bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,
 
 void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
                           const std::function<bool(const tagTAVID&)>& visit) {
-  const bool is_caret = selection.IsEmpty();
+  const bool isCaret = selection.IsEmpty();
   ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
-    if (is_caret) {
+    if (isCaret) {
       if (part.from == 0) return true;
       const std::vector<tagTAVID>& before = record.Locate(part.from - 1).run->attributes->fields;
       return std::ranges::all_of(record.Locate(part.from).run->attributes->fields,

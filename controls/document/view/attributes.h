@@ -12,12 +12,12 @@ struct Variety {
   bool tagged = false;
   bool heading = false;
   bool highlighter = false;
-  bool char_style = false;
-  bool para_style = false;
-  bool link_style = false;
+  bool charStyle = false;
+  bool paraStyle = false;
+  bool linkStyle = false;
   bool link = false;
-  bool header_column = false;
-  bool header_row = false;
+  bool headerColumn = false;
+  bool headerRow = false;
   // Mask bits of the effective formats.
   uint32_t characters = 0;
   uint32_t paragraphs = 0;

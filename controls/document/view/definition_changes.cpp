@@ -11,26 +11,26 @@ void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
   if (kind == TAV_EVENT_FIELD) std::erase(attributes.fields, id);
   if (kind == TAV_EVENT_HIGHLIGHTER && attributes.highlighter == id) attributes.highlighter = {};
   if (kind == TAV_EVENT_CHAR_STYLE && attributes.style == id) attributes.style = {};
-  if (kind == TAV_EVENT_LINK_STYLE && attributes.link_style == id) attributes.link_style = {};
+  if (kind == TAV_EVENT_LINK_STYLE && attributes.linkStyle == id) attributes.linkStyle = {};
 }
 
 Record Changed(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
-  const bool is_removed = (change.event & kChangeBits) == TAV_EVENT_REMOVED;
+  const bool isRemoved = (change.event & kChangeBits) == TAV_EVENT_REMOVED;
   if (kind == TAV_EVENT_LEVEL) {
     if (record.level != change.id) return record;
     Record changed = WithoutUniformOverrides(record);
-    if (is_removed) changed.level = {};
+    if (isRemoved) changed.level = {};
     return changed;
   }
   if (kind == TAV_EVENT_PARA_STYLE) {
     return record.Transformed([&](const ParagraphPtr& paragraph) {
       if (paragraph->attributes->style != change.id) return paragraph;
       const ParagraphPtr changed = WithoutUniformOverrides(paragraph);
-      return is_removed ? WithParaAttributes(changed, [](ParaAttributes& own) { own.style = {}; }) : changed;
+      return isRemoved ? WithParaAttributes(changed, [](ParaAttributes& own) { own.style = {}; }) : changed;
     });
   }
-  if (!is_removed) return record;
+  if (!isRemoved) return record;
   return record.Transformed([&](const ParagraphPtr& paragraph) {
     return WithCharAttributes(paragraph,
                               [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });

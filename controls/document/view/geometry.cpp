@@ -15,16 +15,16 @@ struct ShownLine {
   Box room;
 };
 
-ShownLine Show(View& view, LineBox box, int64_t record_top) {
+ShownLine Show(View& view, LineBox box, int64_t recordTop) {
   const Viewport& viewport = view.GetViewport();
   ShownLine shown{box, {0, 0, viewport.Size().width, viewport.Size().height}};
   shown.box.left += viewport.TextLeft();
-  shown.box.top += record_top;
+  shown.box.top += recordTop;
   if (!box.table) return shown;
-  const Shift frozen = box.table->FrozenShift(viewport.ViewFrom(record_top + box.table_top));
+  const Shift frozen = box.table->FrozenShift(viewport.ViewFrom(recordTop + box.tableTop));
   const Shift own = box.table->ShiftOf(*box.cell, frozen);
   const Box band =
-      box.table->Headers().Moved(viewport.TextLeft() + frozen.x, record_top + box.table_top + frozen.y);
+      box.table->Headers().Moved(viewport.TextLeft() + frozen.x, recordTop + box.tableTop + frozen.y);
   shown.box.left += own.x;
   shown.box.top += own.y;
   if (frozen.x != own.x) shown.room.left = std::max<int64_t>(band.right, 0);
@@ -45,7 +45,7 @@ Zone ZoneInLine(const LineBox& line, const std::vector<Placed>& characters, int6
                 int32_t margin, uint32_t& offset) {
   if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
   if (x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
-    offset = line.passage_start;
+    offset = line.passageStart;
     return Zone::kNote;
   }
   const auto under = std::ranges::upper_bound(characters, static_cast<double>(x), {}, &Placed::Right);
@@ -61,20 +61,20 @@ Position NearestIn(View& view, uint32_t record, const LineBox& line, int64_t x) 
   return {record, NearestTo(line.Characters(view.GetTypesetter()), static_cast<double>(x)).offset};
 }
 
-Spot SpotAt(View& view, int64_t window_x, int64_t window_y) {
+Spot SpotAt(View& view, int64_t windowX, int64_t windowY) {
   Viewport& viewport = view.GetViewport();
   const ZSIZE size = viewport.Size();
-  const int64_t inside_y = std::max<int64_t>(std::min<int64_t>(window_y, size.height - 1), 0);
-  const Viewport::Visible record = viewport.RecordAt(inside_y);
-  int64_t x = std::max<int64_t>(std::min<int64_t>(window_x, size.width - 1), 0) - viewport.TextLeft();
-  int64_t y = inside_y - record.top;
+  const int64_t insideY = std::max<int64_t>(std::min<int64_t>(windowY, size.height - 1), 0);
+  const Viewport::Visible record = viewport.RecordAt(insideY);
+  int64_t x = std::max<int64_t>(std::min<int64_t>(windowX, size.width - 1), 0) - viewport.TextLeft();
+  int64_t y = insideY - record.top;
 
   RecordLayout& layout = view.Records().Layout(record.index);
   LineBox line = layout.LineAt(x, y);
   std::optional<Zone> band;
   if (line.table) {
-    const Shift shift = line.table->FrozenShift(viewport.ViewFrom(record.top + line.table_top));
-    const Box headers = line.table->Headers().Moved(shift.x, line.table_top + shift.y);
+    const Shift shift = line.table->FrozenShift(viewport.ViewFrom(record.top + line.tableTop));
+    const Box headers = line.table->Headers().Moved(shift.x, line.tableTop + shift.y);
     if (shift.x && x < headers.right) x -= shift.x, band = Zone::kFrozenColumns;
     if (shift.y && y < headers.bottom) y -= shift.y, band = Zone::kFrozenRows;
     line = layout.LineAt(x, y);
@@ -83,10 +83,10 @@ Spot SpotAt(View& view, int64_t window_x, int64_t window_y) {
   const Position nearest{record.index, NearestTo(characters, static_cast<double>(x)).offset};
   Spot spot{.nearest = nearest, .character = nearest};
   spot.zone = band ? *band : ZoneInLine(line, characters, x, y, viewport.Margin(), spot.character.offset);
-  if (window_y >= size.height) spot.zone = Zone::kBelowView;
-  if (window_x >= size.width) spot.zone = Zone::kRightOfView;
-  if (window_y < 0) spot.zone = Zone::kAboveView;
-  if (window_x < 0) spot.zone = Zone::kLeftOfView;
+  if (windowY >= size.height) spot.zone = Zone::kBelowView;
+  if (windowX >= size.width) spot.zone = Zone::kRightOfView;
+  if (windowY < 0) spot.zone = Zone::kAboveView;
+  if (windowX < 0) spot.zone = Zone::kLeftOfView;
   return spot;
 }
 
@@ -114,12 +114,12 @@ ZRECT BoundsOf(View& view, Position from, Position to) {
     RecordLayout& layout = records.Layout(at.record);
     const LineBox line = Show(view, layout.LineOf(at.offset), visible[at.record - first.record].top).box;
     const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
-    const bool ends_here = to <= Position{at.record, line.End()};
-    const double right = ends_here ? XOf(characters, to.offset) : characters.back().Right();
-    const bool ends_in_mark =
+    const bool endsHere = to <= Position{at.record, line.End()};
+    const double right = endsHere ? XOf(characters, to.offset) : characters.back().Right();
+    const bool endsInMark =
         characters.back().character == kEndMark || characters.back().character == kLineBreak;
     const Box box{std::llround(XOf(characters, at.offset)), line.top,
-                  std::llround(ends_in_mark ? std::min(right, characters.back().x) : right), line.Bottom()};
+                  std::llround(endsInMark ? std::min(right, characters.back().x) : right), line.Bottom()};
     bounds = !bounds ? box
                      : Box{std::min(bounds->left, box.left), std::min(bounds->top, box.top),
                            std::max(bounds->right, box.right), std::max(bounds->bottom, box.bottom)};

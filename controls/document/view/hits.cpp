@@ -17,28 +17,28 @@ enum Relation : uint32_t { kBeforeFirst = 0, kMember = 1, kAfterMember = 2 };
 struct Hit {
   Stretch stretch;
   std::optional<Opener> opener;
-  bool is_hidden = true;
+  bool isHidden = true;
 };
 
 std::vector<Hit> AllHitsOf(View& view, uint32_t index) {
   std::vector<Hit> hits;
-  uint32_t link_end = 0;
+  uint32_t linkEnd = 0;
   const RecordLayout& layout = view.Records().Layout(index);
   const Record& record = layout.Text();
   record.ForEachRun(0, record.Length(), [&](const Place& place) {
     const LinkPtr &note = place.paragraph->note, &link = place.run->link;
     const uint32_t at = place.offset;
-    const auto is_hidden = [&] { return layout.IsHidden(place); };
-    if (note && note->has_hit && at == place.paragraph_start)
-      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}, is_hidden()});
-    if (link && link->has_hit && at >= link_end) {
-      link_end = LinkAround(record, at).to;
-      hits.push_back({{at, at}, Opener{link, index, {at, link_end}}, is_hidden()});
+    const auto isHidden = [&] { return layout.IsHidden(place); };
+    if (note && note->hasHit && at == place.paragraphStart)
+      hits.push_back({{at, at}, Opener{note, index, {at, place.ParagraphEnd()}, true}, isHidden()});
+    if (link && link->hasHit && at >= linkEnd) {
+      linkEnd = LinkAround(record, at).to;
+      hits.push_back({{at, at}, Opener{link, index, {at, linkEnd}}, isHidden()});
     }
-    if (!place.run->is_hit) return true;
+    if (!place.run->isHit) return true;
     if (hits.empty() || hits.back().stretch.to != at) hits.push_back({{at}});
     hits.back().stretch.to = place.RunEnd();
-    hits.back().is_hidden &= is_hidden();
+    hits.back().isHidden &= isHidden();
     return true;
   });
   return hits;
@@ -46,15 +46,15 @@ std::vector<Hit> AllHitsOf(View& view, uint32_t index) {
 
 std::vector<Hit> HitsOf(View& view, uint32_t index) {
   std::vector<Hit> hits = AllHitsOf(view, index);
-  std::erase_if(hits, [](const Hit& hit) { return hit.is_hidden; });
+  std::erase_if(hits, [](const Hit& hit) { return hit.isHidden; });
   return hits;
 }
 
 Stretch HitAround(const Record& record, uint32_t offset) {
   Stretch stretch{offset, offset};
-  for (Place place; stretch.from > 0 && (place = record.Locate(stretch.from - 1)).run->is_hit;)
-    stretch.from = place.run_start;
-  for (Place place; stretch.to < record.Length() && (place = record.Locate(stretch.to)).run->is_hit;)
+  for (Place place; stretch.from > 0 && (place = record.Locate(stretch.from - 1)).run->isHit;)
+    stretch.from = place.runStart;
+  for (Place place; stretch.to < record.Length() && (place = record.Locate(stretch.to)).run->isHit;)
     stretch.to = place.RunEnd();
   return stretch;
 }
@@ -62,18 +62,18 @@ Stretch HitAround(const Record& record, uint32_t offset) {
 // Where a search begins.
 struct Start {
   Position position;
-  bool is_caret = true;  // the hit that the caret is at has been seen
+  bool isCaret = true;  // the hit that the caret is at has been seen
 };
 
 std::optional<Hit> NextHitIn(View& view, const Start& start, Way way) {
   const uint32_t offset = start.position.offset;
   std::vector<Hit> hits = HitsOf(view, start.position.record);
   const auto next = std::ranges::find_if(hits, [&](const Hit& hit) {
-    return hit.stretch.from > offset || (hit.stretch.from == offset && !start.is_caret);
+    return hit.stretch.from > offset || (hit.stretch.from == offset && !start.isCaret);
   });
   if (way == Way::kForward) return next == hits.end() ? std::nullopt : std::optional(*next);
   auto here = next;
-  if (start.is_caret && here != hits.begin() && std::prev(here)->stretch.to >= offset) --here;
+  if (start.isCaret && here != hits.begin() && std::prev(here)->stretch.to >= offset) --here;
   return here == hits.begin() ? std::nullopt : std::optional(*std::prev(here));
 }
 
@@ -144,13 +144,13 @@ Start StartOf(View& view) {
   if (height == 0) return {caret};
   RecordLayout& layout = view.Records().Layout(caret.record);
   const std::optional<int64_t> top = viewport.TopOf(caret.record);
-  bool is_above = caret.record < viewport.TopRecord();
+  bool isAbove = caret.record < viewport.TopRecord();
   if (top && caret.offset < layout.LaidOutLength()) {
     const LineBox line = layout.LineOf(caret.offset);
-    is_above = *top + line.Bottom() <= 0;
-    if (!is_above && *top + line.top < height) return {caret};
+    isAbove = *top + line.Bottom() <= 0;
+    if (!isAbove && *top + line.top < height) return {caret};
   }
-  const Viewport::Visible edge = viewport.RecordAt(is_above ? 0 : height);
+  const Viewport::Visible edge = viewport.RecordAt(isAbove ? 0 : height);
   return {edge.top < -height ? SpotAt(view, 0, 0).nearest : Position{edge.index}, false};
 }
 
@@ -179,10 +179,10 @@ Start StartOfWalk(View& view) {
   if (!page || IsNone(last.record) || Tav_FindRecordByID(page, &last.record, &index, &flag) != TAV_OK || flag)
     return start;
   const Position hit{index, last.offset};
-  const bool is_at_caret = view.GetSelection().caret == hit;
-  if (is_at_caret ? start.is_caret : !view.GetViewport().TopOf(index)) return start;
-  const bool is_hit = StandingOf(view, kRecordsWithHits, index).relation == kMember;
-  return is_hit && !AreHitsInOrderOfText(view) ? Start{hit} : start;
+  const bool isAtCaret = view.GetSelection().caret == hit;
+  if (isAtCaret ? start.isCaret : !view.GetViewport().TopOf(index)) return start;
+  const bool isHit = StandingOf(view, kRecordsWithHits, index).relation == kMember;
+  return isHit && !AreHitsInOrderOfText(view) ? Start{hit} : start;
 }
 
 uint32_t Needed(std::optional<uint32_t> record) {
@@ -223,8 +223,8 @@ std::optional<HitPlace> CurrentHit(View& view) {
   const Record& record = view.Records().Text(index);
   const Place place = record.Locate(offset);
   const LinkPtr& link = place.run->link;
-  const bool is_in_link = link && link->has_hit && !place.run->is_hit;
-  const Stretch stretch = is_in_link ? LinkAround(record, offset) : HitAround(record, offset);
+  const bool isInLink = link && link->hasHit && !place.run->isHit;
+  const Stretch stretch = isInLink ? LinkAround(record, offset) : HitAround(record, offset);
   return stretch.from == stretch.to ? std::nullopt : std::optional(HitPlace{index, stretch});
 }
 
@@ -278,26 +278,25 @@ bool HasNextPartition(View& view, Way way) {
 }
 
 void GoToMark(View& view, Mark::Kind kind, const tagTAVID& id) {
-  const bool is_bookmark = kind == Mark::Kind::kBookmark;
+  const bool isBookmark = kind == Mark::Kind::kBookmark;
   tagTAVPAGE* const page = view.Records().Page();
   Position position;
   int32_t missing = 0;
   if (page)
     controls::Check(
-        (is_bookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing));
-  if (missing)
-    controls::Fail(ZRCTRL_FAILED, is_bookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
+        (isBookmark ? Tav_FindBookmark : Tav_FindDestination)(page, &id, &position.record, &missing));
+  if (missing) controls::Fail(ZRCTRL_FAILED, isBookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   const Record& record = view.Records().Text(position.record);
-  const bool is_unmarked = record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
+  const bool isUnmarked = record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
     for (const Mark& mark : place.paragraph->marks)
       if (mark.kind == kind && mark.id == id)
-        return position.offset = place.paragraph_start + mark.offset, false;
+        return position.offset = place.paragraphStart + mark.offset, false;
     return true;
   });
-  if (is_unmarked && !page)
-    controls::Fail(ZRCTRL_FAILED, is_bookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
+  if (isUnmarked && !page)
+    controls::Fail(ZRCTRL_FAILED, isBookmark ? msg::kBookmarkNotShown : msg::kDestinationNotShown);
   view.MoveCaret(position, false);
-  view.RevealCaret(position.offset == record.Locate(position.offset).block_start ? kAtTop : kUpperThird);
+  view.RevealCaret(position.offset == record.Locate(position.offset).blockStart ? kAtTop : kUpperThird);
 }
 
 }  // namespace document

@@ -11,7 +11,7 @@ struct Opener {
   LinkPtr link;
   uint32_t record = 0;
   Stretch stretch;
-  bool is_note = false;
+  bool isNote = false;
 };
 
 // A stretch of marked words, or a link whose own text holds hits.

@@ -48,7 +48,7 @@ void LoadedRecords::Recount() {
 }
 
 void LoadedRecords::Depart(uint32_t index, std::unique_ptr<LoadedRecord> record) {
-  record->former_index = index;
+  record->formerIndex = index;
   departed_.push_back(std::move(record));
 }
 
@@ -94,11 +94,11 @@ LoadedRecord* LoadedRecords::Find(uint32_t index) {
 
 Record LoadedRecords::Peek(uint32_t index) {
   if (const LoadedRecord* record = Find(index)) return record->layout.Text();
-  if (!is_readable_) throw common::CException(ZRCTRL_REFUSED, "");
+  if (!isReadable_) throw common::CException(ZRCTRL_REFUSED, "");
   if (index >= count_) return Record::Empty();
-  is_reading_ = true;
+  isReading_ = true;
   Record record = ReadPageRecord(page_, index);
-  is_reading_ = false;
+  isReading_ = false;
   return record;
 }
 
@@ -119,10 +119,10 @@ void LoadedRecords::ResetLayout(TextRoom room) {
   for (const auto& [index, record] : loaded_) record->layout.Reset(room);
 }
 
-void LoadedRecords::Prune(const std::function<bool(uint32_t)>& is_wanted) {
+void LoadedRecords::Prune(const std::function<bool(uint32_t)>& isWanted) {
   std::erase_if(departed_, [](const auto& record) { return !record->IsDirty(); });
   std::erase_if(loaded_,
-                [&](const auto& entry) { return !entry.second->IsDirty() && !is_wanted(entry.first); });
+                [&](const auto& entry) { return !entry.second->IsDirty() && !isWanted(entry.first); });
 }
 
 void LoadedRecords::Renumber(uint32_t from, int64_t by) {

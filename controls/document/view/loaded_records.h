@@ -12,15 +12,15 @@ namespace document {
 
 struct LoadedRecord {
   RecordLayout layout;
-  bool is_locked = false;
-  bool is_modified = false;
-  bool has_changed_objects = false;
-  bool has_failed = false;    // to be written, and the host has heard of it
-  bool is_contested = false;  // its lock has ended, and it could not be had again as it was
-  uint32_t former_index = 0;  // once it has left the page
+  bool isLocked = false;
+  bool isModified = false;
+  bool hasChangedObjects = false;
+  bool hasFailed = false;    // to be written, and the host has heard of it
+  bool isContested = false;  // its lock has ended, and it could not be had again as it was
+  uint32_t formerIndex = 0;  // once it has left the page
 
-  bool IsDirty() const { return is_modified || has_changed_objects; }
-  void MarkWritten() { is_modified = has_changed_objects = has_failed = is_contested = false; }
+  bool IsDirty() const { return isModified || hasChangedObjects; }
+  void MarkWritten() { isModified = hasChangedObjects = hasFailed = isContested = false; }
 };
 
 // There is always a record: without a page exactly one, and an empty one for a page that has none.
@@ -40,7 +40,7 @@ class LoadedRecords {
 
   tagTAVPAGE* Page() const { return page_; }
   uint32_t Count() const { return std::max(count_, 1u); }
-  bool IsReading() const { return is_reading_; }
+  bool IsReading() const { return isReading_; }
   bool IsEmptyPage() const { return page_ && count_ == 0; }
 
   // Reads the record when it is not there. It stays until `Prune`, `Show` or `Reload`.
@@ -53,7 +53,7 @@ class LoadedRecords {
   const std::map<uint32_t, std::unique_ptr<LoadedRecord>>& Loaded() const { return loaded_; }
   // In the midst of a change the page has other numbers than this. Whoever then asks for a record that is not
   // loaded is refused.
-  void SetReadable(bool on) { is_readable_ = on; }
+  void SetReadable(bool on) { isReadable_ = on; }
   // The loaded record, or else one that is read and not kept: for walks over any number of them.
   Record Peek(uint32_t index);
 
@@ -75,7 +75,7 @@ class LoadedRecords {
   // Drops all lines.
   void ResetLayout(TextRoom room);
   // Frees what is neither wanted nor changed.
-  void Prune(const std::function<bool(uint32_t index)>& is_wanted);
+  void Prune(const std::function<bool(uint32_t index)>& isWanted);
 
   // The page has changed. These two only correct numbers: they read nothing and free nothing.
   void Inserted(uint32_t first, uint32_t count);
@@ -90,8 +90,8 @@ class LoadedRecords {
   Typesetter& typesetter_;
   tagTAVPAGE* page_ = nullptr;
   uint32_t count_ = 0;
-  bool is_reading_ = false;
-  bool is_readable_ = true;
+  bool isReading_ = false;
+  bool isReadable_ = true;
   uint64_t upheavals_ = 0;
   TextRoom room_;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;

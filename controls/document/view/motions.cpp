@@ -33,7 +33,7 @@ class Cursor {
                          : records_.Clamped({at.record - 1, DOCUMENT_END});
       const Place place = records_.Locate(at);
       if (!records_.Layout(at.record).IsHidden(place)) return position_ = at, true;
-      at.offset = place.run_start;
+      at.offset = place.runStart;
     }
     return false;
   }
@@ -43,13 +43,13 @@ class Cursor {
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
   }
 
-  void ForwardWhile(bool in_word) {
-    while (IsInWord() == in_word && Forward()) continue;
+  void ForwardWhile(bool inWord) {
+    while (IsInWord() == inWord && Forward()) continue;
   }
 
   // Until the character before it is of the other sort.
-  void BackWhile(bool in_word) {
-    for (Cursor before = *this; before.Back() && before.IsInWord() == in_word;) position_ = before.position_;
+  void BackWhile(bool inWord) {
+    for (Cursor before = *this; before.Back() && before.IsInWord() == inWord;) position_ = before.position_;
   }
 
  private:
@@ -73,7 +73,7 @@ void Move(View& view, Way way, bool extend, const std::function<Position(Positio
     start = SpotAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4).nearest;
   } else if (view.GetSelection().kind == Selection::Kind::kCells) {
     const Place place = view.Records().Locate(start);
-    start.offset = way == Way::kBack ? place.cell_start : place.CellEnd() - 1;
+    start.offset = way == Way::kBack ? place.cellStart : place.CellEnd() - 1;
   }
   view.MoveCaret(motion(start), extend);
   view.RevealCaret();
@@ -82,11 +82,11 @@ void Move(View& view, Way way, bool extend, const std::function<Position(Positio
 // A height in the record just beyond the line, and beyond the blank room of its cell and table.
 int64_t HeightBeyond(const LineBox& line, const Place& place, Way way) {
   if (way == Way::kBack) {
-    if (!line.table || line.Start() != place.cell_start) return line.top - 1;
-    return (line.cell->row == 0 ? line.table_top : line.CellBox().top) - 1;
+    if (!line.table || line.Start() != place.cellStart) return line.top - 1;
+    return (line.cell->row == 0 ? line.tableTop : line.CellBox().top) - 1;
   }
   if (!line.table || line.End() != place.CellEnd()) return line.Bottom();
-  return line.cell->EndRow() == place.table->Rows() ? line.table_top + line.table->height
+  return line.cell->EndRow() == place.table->Rows() ? line.tableTop + line.table->height
                                                     : line.CellBox().bottom;
 }
 
@@ -141,7 +141,7 @@ Stretch LinkAround(const Record& record, uint32_t offset) {
   const LinkPtr link = record.Locate(offset).run->link;
   Stretch stretch{offset, offset};
   for (Place place; stretch.from > 0 && SameLink((place = record.Locate(stretch.from - 1)).run->link, link);)
-    stretch.from = place.run_start;
+    stretch.from = place.runStart;
   for (Place place;
        stretch.to < record.Length() && SameLink((place = record.Locate(stretch.to)).run->link, link);)
     stretch.to = place.RunEnd();
@@ -180,8 +180,8 @@ void MoveByCell(View& view, Way way, bool extend) {
     const Place place = view.Records().Locate(start);
     if (!place.table) return start;
     if (way == Way::kForward) return Position{start.record, place.CellEnd()};
-    return Position{start.record, place.block_start + place.table->Cells().StartOf(
-                                                          std::max<size_t>(place.cell_index, 1) - 1)};
+    return Position{start.record, place.blockStart +
+                                      place.table->Cells().StartOf(std::max<size_t>(place.cellIndex, 1) - 1)};
   });
 }
 
@@ -220,7 +220,7 @@ void MoveToEndOfLine(View& view, Way way, bool extend) {
 void MoveToEndOfParagraph(View& view, Way way, bool extend) {
   Move(view, way, extend, [&](Position start) {
     const Place place = view.Records().Locate(start);
-    return Position{start.record, way == Way::kBack ? place.paragraph_start : place.ParagraphEnd() - 1};
+    return Position{start.record, way == Way::kBack ? place.paragraphStart : place.ParagraphEnd() - 1};
   });
 }
 
@@ -266,7 +266,7 @@ void SelectWord(View& view, Position character) {
   if (!cursor.IsInWord()) cursor.BackWhile(false);
   cursor.BackWhile(true);
   // What stands at a paragraph's start belongs to no word before it.
-  if (cursor.Get() < Position{character.record, view.Records().Locate(character).paragraph_start}) return;
+  if (cursor.Get() < Position{character.record, view.Records().Locate(character).paragraphStart}) return;
   const Position start = cursor.Get();
   cursor.ForwardWhile(true);
   view.Select(start, cursor.Get());
@@ -279,8 +279,8 @@ void SelectAndShow(View& view, Position anchor, Position caret) {
   const Line& line = *view.Records().Layout(caret.record).LineOf(caret.offset).line;
   const std::optional<ZRECT> shown = view.CaretRect();
   if (!shown || shown->Height() < line.height - line.above - line.below)
-    view.GetViewport().Reveal(
-        caret, caret.offset == view.Records().Locate(caret).block_start ? kAtTop : kUpperThird);
+    view.GetViewport().Reveal(caret,
+                              caret.offset == view.Records().Locate(caret).blockStart ? kAtTop : kUpperThird);
   view.RememberColumn();
   view.RememberLine();
 }

@@ -9,13 +9,13 @@ void SelectCells(Selection& selection, const Place& first, const Place& last) {
   const Table& table = *first.table;
   const CellRange range = table.Enclosing(*first.cell, *last.cell);
   // The last one in reading order begins in the lowest row in which any of them begins.
-  size_t last_cell = 0;
-  for (uint32_t column = range.column; column < range.end_column; ++column)
-    last_cell = std::max(last_cell, table.IndexAt(range.end_row - 1, column));
+  size_t lastCell = 0;
+  for (uint32_t column = range.column; column < range.endColumn; ++column)
+    lastCell = std::max(lastCell, table.IndexAt(range.endRow - 1, column));
   selection.kind = Selection::Kind::kCells;
   selection.cells = range;
-  selection.start.offset = first.block_start + table.Cells().StartOf(table.IndexAt(range.row, range.column));
-  selection.end.offset = first.block_start + table.Cells().EndOf(last_cell);
+  selection.start.offset = first.blockStart + table.Cells().StartOf(table.IndexAt(range.row, range.column));
+  selection.end.offset = first.blockStart + table.Cells().EndOf(lastCell);
 }
 
 }  // namespace
@@ -23,17 +23,17 @@ void SelectCells(Selection& selection, const Place& first, const Place& last) {
 Selection Selection::Between(LoadedRecords& records, Position anchor, Position caret) {
   Selection selection{anchor, caret, std::min(anchor, caret), std::max(anchor, caret)};
   const Place first = records.Locate(selection.start), last = records.Locate(selection.end);
-  const bool is_in_record = anchor.record == caret.record;
-  selection.is_in_table = is_in_record && first.table && first.block == last.block;
-  selection.is_in_cell = selection.is_in_table && first.cell == last.cell;
-  selection.is_in_paragraph = is_in_record && first.paragraph_start == last.paragraph_start;
-  if (!selection.is_in_table) {
-    if (first.table) selection.start.offset = first.block_start;
+  const bool isInRecord = anchor.record == caret.record;
+  selection.isInTable = isInRecord && first.table && first.block == last.block;
+  selection.isInCell = selection.isInTable && first.cell == last.cell;
+  selection.isInParagraph = isInRecord && first.paragraphStart == last.paragraphStart;
+  if (!selection.isInTable) {
+    if (first.table) selection.start.offset = first.blockStart;
     if (last.table) selection.end.offset = last.TableEnd();
-  } else if (!selection.is_in_cell) {
+  } else if (!selection.isInCell) {
     SelectCells(selection, first, last);
   }
-  if (is_in_record && first.offset + 1 == last.offset && first.Character() == kObject)
+  if (isInRecord && first.offset + 1 == last.offset && first.Character() == kObject)
     selection.kind = Kind::kObject;
   return selection;
 }

@@ -16,9 +16,9 @@ struct Selection {
   Position end;
   Kind kind = Kind::kText;
   CellRange cells;  // for kCells
-  bool is_in_paragraph = true;
-  bool is_in_cell = false;
-  bool is_in_table = false;
+  bool isInParagraph = true;
+  bool isInCell = false;
+  bool isInTable = false;
 
   // Both must be places of the text.
   static Selection Between(LoadedRecords& records, Position anchor, Position caret);

@@ -27,7 +27,7 @@ void View::TextChanged(Position anchor, Position caret) {
 }
 
 void View::StartOver() {
-  ++texts_shown_;
+  ++textsShown_;
   viewport_.MoveLeftTo(0);
   viewport_.Leap(0, 0);
   Select({}, {});
@@ -60,12 +60,12 @@ void View::SetMostTextWidth(int32_t twips) {
 
 void View::Rearrange(const std::function<void()>& change) {
   const Viewport::Anchor anchor = viewport_.GetAnchor();
-  const bool caret_was_in_view = CaretRect().has_value();
+  const bool caretWasInView = CaretRect().has_value();
   change();
   variety_.reset();
   records_.ResetLayout(viewport_.Room());
   viewport_.Restore(anchor);
-  if (!caret_was_in_view) return;
+  if (!caretWasInView) return;
   if (!CaretRect()) viewport_.Reveal(selection_.caret, kAnywhere);
   RememberColumn();
   RememberLine();
@@ -75,7 +75,7 @@ void View::Select(Position anchor, Position caret) {
   selection_ = Selection::Between(records_, records_.Clamped(anchor), records_.Clamped(caret));
   variety_.reset();
   typing_.reset();
-  is_found_ = false;
+  isFound_ = false;
 }
 
 Place View::Reported() {

@@ -31,7 +31,7 @@ class View {
   void Show(Record record);
   void Show(tagTAVPAGE* page);
   // Counts the calls of those two.
-  uint64_t TextsShown() const { return texts_shown_; }
+  uint64_t TextsShown() const { return textsShown_; }
   // After records have got another text: brings the view back into it, and selects.
   void TextChanged(Position anchor, Position caret);
   // Frees the records that neither view nor selection need, and whatever pointed into them.
@@ -59,8 +59,8 @@ class View {
 
   // These two last until the next `Select`: what typed text is to be like, and that a search has selected.
   void SetTyping(const Run& run) { typing_ = run; }
-  void MarkAsFound() { is_found_ = true; }
-  bool IsFound() const { return is_found_; }
+  void MarkAsFound() { isFound_ = true; }
+  bool IsFound() const { return isFound_; }
   // As ReportedPlace, but with the run for typed text when there is one.
   Place Reported();
 
@@ -69,8 +69,8 @@ class View {
     tagTAVID record{};
     uint32_t offset = 0;
   };
-  void RememberHit() { visited_hit_ = {records_.Text(selection_.caret.record).id, selection_.caret.offset}; }
-  const VisitedHit& LastHit() const { return visited_hit_; }
+  void RememberHit() { visitedHit_ = {records_.Text(selection_.caret.record).id, selection_.caret.offset}; }
+  const VisitedHit& LastHit() const { return visitedHit_; }
 
   // ---- Keeping the place ----
 
@@ -98,10 +98,10 @@ class View {
   Selection selection_;
   std::optional<Variety> variety_;
   std::optional<Run> typing_;
-  bool is_found_ = false;
+  bool isFound_ = false;
   Goal goal_;
-  VisitedHit visited_hit_;
-  uint64_t texts_shown_ = 0;
+  VisitedHit visitedHit_;
+  uint64_t textsShown_ = 0;
 };
 
 }  // namespace document

@@ -82,14 +82,14 @@ void View::Inserted(uint32_t first, uint32_t count) {
 }
 
 void View::Removed(uint32_t first, uint32_t count) {
-  const auto is_gone = [&](uint32_t index) { return index >= first && index - first < count; };
+  const auto isGone = [&](uint32_t index) { return index >= first && index - first < count; };
   const auto corrected = [&](uint32_t index) {
-    return is_gone(index) ? first : index > first ? index - count : index;
+    return isGone(index) ? first : index > first ? index - count : index;
   };
   for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
-    *end = {corrected(end->record), is_gone(end->record) ? 0 : end->offset};
+    *end = {corrected(end->record), isGone(end->record) ? 0 : end->offset};
   const uint32_t top = viewport_.TopRecord();
-  viewport_.Renumber(corrected(top), is_gone(top) ? 0 : viewport_.TopDistance());
+  viewport_.Renumber(corrected(top), isGone(top) ? 0 : viewport_.TopDistance());
   records_.Removed(first, count);
 }
 
@@ -102,23 +102,23 @@ void View::CatchUp() {
 void View::Reload() {
   const tagDOCUMENTVIEWPOS place = GetPlace();
   const Selection before = selection_;
-  const auto text_at = [this](const Position& position) {
+  const auto textAt = [this](const Position& position) {
     LoadedRecord* const record = records_.Find(position.record);
     return record ? std::optional(record->layout.Text()) : std::nullopt;
   };
-  const std::optional<Record> anchor_text = text_at(before.anchor), caret_text = text_at(before.caret);
-  const uint32_t top_before = viewport_.TopRecord();
+  const std::optional<Record> anchorText = textAt(before.anchor), caretText = textAt(before.caret);
+  const uint32_t topBefore = viewport_.TopRecord();
   records_.Reload();
   const Position top =
-      Find(place.topRecord, static_cast<uint32_t>(place.topDistance)).value_or(Position{top_before});
+      Find(place.topRecord, static_cast<uint32_t>(place.topDistance)).value_or(Position{topBefore});
   const auto find = [this](const tagTAVID& id, const Position& old, const std::optional<Record>& text) {
     Position now = Find(id, old.offset).value_or(Position{old.record});
     if (now.offset > 0 && text)
       now.offset = Follow(now.offset, CharactersOf(*text), CharactersOf(records_.Text(now.record)));
     return now;
   };
-  Select(find(place.anchorRecord, before.anchor, anchor_text),
-         find(place.caretRecord, before.caret, caret_text));
+  Select(find(place.anchorRecord, before.anchor, anchorText),
+         find(place.caretRecord, before.caret, caretText));
   // A record that has become shorter does not push the view on into the next ones.
   const uint32_t index = std::min(top.record, records_.Count() - 1);
   viewport_.Leap(index,

@@ -12,7 +12,7 @@ constexpr int64_t kPageInches = 11;
 
 TextRoom Viewport::Room() const {
   const int64_t room = std::max<int64_t>(size_.width - 2 * int64_t{margin_}, 0);
-  const int64_t width = most_text_width_ ? std::min(room, typesetter_.Units(most_text_width_)) : room;
+  const int64_t width = mostTextWidth_ ? std::min(room, typesetter_.Units(mostTextWidth_)) : room;
   return {width, (room - width) / 2};
 }
 
@@ -76,7 +76,7 @@ void Viewport::Settle() {
     while (distance_ < 0 && top_ > 0) {
       const int64_t height = records_.Layout(--top_).Height();
       distance_ += height;
-      top_origin_ -= height;
+      topOrigin_ -= height;
     }
     distance_ = std::max<int64_t>(distance_, 0);
     while (top_ + 1 < records_.Count()) {
@@ -84,7 +84,7 @@ void Viewport::Settle() {
       if (height > distance_) break;
       ++top_;
       distance_ -= height;
-      top_origin_ += height;
+      topOrigin_ += height;
     }
     const Visible last = VisibleRecords().back();
     const int64_t empty = Height() - last.top - records_.Layout(last.index).HeightUpTo(0);
@@ -103,7 +103,7 @@ bool Viewport::ScrollBy(int64_t dx, int64_t dy) {
 void Viewport::MoveTo(uint32_t record, int64_t distance) {
   const std::optional<int64_t> top = TopOfNear(record);
   if (!top) return Leap(record, distance);
-  top_origin_ = VerticalOrigin() + *top;
+  topOrigin_ = VerticalOrigin() + *top;
   top_ = record;
   distance_ = distance;
   anchor_.reset();
@@ -115,7 +115,7 @@ void Viewport::Leap(uint32_t record, int64_t distance) {
   distance_ = distance;
   anchor_.reset();
   Settle();
-  top_origin_ = 0;
+  topOrigin_ = 0;
   ++leaps_;
 }
 
@@ -123,32 +123,31 @@ void Viewport::Reveal(Position position, Band band) {
   const LineBox line = records_.Layout(position.record).LineOf(position.offset);
   RevealColumn(line, XOf(line.Characters(typesetter_), position.offset));
 
-  int64_t band_top = size_.height * int64_t{band.top} / 100;
-  const int64_t band_bottom = size_.height - size_.height * int64_t{band.bottom} / 100;
-  const std::optional<int64_t> record_top = TopOfNear(position.record);
+  int64_t bandTop = size_.height * int64_t{band.top} / 100;
+  const int64_t bandBottom = size_.height - size_.height * int64_t{band.bottom} / 100;
+  const std::optional<int64_t> recordTop = TopOfNear(position.record);
   int64_t top = line.top;
   if (line.table && line.cell->row >= line.table->table->HeaderRows()) {
     if (const int64_t headers = line.table->Headers().Height(); headers < size_.height)
-      band_top = std::max(band_top, headers);
-  } else if (line.table && record_top && band.bottom == 0) {
-    top += line.table->FrozenShift(ViewFrom(*record_top + line.table_top)).y;
+      bandTop = std::max(bandTop, headers);
+  } else if (line.table && recordTop && band.bottom == 0) {
+    top += line.table->FrozenShift(ViewFrom(*recordTop + line.tableTop)).y;
   }
-  const bool is_above = record_top ? *record_top + top < band_top : position.record < top_;
-  if (!is_above && record_top && *record_top + top + line.line->height <= band_bottom) return;
-  MoveTo(position.record,
-         line.top - (is_above ? band_top : std::max(band_top, band_bottom - line.line->height)));
+  const bool isAbove = recordTop ? *recordTop + top < bandTop : position.record < top_;
+  if (!isAbove && recordTop && *recordTop + top + line.line->height <= bandBottom) return;
+  MoveTo(position.record, line.top - (isAbove ? bandTop : std::max(bandTop, bandBottom - line.line->height)));
 }
 
 void Viewport::RevealColumn(const LineBox& line, double x) {
-  int64_t band_left = margin_ / 2;
-  const int64_t band_right = size_.width - margin_ / 2;
-  if (band_right <= band_left) return;
+  int64_t bandLeft = margin_ / 2;
+  const int64_t bandRight = size_.width - margin_ / 2;
+  if (bandRight <= bandLeft) return;
   if (const int64_t shift = line.table ? line.table->FrozenShift(ViewFrom(0)).x : 0) {
     if (line.cell->column < line.table->table->HeaderColumns()) return MoveLeftTo(0);
-    band_left = std::min(TextLeft() + line.table->Headers().right + shift, band_right - 1);
+    bandLeft = std::min(TextLeft() + line.table->Headers().right + shift, bandRight - 1);
   }
   const int64_t place = TextLeft() + std::llround(x);
-  if (place < band_left || place > band_right) MoveLeftTo(left_ + place - (band_left + band_right) / 2);
+  if (place < bandLeft || place > bandRight) MoveLeftTo(left_ + place - (bandLeft + bandRight) / 2);
 }
 
 Viewport::Anchor Viewport::GetAnchor() {

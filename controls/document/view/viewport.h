@@ -38,13 +38,13 @@ class Viewport {
   // The lines are to be broken anew after these two.
   void SetFrame(ZSIZE size, int32_t margin) { size_ = size, margin_ = margin; }
   // Twips. A wider view has its text in the middle; 0 lets that fill every view.
-  void SetMostTextWidth(int32_t most) { most_text_width_ = most; }
+  void SetMostTextWidth(int32_t most) { mostTextWidth_ = most; }
 
   uint32_t TopRecord() const { return top_; }
   int64_t TopDistance() const { return distance_; }
   int64_t Left() const { return left_; }
   // From the top of the record that was at the top after the last leap.
-  int64_t VerticalOrigin() const { return top_origin_ + distance_; }
+  int64_t VerticalOrigin() const { return topOrigin_ + distance_; }
   // Of the text area in the window.
   int64_t TextLeft() const { return margin_ + Room().beside - left_; }
   // How far right the text can be scrolled.
@@ -61,8 +61,8 @@ class Viewport {
   // Nothing for a record out of view.
   std::optional<int64_t> TopOf(uint32_t index);
   // The view in the coordinates of a record whose top is there, as if the text had no margin.
-  Box ViewFrom(int64_t record_top) const {
-    return Box{0, 0, size_.width, size_.height}.Moved(left_ - Room().beside, -record_top);
+  Box ViewFrom(int64_t recordTop) const {
+    return Box{0, 0, size_.width, size_.height}.Moved(left_ - Room().beside, -recordTop);
   }
   bool ShowsFrozenHeaders();
 
@@ -93,11 +93,11 @@ class Viewport {
   Typesetter& typesetter_;
   ZSIZE size_;
   int32_t margin_ = 0;
-  int32_t most_text_width_ = 0;
+  int32_t mostTextWidth_ = 0;
   int64_t left_ = 0;
   uint32_t top_ = 0;
   int64_t distance_ = 0;
-  int64_t top_origin_ = 0;
+  int64_t topOrigin_ = 0;
   uint64_t leaps_ = 0;
   std::optional<Anchor> anchor_;
 };

@@ -13,8 +13,8 @@ std::string PageDescription(uint32_t mode) {
   constexpr const char* kRecords[] = {"",           "[universe]",   "[hitrecords]", "[tagged]",
                                       "[hitparts]", "[reconciled]", "[toctagged]",  "[hitrecords]",
                                       "[hitparts]"};
-  const bool is_sorted = mode == DOCUMENT_VIEW_HITS_SORTED || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
-  return std::string(is_sorted ? "[sort,1000:[relevance]]" : "") + "[include:[partition]" +
+  const bool isSorted = mode == DOCUMENT_VIEW_HITS_SORTED || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
+  return std::string(isSorted ? "[sort,1000:[relevance]]" : "") + "[include:[partition]" +
          (mode < std::size(kRecords) ? kRecords[mode] : "") + "[fulltext][highlight][tag][isreconciled]]";
 }
 
@@ -38,28 +38,28 @@ void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
 }
 
 void Binding::Register(tagTAVPAGE* page) {
-  const auto on_infobase = [](void* self, uint32_t event, uintptr_t first, uintptr_t) {
+  const auto onInfobase = [](void* self, uint32_t event, uintptr_t first, uintptr_t) {
     controls::Guarded([&] { static_cast<Binding*>(self)->OnInfobaseEvent(event, first); });
   };
-  const auto on_page = [](void* self, uint32_t event, uint32_t first, uint32_t count) {
+  const auto onPage = [](void* self, uint32_t event, uint32_t first, uint32_t count) {
     controls::Guarded([&] { static_cast<Binding*>(self)->OnPageEvent(event, first, count); });
   };
-  controls::Check(Tav_RegisterEventHandler(infobase_, kEveryEvent, on_infobase, this, &infobase_events_));
-  if (page) controls::Check(Tav_RegPageEventHandler(page, on_page, this, &page_events_));
+  controls::Check(Tav_RegisterEventHandler(infobase_, kEveryEvent, onInfobase, this, &infobaseEvents_));
+  if (page) controls::Check(Tav_RegPageEventHandler(page, onPage, this, &pageEvents_));
 }
 
 void Binding::LeavePage() {
-  if (page_events_) Tav_UnregPageEventHandler(std::exchange(page_events_, nullptr));
+  if (pageEvents_) Tav_UnregPageEventHandler(std::exchange(pageEvents_, nullptr));
   view_.Records().Detach();
 }
 
 void Binding::LetGo() {
   LeavePage();
-  if (infobase_events_) Tav_UnregisterEventHandler(std::exchange(infobase_events_, nullptr));
+  if (infobaseEvents_) Tav_UnregisterEventHandler(std::exchange(infobaseEvents_, nullptr));
   infobase_ = nullptr;
   objects_.Bind(nullptr);
   view_.GetTypesetter().Detach();
-  news_ = News{.is_unbound = true};
+  news_ = News{.isUnbound = true};
 }
 
 void Binding::ShowNothing() {
@@ -78,13 +78,13 @@ void Binding::SetMode(uint32_t mode) {
 
 void Binding::NoteNewRecords() {
   view_.Records().NoteUpheaval();
-  Note().has_new_records = true;
+  Note().hasNewRecords = true;
 }
 
 Binding::News& Binding::Note() {
   if (!news_) {
     news_.emplace();
-    on_news_();
+    onNews_();
   }
   return *news_;
 }
@@ -92,30 +92,30 @@ Binding::News& Binding::Note() {
 void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
   const auto id = [first] { return first ? *reinterpret_cast<const tagTAVID*>(first) : tagTAVID{}; };
   if (event == TAV_EVENT_COMMITTED) {
-    for (const auto& [index, record] : view_.Records().Loaded()) record->is_locked = false;
-    for (LoadedRecord* const record : view_.Records().Dirty()) record->is_locked = false;
+    for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
+    for (LoadedRecord* const record : view_.Records().Dirty()) record->isLocked = false;
     view_.Records().NoteUpheaval();
   } else if (event == TAV_EVENT_REFRESHED) {
-    Note().is_refreshed = Note().has_new_looks = true;
+    Note().isRefreshed = Note().hasNewLooks = true;
     NoteNewRecords();
   } else if (event == TAV_EVENT_OBJECT + TAV_EVENT_REMOVED) {
-    Note().removed_objects.push_back(id());
-    Note().has_new_looks = true;
+    Note().removedObjects.push_back(id());
+    Note().hasNewLooks = true;
   } else if (IsDefinitionChange(event)) {
     Note().definitions.push_back({event, id()});
-    Note().has_new_looks = true;
+    Note().hasNewLooks = true;
   }
 }
 
 void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
   if (event == TAV_PAGE_DESTROYED) {
     LetGo();
-    return on_news_();
+    return onNews_();
   }
   view_.Records().NoteUpheaval();
-  const bool is_counted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
+  const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
   // Whoever is reading at this moment goes on with numbers from before.
-  (is_counted && !view_.Records().IsReading() ? Note().has_new_count : Note().has_new_records) = true;
+  (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;
   if (event == TAV_PAGE_INSERTED) view_.Inserted(first, count);
   if (event == TAV_PAGE_REMOVED) view_.Removed(first, count);
 }
@@ -123,16 +123,16 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
 bool Binding::CatchUp() {
   if (!news_) return false;
   const News news = *std::exchange(news_, std::nullopt);
-  if (news.is_unbound) return ShowNothing(), true;
-  if (news.is_refreshed) objects_.Refresh();
-  for (const tagTAVID& id : news.removed_objects) objects_.Remove(id);
-  if (Page() && news.has_new_records) {
-    if (news.has_new_looks) view_.GetTypesetter().Forget();
+  if (news.isUnbound) return ShowNothing(), true;
+  if (news.isRefreshed) objects_.Refresh();
+  for (const tagTAVID& id : news.removedObjects) objects_.Remove(id);
+  if (Page() && news.hasNewRecords) {
+    if (news.hasNewLooks) view_.GetTypesetter().Forget();
     view_.Reload();
-  } else if (Page() && news.has_new_count) {
+  } else if (Page() && news.hasNewCount) {
     view_.CatchUp();
   }
-  if (news.has_new_looks) ApplyDefinitionChanges(view_, news.definitions);
+  if (news.hasNewLooks) ApplyDefinitionChanges(view_, news.definitions);
   return true;
 }
 

@@ -15,9 +15,9 @@ namespace document {
 
 class Binding {
  public:
-  // `on_news` is called inside the manager, whenever there is something to catch up with.
-  Binding(View& view, ShownObjects& objects, std::function<void()> on_news)
-      : view_(view), objects_(objects), on_news_(std::move(on_news)) {}
+  // `onNews` is called inside the manager, whenever there is something to catch up with.
+  Binding(View& view, ShownObjects& objects, std::function<void()> onNews)
+      : view_(view), objects_(objects), onNews_(std::move(onNews)) {}
   ~Binding() { LetGo(); }
   Binding(const Binding&) = delete;
   Binding& operator=(const Binding&) = delete;
@@ -33,7 +33,7 @@ class Binding {
   void LeavePage();
   // Everything is read again at the next `CatchUp`.
   void NoteNewRecords();
-  bool HasNewRecords() const { return news_ && news_->has_new_records; }
+  bool HasNewRecords() const { return news_ && news_->hasNewRecords; }
   // Returns whether there was news.
   bool CatchUp();
 
@@ -43,13 +43,13 @@ class Binding {
 
  private:
   struct News {
-    bool is_unbound = false;
-    bool has_new_count = false;
-    bool has_new_records = false;
-    bool has_new_looks = false;
-    bool is_refreshed = false;
+    bool isUnbound = false;
+    bool hasNewCount = false;
+    bool hasNewRecords = false;
+    bool hasNewLooks = false;
+    bool isRefreshed = false;
     std::vector<DefinitionChange> definitions;
-    std::vector<tagTAVID> removed_objects;
+    std::vector<tagTAVID> removedObjects;
   };
 
   News& Note();
@@ -60,10 +60,10 @@ class Binding {
 
   View& view_;
   ShownObjects& objects_;
-  std::function<void()> on_news_;
+  std::function<void()> onNews_;
   tagTAV* infobase_ = nullptr;
-  tagTAVEVENT* infobase_events_ = nullptr;
-  tagTAVPAGEEVENT* page_events_ = nullptr;
+  tagTAVEVENT* infobaseEvents_ = nullptr;
+  tagTAVPAGEEVENT* pageEvents_ = nullptr;
   uint32_t mode_ = 0;
   std::optional<News> news_;
 };

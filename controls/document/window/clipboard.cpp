@@ -71,10 +71,10 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
   NeedEditable();
   const WaitCursor wait;
   if (format == 0) format = BestFormat();
-  const bool is_text = format == CF_TEXT || format == PrivateFormat();
-  if (!CanPaste(format, embed || is_text))
+  const bool isText = format == CF_TEXT || format == PrivateFormat();
+  if (!CanPaste(format, embed || isText))
     Fail(ZRCTRL_FAILED, format == 0 && Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
-  if (!is_text) {
+  if (!isText) {
     return InsertNewObject(UndoKind::kPasteObject, nullptr,
                            [&](tagCLIENT* client, tagTAVID* id, auto* object) {
                              return controls::ObjMgr_CreateFromClipboard(client, binding_.Infobase(), id,

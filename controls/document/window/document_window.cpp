@@ -45,15 +45,15 @@ intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lpa
 }
 
 intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  const bool can_wait = message == WM_SIZE || message == WM_SETFOCUS || message == WM_KILLFOCUS;
-  if (is_reporting_ && can_wait) return Wnd_Post(Window(), message, wparam, lparam), 0;
+  const bool canWait = message == WM_SIZE || message == WM_SETFOCUS || message == WM_KILLFOCUS;
+  if (isReporting_ && canWait) return Wnd_Post(Window(), message, wparam, lparam), 0;
   switch (message) {
     case WM_CREATE:
       view_.Resize({}, kDefaultMargin);
       SetZoom(0);
       Access_Describe(Window(), [this] {
         CatchUp();
-        AccessInfo info = spoken_text_.Describe(view_, options_.is_read_only);
+        AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
         info.name = controls::Ctl_Text(msg::kTextWindowName);
         return info;
       });
@@ -70,7 +70,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Notify(DOCUMENT_EVENT_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
-      is_key_down_ = false;  // its release goes elsewhere
+      isKeyDown_ = false;  // its release goes elsewhere
       WriteBack();
       Notify(DOCUMENT_EVENT_KILLFOCUS);
       return 0;
@@ -103,8 +103,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       return 0;
     case WM_GETDLGCODE:
       // In a cell Ctrl+Tab types a tab, since Tab goes to the next.
-      return DLGC_WANTALLKEYS |
-             (view_.GetSelection().is_in_table && !options_.is_read_only ? DLGC_WANTTAB : 0);
+      return DLGC_WANTALLKEYS | (view_.GetSelection().isInTable && !options_.isReadOnly ? DLGC_WANTTAB : 0);
     case WM_KEYDOWN:
     case WM_KEYUP:
       if (OnKey(message, static_cast<uint32_t>(wparam), lparam)) return 0;
@@ -140,9 +139,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
 }
 
 void DocumentWindow::CatchUp() {
-  if (is_painting_ || is_reporting_) return;
+  if (isPainting_ || isReporting_) return;
   // What another window's work has read must not change before that has ended.
-  if (binding_.HasNewRecords() && windows_at_work_ == 0) WriteBack();
+  if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteBack();
   if (!binding_.CatchUp()) return;
   if (!binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
 }
@@ -160,7 +159,7 @@ void DocumentWindow::Operate(const std::function<void()>& work) {
 
 void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {
   SetEventHandler(proc, user);
-  has_host_ = proc;
+  hasHost_ = proc;
   Notify(DOCUMENT_EVENT_VRANGE, 0, DOCUMENT_SCROLL_RANGE);
   ReportPosition(Bar::kHorizontal);
   Notify(DOCUMENT_EVENT_HRANGE, 0, DOCUMENT_SCROLL_RANGE);
@@ -170,7 +169,7 @@ void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {
 void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
   if (proc) *proc = nullptr;
   if (user) *user = nullptr;
-  if (has_host_) GetEventHandler(proc, user);
+  if (hasHost_) GetEventHandler(proc, user);
 }
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
@@ -202,7 +201,7 @@ void DocumentWindow::ReportClick(uint32_t code, const std::optional<Opener>& ope
   const tagTAVLINKA link = opener->link->ToRecord();
   const tagDOCUMENTLINKCLICK click{
       &link, BoundsOf(view_, {opener->record, opener->stretch.from}, {opener->record, opener->stretch.to}),
-      opener->is_note ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
+      opener->isNote ? DOCUMENT_CLICK_NOTE : DOCUMENT_CLICK_LINK};
   Notify(code, reinterpret_cast<uintptr_t>(&click), second);
 }
 

@@ -23,12 +23,12 @@ void StartDocumentWindow();
 
 // What a host sets and gets as it is.
 struct Options {
-  bool shows_selection = true;
-  bool shows_codes = false;
-  bool is_read_only = false;
-  bool paints_objects_in_idle = false;
+  bool showsSelection = true;
+  bool showsCodes = false;
+  bool isReadOnly = false;
+  bool paintsObjectsInIdle = false;
   tagDOCUMENTPRINTOPTIONS print{.pageBreaks = 1, .columns = 1};
-  tagPAGEMARGINS page_margins{kTwipsPerInch, kTwipsPerInch, kTwipsPerInch, kTwipsPerInch};
+  tagPAGEMARGINS pageMargins{kTwipsPerInch, kTwipsPerInch, kTwipsPerInch, kTwipsPerInch};
 };
 
 // What a change needs. The right to write does for all but copying.
@@ -92,7 +92,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void Paste(uint32_t format, bool embed);
 
   // ---- presenting.cpp ----
-  bool IsUpdating() const { return is_updating_; }
+  bool IsUpdating() const { return isUpdating_; }
   void SetUpdating(bool on);
   void PaintNow();
   // Returns whether there is more to do.
@@ -127,18 +127,18 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
     int64_t left = 0;
     int64_t origin = 0;
     uint64_t leaps = 0;
-    int32_t vertical_position = 0;
-    bool had_frozen_headers = false;
+    int32_t verticalPosition = 0;
+    bool hadFrozenHeaders = false;
     Selection selection;
     std::optional<HitPlace> hit;
-    std::pair<tagTAVID, uint32_t> visited_hit;  // record and offset
+    std::pair<tagTAVID, uint32_t> visitedHit;  // record and offset
   };
 
   struct Drag {
     ZPOINT press;
     ZPOINT last;
-    bool is_selecting = false;
-    bool is_scrolling = false;
+    bool isSelecting = false;
+    bool isScrolling = false;
     int32_t steps = 0;  // that it has scrolled without a pause
   };
 
@@ -227,24 +227,24 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // of the infobase that was bound last
   int32_t zoom_ = 0;
-  bool has_host_ = false;
+  bool hasHost_ = false;
 
   Presented presented_;
-  SpokenText spoken_text_;
-  bool is_updating_ = true;
-  bool is_painting_ = false;
-  static inline int windows_at_work_ = 0;
-  bool is_at_work_ = false;       // it keeps its last picture
-  bool is_reporting_ = false;     // the view is in the midst of a change
-  bool is_text_changed_ = false;  // since the window last followed
-  bool is_key_down_ = false;
-  bool defers_objects_ = false;  // what is being painted was uncovered by scrolling
-  std::vector<std::weak_ptr<ShownObject>> waiting_objects_;
+  SpokenText spokenText_;
+  bool isUpdating_ = true;
+  bool isPainting_ = false;
+  static inline int windowsAtWork_ = 0;
+  bool isAtWork_ = false;       // it keeps its last picture
+  bool isReporting_ = false;    // the view is in the midst of a change
+  bool isTextChanged_ = false;  // since the window last followed
+  bool isKeyDown_ = false;
+  bool defersObjects_ = false;  // what is being painted was uncovered by scrolling
+  std::vector<std::weak_ptr<ShownObject>> waitingObjects_;
 
   std::optional<Drag> drag_;
-  std::optional<WordClick> word_click_;
-  controls::WheelCounter scroll_wheel_, sideways_wheel_;
-  controls::WheelCounter zoom_wheel_;
+  std::optional<WordClick> wordClick_;
+  controls::WheelCounter scrollWheel_, sidewaysWheel_;
+  controls::WheelCounter zoomWheel_;
 };
 
 }  // namespace document

@@ -9,7 +9,7 @@ namespace document {
 // The text of the refusal, or 0.
 uint32_t DocumentWindow::FindMissingRight(Right right) const {
   struct Rule {
-    uint32_t any_of;
+    uint32_t anyOf;
     uint32_t refusal;
   };
   constexpr Rule kRules[] = {{TAV_RIGHT_WRITE, msg::kNoRightToEdit},
@@ -19,8 +19,8 @@ uint32_t DocumentWindow::FindMissingRight(Right right) const {
                              {TAV_RIGHT_COPY, msg::kNoRightToCopy}};
   if (right == Right::kText) right = binding_.Page() ? Right::kWrite : Right::kNotes;
   const Rule& rule = kRules[static_cast<size_t>(right)];
-  const bool is_missing = binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.any_of);
-  return is_missing ? rule.refusal : 0;
+  const bool isMissing = binding_.Infobase() && !(Tav_GetSecurity(binding_.Infobase()) & rule.anyOf);
+  return isMissing ? rule.refusal : 0;
 }
 
 void DocumentWindow::NeedRight(Right right) const {
@@ -29,11 +29,11 @@ void DocumentWindow::NeedRight(Right right) const {
 
 void DocumentWindow::NeedEditable(Right right) const {
   NeedRight(right);
-  if (options_.is_read_only) controls::Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
+  if (options_.isReadOnly) controls::Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
 }
 
 bool DocumentWindow::MayType() const {
-  return !options_.is_read_only && FindMissingRight(Right::kText) == 0;
+  return !options_.isReadOnly && FindMissingRight(Right::kText) == 0;
 }
 
 void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work) {
@@ -43,7 +43,7 @@ void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work)
     const int32_t code = controls::Guarded([&] { editor_.Run([&] { work(editor_); }); });
     if (editor_.Edits() != edits) {
       view_.RevealCaret();
-      is_text_changed_ = true;
+      isTextChanged_ = true;
     }
     controls::CheckOwn(code);
   });
@@ -95,17 +95,17 @@ bool DocumentWindow::MayJoinRecords() const {
 
 // The host shows how far the work is, and so lets all windows paint.
 bool DocumentWindow::ReportWork(uint32_t state, uint32_t percent) {
-  const bool is_at_work = state != DOCUMENT_WORK_DONE;
-  if (std::exchange(is_at_work_, is_at_work) != is_at_work) {
-    windows_at_work_ += is_at_work ? 1 : -1;
-    if (is_updating_) desk::Wnd_SuspendPainting(Window(), is_at_work);
+  const bool isAtWork = state != DOCUMENT_WORK_DONE;
+  if (std::exchange(isAtWork_, isAtWork) != isAtWork) {
+    windowsAtWork_ += isAtWork ? 1 : -1;
+    if (isUpdating_) desk::Wnd_SuspendPainting(Window(), isAtWork);
   }
-  is_reporting_ = true;
+  isReporting_ = true;
   view_.Records().SetReadable(false);
-  const bool goes_on = Notify(DOCUMENT_EVENT_WORK, percent, state) == 0;
+  const bool goesOn = Notify(DOCUMENT_EVENT_WORK, percent, state) == 0;
   view_.Records().SetReadable(true);
-  is_reporting_ = false;
-  return goes_on;
+  isReporting_ = false;
+  return goesOn;
 }
 
 }  // namespace document

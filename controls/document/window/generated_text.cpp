@@ -34,15 +34,15 @@ std::string TypedQuery(tagTAVPAGE* page) {
 }  // namespace
 
 std::string GeneratedTextOnScreen(uint8_t kind) {
-  const bool is_known = kind >= kPageNumber && kind <= kQuery;
-  return std::string("<") + (is_known ? uikit::FastString(msg::kPageNumberName + kind - kPageNumber) : "") +
+  const bool isKnown = kind >= kPageNumber && kind <= kQuery;
+  return std::string("<") + (isKnown ? uikit::FastString(msg::kPageNumberName + kind - kPageNumber) : "") +
          ">";
 }
 
-std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t page_number) {
+std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber) {
   switch (kind) {
     case kPageNumber:
-      return std::to_string(page_number);
+      return std::to_string(pageNumber);
     case kDate:
       return desk::Desk_ShortDate(std::time(nullptr));
     case kTime:

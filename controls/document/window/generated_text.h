@@ -10,6 +10,6 @@ namespace document {
 // The field's name in angle brackets.
 std::string GeneratedTextOnScreen(uint8_t kind);
 // What it stands for; empty when that can't be had. Infobase and page may be null.
-std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t page_number);
+std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* page, uint32_t pageNumber);
 
 }  // namespace document

@@ -13,13 +13,13 @@ namespace {
 
 // False for a key that is no motion.
 bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
-  const bool with_ctrl = modifiers & kWithCtrl, extend = modifiers & kWithShift;
-  const bool is_back = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
-  const Way way = is_back ? Way::kBack : Way::kForward;
+  const bool withCtrl = modifiers & kWithCtrl, extend = modifiers & kWithShift;
+  const bool isBack = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
+  const Way way = isBack ? Way::kBack : Way::kForward;
   switch (key) {
     case VK_LEFT:
     case VK_RIGHT:
-      with_ctrl ? MoveByWord(view, way, extend) : void(MoveByCharacters(view, way, count, extend));
+      withCtrl ? MoveByWord(view, way, extend) : void(MoveByCharacters(view, way, count, extend));
       return true;
     case VK_UP:
     case VK_DOWN:
@@ -31,7 +31,7 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
       return true;
     case VK_HOME:
     case VK_END:
-      (with_ctrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
+      (withCtrl ? MoveToEndOfText : MoveToEndOfLine)(view, way, extend);
       return true;
     case 'A':  // all, without a look at its end
       if (modifiers == kWithCtrl) view.Select({}, {DOCUMENT_END, DOCUMENT_END});
@@ -44,43 +44,43 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
 }  // namespace
 
 bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
-  const bool is_down = message == WM_KEYDOWN;
+  const bool isDown = message == WM_KEYDOWN;
   const uint32_t modifiers = Key_Modifiers();
-  const tagDOCUMENTKEY record{key, is_down, static_cast<int16_t>(LowWord(data)), HighWord(data)};
+  const tagDOCUMENTKEY record{key, isDown, static_cast<int16_t>(LowWord(data)), HighWord(data)};
   CatchUp();
   // In a link this key is the host's, which follows it.
-  const bool follows_link = key == VK_RETURN && modifiers == kWithCtrl &&
-                            LinkPlace(view_.Records(), view_.GetSelection()).run->link;
-  Notify(is_down ? DOCUMENT_EVENT_KEYDOWN : DOCUMENT_EVENT_KEYUP, reinterpret_cast<uintptr_t>(&record),
+  const bool followsLink = key == VK_RETURN && modifiers == kWithCtrl &&
+                           LinkPlace(view_.Records(), view_.GetSelection()).run->link;
+  Notify(isDown ? DOCUMENT_EVENT_KEYDOWN : DOCUMENT_EVENT_KEYUP, reinterpret_cast<uintptr_t>(&record),
          (modifiers & kWithShift) != 0);
   if (!Exists()) return true;
-  if (!is_down) return is_key_down_ = false;
+  if (!isDown) return isKeyDown_ = false;
   // The host may have sent the focus away, and the key's release with it.
-  if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) is_key_down_ = Wnd_GetFocus() == Window();
+  if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) isKeyDown_ = Wnd_GetFocus() == Window();
 
-  if (key == VK_TAB && options_.is_read_only) return false;
+  if (key == VK_TAB && options_.isReadOnly) return false;
   const auto count = static_cast<uint32_t>(std::max(record.repeat, 1));
-  if (follows_link || OnEditingKey(key, modifiers, count)) return true;
-  bool is_taken = false;
-  Operate([&] { is_taken = Move(view_, key, modifiers, count); });
-  return is_taken;
+  if (followsLink || OnEditingKey(key, modifiers, count)) return true;
+  bool isTaken = false;
+  Operate([&] { isTaken = Move(view_, key, modifiers, count); });
+  return isTaken;
 }
 
 bool DocumentWindow::OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count) {
-  const bool with_ctrl = modifiers & kWithCtrl, with_shift = modifiers & kWithShift;
+  const bool withCtrl = modifiers & kWithCtrl, withShift = modifiers & kWithShift;
   switch (key) {
     case VK_TAB:
-      if (with_ctrl) Insert({kTab});
+      if (withCtrl) Insert({kTab});
       return true;
     case VK_RETURN:
-      Insert({!with_shift ? kEndMark : with_ctrl ? kRecordBreak : kLineBreak});
+      Insert({!withShift ? kEndMark : withCtrl ? kRecordBreak : kLineBreak});
       return true;
     case VK_DELETE:
       Delete(count, true);
       return true;
     case VK_INSERT:
-      if (with_shift) Paste(0, true);
-      return with_shift;
+      if (withShift) Paste(0, true);
+      return withShift;
     default:
       return false;
   }
@@ -90,7 +90,7 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   constexpr char kBackspace = 8;
   constexpr uint32_t kDeleteCharacter = 127;
   CatchUp();
-  if (character == kTab && view_.GetSelection().is_in_table) {
+  if (character == kTab && view_.GetSelection().isInTable) {
     Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
     return true;
   }
@@ -98,10 +98,10 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
     Operate([this] { MoveByPage(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
     return true;
   }
-  const bool is_control = character == kTab || character == kBackspace;
-  if (!is_control && (character < ' ' || character == kDeleteCharacter)) return false;
+  const bool isControl = character == kTab || character == kBackspace;
+  if (!isControl && (character < ' ' || character == kDeleteCharacter)) return false;
   const std::optional<char> byte =
-      is_control ? static_cast<char>(character) : Encoded(character, TypingSet(view_));
+      isControl ? static_cast<char>(character) : Encoded(character, TypingSet(view_));
   if (!byte) return Desk_Beep(), true;
 
   const std::string announced(*byte == kBackspace ? 1 : count,

@@ -67,8 +67,8 @@ int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one
 }  // namespace
 
 bool DocumentWindow::OnMouse(uint32_t message, uintptr_t keys, ZPOINT point) {
-  const bool is_selecting = drag_ && drag_->is_selecting;
-  if (!is_selecting && !(keys & MK_CONTROL) && OfferToObject(message, keys, point)) {
+  const bool isSelecting = drag_ && drag_->isSelecting;
+  if (!isSelecting && !(keys & MK_CONTROL) && OfferToObject(message, keys, point)) {
     if (message == WM_LBUTTONUP) EndDrag();
     return true;
   }
@@ -85,8 +85,8 @@ void DocumentWindow::OnMouseMove(ZPOINT point) {
   if (!drag_ || !Exists()) return;
   drag_->last = point;
   const ZPOINT way = point - drag_->press;
-  drag_->is_selecting |= std::abs(way.x) + std::abs(way.y) >= Desk_DragDistance();
-  if (drag_->is_selecting) ExtendDrag();
+  drag_->isSelecting |= std::abs(way.x) + std::abs(way.y) >= Desk_DragDistance();
+  if (drag_->isSelecting) ExtendDrag();
 }
 
 void DocumentWindow::ChooseCursor(ZPOINT point) {
@@ -111,9 +111,9 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
     const Spot spot = SpotAt(view_, point.x, point.y);
     if (spot.zone == Zone::kFrozenRows || spot.zone == Zone::kFrozenColumns) return;
     const bool extend = keys & MK_SHIFT;
-    const bool may_write = binding_.Infobase() && (Tav_GetSecurity(binding_.Infobase()) & TAV_RIGHT_WRITE);
-    if (may_write && IsOnSelectedObject(view_, spot)) return;
-    if (may_write && spot.zone == Zone::kObject && !extend) {
+    const bool mayWrite = binding_.Infobase() && (Tav_GetSecurity(binding_.Infobase()) & TAV_RIGHT_WRITE);
+    if (mayWrite && IsOnSelectedObject(view_, spot)) return;
+    if (mayWrite && spot.zone == Zone::kObject && !extend) {
       SelectObject(view_, spot.character);
     } else {
       view_.MoveCaret(spot.nearest, extend);
@@ -127,7 +127,7 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
 
 // After a double click on a word.
 bool DocumentWindow::IsThirdClick(ZPOINT point) {
-  const auto second = std::exchange(word_click_, std::nullopt);
+  const auto second = std::exchange(wordClick_, std::nullopt);
   if (!second) return false;
   const ZPOINT way = point - second->point;
   return std::abs(way.x) + std::abs(way.y) < Desk_DragDistance() &&
@@ -138,7 +138,7 @@ void DocumentWindow::SelectParagraph() {
   Operate([this] {
     const Position word = view_.GetSelection().start;
     const Place place = view_.Records().Locate(word);
-    view_.Select({word.record, place.paragraph_start}, {word.record, place.ParagraphEnd() - 1});
+    view_.Select({word.record, place.paragraphStart}, {word.record, place.ParagraphEnd() - 1});
   });
 }
 
@@ -180,7 +180,7 @@ void DocumentWindow::ExtendDrag() {
     view_.RememberColumn();
     view_.RememberLine();
     const bool scrolls = ScrollDirection(spot.zone) != ZPOINT{};
-    if (scrolls == std::exchange(drag_->is_scrolling, scrolls)) return;
+    if (scrolls == std::exchange(drag_->isScrolling, scrolls)) return;
     drag_->steps = 0;
     scrolls ? Wnd_SetTimer(Window(), kDragTimer, kDragMilliseconds) : Wnd_KillTimer(Window(), kDragTimer);
   });
@@ -208,7 +208,7 @@ void DocumentWindow::OnButtonUp(uintptr_t keys, ZPOINT point) {
   if (!drag_) return;
   const ZPOINT press = drag_->press;
   drag_->last = point;
-  if (drag_->is_selecting) ExtendDrag();
+  if (drag_->isSelecting) ExtendDrag();
   EndDrag();
   if (!Exists()) return;
   CatchUp();
@@ -224,7 +224,7 @@ void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
     opener = OpenerAt(view_, spot);
     if (spot.zone == Zone::kText) {
       SelectWord(view_, spot.character);
-      word_click_ = WordClick{point, platform::Milliseconds()};
+      wordClick_ = WordClick{point, platform::Milliseconds()};
     }
     if (spot.zone == Zone::kObject) SelectObject(view_, spot.character);
   });

@@ -32,9 +32,9 @@ std::shared_ptr<ShownObject> DocumentWindow::Prepared(const ObjectPtr& object, Z
 
 void DocumentWindow::PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
   const std::shared_ptr<ShownObject> shown = Prepared(object, twips);
-  if (!defers_objects_ || shown->has_been_painted) return shown->Paint(surface, picture);
-  const auto is_it = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
-  if (std::ranges::none_of(waiting_objects_, is_it)) waiting_objects_.push_back(shown);
+  if (!defersObjects_ || shown->hasBeenPainted) return shown->Paint(surface, picture);
+  const auto isIt = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
+  if (std::ranges::none_of(waitingObjects_, isIt)) waitingObjects_.push_back(shown);
 }
 
 ObjectPtr DocumentWindow::SelectedObject() {
@@ -125,11 +125,11 @@ bool DocumentWindow::OfferToObject(uint32_t message, uintptr_t keys, ZPOINT poin
 
 void DocumentWindow::OnObjectNews(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED) {
-    object.is_changed = true;
+    object.isChanged = true;
     for (const auto& [index, record] : view_.Records().Loaded()) {
       if (!ShowsObject(record->layout.Text(), object.Id())) continue;
-      record->has_changed_objects = true;
-      record->has_failed = false;
+      record->hasChangedObjects = true;
+      record->hasFailed = false;
     }
   } else if (code == OBJ_CLIENT_REPAINT) {
     Repaint();

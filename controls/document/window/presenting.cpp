@@ -26,7 +26,7 @@ RecordLayout* Unfinished(View& view) {
 }  // namespace
 
 void DocumentWindow::Present() {
-  if (!Exists() || is_painting_) return;
+  if (!Exists() || isPainting_) return;
   CatchUp();
   Viewport& viewport = view_.GetViewport();
   const Presented before = std::exchange(presented_, {viewport.Left(),
@@ -38,21 +38,21 @@ void DocumentWindow::Present() {
                                                       CurrentHit(view_),
                                                       {view_.LastHit().record, view_.LastHit().offset}});
   const Presented now = presented_;
-  const bool has_moved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
-  if (has_moved) FollowScrolling(before);
-  const bool is_text_changed = std::exchange(is_text_changed_, false);
-  if (is_text_changed) Repaint();
+  const bool hasMoved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
+  if (hasMoved) FollowScrolling(before);
+  const bool isTextChanged = std::exchange(isTextChanged_, false);
+  if (isTextChanged) Repaint();
   if (now.hit != before.hit) Wnd_Invalidate(Window());
-  const bool shows_selection =
-      options_.shows_selection && !(now.selection.IsEmpty() && before.selection.IsEmpty());
-  if (shows_selection && now.selection != before.selection) Wnd_Invalidate(Window());
+  const bool showsSelection =
+      options_.showsSelection && !(now.selection.IsEmpty() && before.selection.IsEmpty());
+  if (showsSelection && now.selection != before.selection) Wnd_Invalidate(Window());
   PlaceCaret();
   view_.Prune();
   objects_.Prune();
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_Changed(Window());
-  if (now.visited_hit != before.visited_hit) Access_Say(Window(), SpokenLine(view_));
-  if (!has_moved && !is_text_changed && now.vertical_position == before.vertical_position) return;
+  if (now.visitedHit != before.visitedHit) Access_Say(Window(), SpokenLine(view_));
+  if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);
   ReportPosition(Bar::kHorizontal);
@@ -60,11 +60,11 @@ void DocumentWindow::Present() {
 
 // What stays in its place while the text moves can't be moved with the pixels.
 void DocumentWindow::FollowScrolling(const Presented& before) {
-  if (presented_.leaps != before.leaps || !is_updating_) return Repaint();
-  defers_objects_ = options_.paints_objects_in_idle;
+  if (presented_.leaps != before.leaps || !isUpdating_) return Repaint();
+  defersObjects_ = options_.paintsObjectsInIdle;
   const int64_t dx = before.left - presented_.left, dy = before.origin - presented_.origin;
   const ZSIZE size = view_.GetViewport().Size();
-  if (wallpaper_.IsFixed() || before.had_frozen_headers || presented_.had_frozen_headers ||
+  if (wallpaper_.IsFixed() || before.hadFrozenHeaders || presented_.hadFrozenHeaders ||
       std::abs(dx) >= size.width || std::abs(dy) >= size.height) {
     return Wnd_Invalidate(Window());
   }
@@ -72,26 +72,26 @@ void DocumentWindow::FollowScrolling(const Presented& before) {
 }
 
 void DocumentWindow::Repaint() {
-  defers_objects_ = false;
+  defersObjects_ = false;
   Wnd_Invalidate(Window());
 }
 
 void DocumentWindow::PlaceCaret() {
-  const bool has_caret = is_updating_ && view_.GetSelection().IsEmpty();
-  Wnd_SetCaret(Window(), has_caret ? view_.CaretRect().value_or(ZRECT{}) : ZRECT{});
+  const bool hasCaret = isUpdating_ && view_.GetSelection().IsEmpty();
+  Wnd_SetCaret(Window(), hasCaret ? view_.CaretRect().value_or(ZRECT{}) : ZRECT{});
 }
 
 void DocumentWindow::SetUpdating(bool on) {
-  if (std::exchange(is_updating_, on) == on) return;
+  if (std::exchange(isUpdating_, on) == on) return;
   Wnd_SuspendPainting(Window(), !on);
   PlaceCaret();
 }
 
 void DocumentWindow::PaintNow() {
-  if (!is_updating_) Wnd_SuspendPainting(Window(), false);
+  if (!isUpdating_) Wnd_SuspendPainting(Window(), false);
   Repaint();
   Wnd_Update(Window());
-  if (!is_updating_) Wnd_SuspendPainting(Window(), true);
+  if (!isUpdating_) Wnd_SuspendPainting(Window(), true);
 }
 
 void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
@@ -99,27 +99,27 @@ void DocumentWindow::Paint(ZDC surface, const ZRECT& area) {
   struct Painting {
     bool& flag;
     ~Painting() { flag = false; }
-  } const painting{is_painting_ = true};
+  } const painting{isPainting_ = true};
 
   Viewport& viewport = view_.GetViewport();
   Draw_Fill(surface, area, kPaper);
   controls::Wallpaper_Paint(wallpaper_, surface, area, viewport.Left(), viewport.VerticalOrigin());
   const PaintOptions options{.surface = surface,
                              .area = area,
-                             .shows_codes = options_.shows_codes,
+                             .showsCodes = options_.showsCodes,
                              .margin = viewport.Margin(),
-                             .paint_object = std::bind_front(&DocumentWindow::PaintObject, this, surface)};
-  const Selection selection = options_.shows_selection ? view_.GetSelection() : Selection{};
-  const bool is_object = selection.kind == Selection::Kind::kObject;
+                             .paintObject = std::bind_front(&DocumentWindow::PaintObject, this, surface)};
+  const Selection selection = options_.showsSelection ? view_.GetSelection() : Selection{};
+  const bool isObject = selection.kind == Selection::Kind::kObject;
   const std::optional<HitPlace> hit = CurrentHit(view_);
   for (const Viewport::Visible& record : viewport.VisibleRecords()) {
-    SelectedPart selected = is_object ? SelectedPart{} : selection.PartOf(record.index);
+    SelectedPart selected = isObject ? SelectedPart{} : selection.PartOf(record.index);
     if (hit && hit->record == record.index) selected.hit = hit->stretch;
     PaintRecord(options, view_.Records().Layout(record.index),
                 {viewport.TextLeft(), record.top, viewport.ViewFrom(record.top)}, selected);
     if (!Exists()) return;
   }
-  if (const auto rects = is_object ? ObjectRectsAt(view_, selection.start) : std::nullopt)
+  if (const auto rects = isObject ? ObjectRectsAt(view_, selection.start) : std::nullopt)
     controls::SizeHandles_Draw(rects->frame, surface, kHandleSize, false);
   if (view_.Records().IsEmptyPage()) PaintInvitation(surface);
 }
@@ -148,14 +148,14 @@ void DocumentWindow::LayOutSlice() {
 
 // One object at a time, so that input comes between two.
 bool DocumentWindow::Idle() {
-  if (is_key_down_ || !is_updating_ || waiting_objects_.empty()) return false;
-  const std::shared_ptr<ShownObject> object = waiting_objects_.front().lock();
-  waiting_objects_.erase(waiting_objects_.begin());
-  if (object && !std::exchange(object->has_been_painted, true)) {
+  if (isKeyDown_ || !isUpdating_ || waitingObjects_.empty()) return false;
+  const std::shared_ptr<ShownObject> object = waitingObjects_.front().lock();
+  waitingObjects_.erase(waitingObjects_.begin());
+  if (object && !std::exchange(object->hasBeenPainted, true)) {
     Wnd_Invalidate(Window());
     Wnd_Update(Window());
   }
-  return !waiting_objects_.empty();
+  return !waitingObjects_.empty();
 }
 
 }  // namespace document

@@ -71,26 +71,26 @@ void DocumentWindow::ReportPosition(Bar bar) {
 void DocumentWindow::Scroll(Bar bar, uint32_t code, int32_t position) {
   if (code != SB_THUMBPOSITION && code != SB_THUMBTRACK)
     return Wnd_Post(Window(), bar == Bar::kVertical ? DOCUMENT_WM_VSCROLL : DOCUMENT_WM_HSCROLL, code);
-  const auto share_of = [position](int64_t whole) {
+  const auto shareOf = [position](int64_t whole) {
     return Scaled(std::clamp(position, 0, DOCUMENT_SCROLL_RANGE), whole, DOCUMENT_SCROLL_RANGE);
   };
   Operate([&] {
     Viewport& viewport = view_.GetViewport();
     const uint32_t count = view_.Records().Count();
-    if (bar == Bar::kHorizontal) return viewport.MoveLeftTo(share_of(viewport.HorizontalRange()));
-    if (count > 1) return viewport.MoveTo(static_cast<uint32_t>(share_of(count - 1)), 0);
-    viewport.MoveTo(0, share_of(view_.Records().Layout(0).Height() - 1));
+    if (bar == Bar::kHorizontal) return viewport.MoveLeftTo(shareOf(viewport.HorizontalRange()));
+    if (count > 1) return viewport.MoveTo(static_cast<uint32_t>(shareOf(count - 1)), 0);
+    viewport.MoveTo(0, shareOf(view_.Records().Layout(0).Height() - 1));
   });
 }
 
 void DocumentWindow::ScrollByCode(Bar bar, uint32_t code) {
   if (code > SB_PAGEDOWN) return;
   Viewport& viewport = view_.GetViewport();
-  const bool is_vertical = bar == Bar::kVertical;
+  const bool isVertical = bar == Bar::kVertical;
   int64_t step = Resolution() / kLinesPerInch;
-  if (code >= SB_PAGEUP) step = PageStep(is_vertical ? viewport.Size().height : viewport.Size().width);
+  if (code >= SB_PAGEUP) step = PageStep(isVertical ? viewport.Size().height : viewport.Size().width);
   if (code == SB_LINEUP || code == SB_PAGEUP) step = -step;
-  Operate([&] { viewport.ScrollBy(is_vertical ? 0 : step, is_vertical ? step : 0); });
+  Operate([&] { viewport.ScrollBy(isVertical ? 0 : step, isVertical ? step : 0); });
 }
 
 int32_t DocumentWindow::WheelStep(int32_t extent) {
@@ -101,20 +101,20 @@ int32_t DocumentWindow::WheelStep(int32_t extent) {
 bool DocumentWindow::OnWheel(uintptr_t wparam) {
   if (wparam & MK_CONTROL) {
     // Not down to 0, which asks for the default.
-    if (const int32_t change = zoom_wheel_.Steps(wparam, kZoomPerNotch)) SetZoom(std::max(zoom_ + change, 1));
+    if (const int32_t change = zoomWheel_.Steps(wparam, kZoomPerNotch)) SetZoom(std::max(zoom_ + change, 1));
     return true;
   }
   if (wparam & MK_SHIFT) return false;
   Viewport& viewport = view_.GetViewport();
   const int32_t notch = WheelStep(viewport.Size().height);
-  Operate([&] { viewport.ScrollBy(0, -scroll_wheel_.Steps(wparam, notch)); });
+  Operate([&] { viewport.ScrollBy(0, -scrollWheel_.Steps(wparam, notch)); });
   return true;
 }
 
 // Only as far as there is something to see: a finger on a touchpad hardly ever moves straight up and down.
 void DocumentWindow::OnSidewaysWheel(uintptr_t wparam) {
   Viewport& viewport = view_.GetViewport();
-  const int64_t step = sideways_wheel_.Steps(wparam, WheelStep(viewport.Size().width));
+  const int64_t step = sidewaysWheel_.Steps(wparam, WheelStep(viewport.Size().width));
   Operate([&] { viewport.ScrollBy(std::min(step, viewport.HiddenAtRight()), 0); });
 }
 

@@ -24,7 +24,7 @@ void ShownObject::Resize(ZSIZE size) {
 }
 
 void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
-  has_been_painted = true;
+  hasBeenPainted = true;
   if (handler_) {
     handler_->Paint(surface, picture.left, picture.top, picture,
                     desk::Draw_IsPrinter(surface) ? surface : nullptr);
@@ -51,25 +51,25 @@ std::shared_ptr<ShownObject> ShownObjects::Get(const ObjectPtr& object) {
 
 void ShownObjects::Prune() {
   std::erase_if(entries_, [](const auto& entry) {
-    return entry.second.last_user.expired() && !entry.second.object->is_changed;
+    return entry.second.lastUser.expired() && !entry.second.object->isChanged;
   });
 }
 
 void ShownObjects::Refresh() {
-  std::erase_if(entries_, [](const auto& entry) { return !entry.second.object->is_changed; });
+  std::erase_if(entries_, [](const auto& entry) { return !entry.second.object->isChanged; });
   removed_.clear();
 }
 
 void ShownObjects::Save(const tagTAVID& id) {
   const auto known = entries_.find(id);
   const std::shared_ptr<ShownObject> object = known == entries_.end() ? nullptr : known->second.object;
-  if (!object || !object->is_changed || !object->Handler()) return;
+  if (!object || !object->isChanged || !object->Handler()) return;
   if (object->Handler()->Save() != 0) throw common::CException(ZRCTRL_FAILED, object->Handler()->GetError());
-  object->is_changed = false;
+  object->isChanged = false;
 }
 
 bool ShownObjects::HasChanged() const {
-  return std::ranges::any_of(entries_, [](const auto& entry) { return entry.second.object->is_changed; });
+  return std::ranges::any_of(entries_, [](const auto& entry) { return entry.second.object->isChanged; });
 }
 
 void ShownObjects::Remove(const tagTAVID& id) {

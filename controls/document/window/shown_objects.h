@@ -29,9 +29,9 @@ class ShownObject {
   void Resize(ZSIZE size);
   void Paint(ZDC surface, const ZRECT& picture);
 
-  bool has_been_painted = false;
-  bool is_changed = false;  // by its handler, and not saved
-  ZPOINT corner;            // in the window, where the mouse was over it last
+  bool hasBeenPainted = false;
+  bool isChanged = false;  // by its handler, and not saved
+  ZPOINT corner;           // in the window, where the mouse was over it last
 
  private:
   tagTAVID id_;
@@ -65,7 +65,7 @@ class ShownObjects {
  private:
   struct Entry {
     std::shared_ptr<ShownObject> object;
-    std::weak_ptr<const Object> last_user;
+    std::weak_ptr<const Object> lastUser;
   };
 
   ShownObject::Listener listener_;

@@ -55,14 +55,14 @@ desk::AccessRun RunOf(const CharLook& look, const Run& run) {
                          .ground = color(look.format.backColor)};
   spoken.font.size /= kTwipsPerPoint;
   spoken.font.underline |= run.link != nullptr;
-  if (run.is_hit) spoken.ground = desk::Style_Color(desk::SystemColor::kHighlight);
+  if (run.isHit) spoken.ground = desk::Style_Color(desk::SystemColor::kHighlight);
   return spoken;
 }
 
 }  // namespace
 
-desk::AccessInfo SpokenText::Describe(View& view, bool is_read_only) {
-  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .read_only = is_read_only};
+desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
+  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .readOnly = isReadOnly};
   const Position top = TopOf(view);
   start_ = view.Records().Clamped(start_);
   if (!IsLittleBefore(view, start_, top)) start_ = SomewhatBefore(view, top);
@@ -74,13 +74,13 @@ desk::AccessInfo SpokenText::Describe(View& view, bool is_read_only) {
     const uint32_t from = index == start_.record ? start_.offset : 0;
     const uint32_t to =
         index == last.index ? layout.LineAt(shown.right, shown.bottom - 1).End() : layout.Text().Length();
-    uint32_t line_end = from;
+    uint32_t lineEnd = from;
     const Run* run = nullptr;
     ForEachShown(layout, {from, to}, [&](const Place& place) {
       const auto length = static_cast<int32_t>(info.text.size());
-      if (place.offset >= line_end) {
+      if (place.offset >= lineEnd) {
         info.lines.push_back(length);
-        line_end = layout.LineOf(place.offset).End();
+        lineEnd = layout.LineOf(place.offset).End();
       }
       if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.LookOf(place), *run));
       info.text += Spoken(place.Character());

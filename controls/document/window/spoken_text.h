@@ -11,7 +11,7 @@ namespace document {
 class SpokenText {
  public:
   // The ends of the selection are as near as the text comes to them.
-  desk::AccessInfo Describe(View& view, bool is_read_only);
+  desk::AccessInfo Describe(View& view, bool isReadOnly);
 
  private:
   Position start_;

@@ -197,7 +197,7 @@ TEST_F(QueryTest, ASlowSearchIsOvertakenAndCancelled) {
                        return Wnd_Default(window, message, wparam, lparam);
                      }});
   OnDialog(kQuery, [](ZWND dialog) {
-    Wnd_SetTimer(Wnd_Create({.class_name = "Watch", .style = 0, .parent = dialog}), 1, 5);
+    Wnd_SetTimer(Wnd_Create({.className = "Watch", .style = 0, .parent = dialog}), 1, 5);
     Dlg_SetText(dialog, kFirstField, "oak ");
     searchesAreSlow = true;
     Wnd_Send(dialog, WM_COMMAND, MakeCommand(kFirstField, kChanged));

@@ -85,7 +85,7 @@ int32_t RunSheet(const SheetRequest& request) {
   const HelpScope help(request.tool);
   int32_t failure = 0;
   std::deque<PageWindow> windows;
-  Sheet sheet{.caption = request.caption, .page = std::max(request.start, 0), .has_apply = false};
+  Sheet sheet{.caption = request.caption, .page = std::max(request.start, 0), .hasApply = false};
   for (const SheetRequest::Page& page : request.pages) {
     PageWindow& window = windows.emplace_back(request, page, &failure);
     sheet.pages.push_back({window.Module(), page.description.dialog,

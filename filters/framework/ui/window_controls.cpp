@@ -64,7 +64,7 @@ std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& sta
   constexpr double kPerPoint = 20;
   constexpr uint8_t kAnsi = 1;
   FontChoice choice{start.face, start.size / kPerPoint, start.bold, start.italic};
-  choice.fixed_pitch_only = start.isFixedPitch;
+  choice.fixedPitchOnly = start.isFixedPitch;
   if (!Dlg_ChooseFont(Sheet(), &choice)) return std::nullopt;
   const bool isSameFace = choice.face == start.face;
   return flt::PageFont{choice.face,

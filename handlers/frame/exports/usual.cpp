@@ -70,13 +70,13 @@ void Obj_Destroy(tagOBJECT* object) {
 }
 
 int32_t Obj_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
-  *width = static_cast<int32_t>(object->natural_size.width);
-  *height = static_cast<int32_t>(object->natural_size.height);
+  *width = static_cast<int32_t>(object->naturalSize.width);
+  *height = static_cast<int32_t>(object->naturalSize.height);
   return 0;
 }
 
 int32_t Obj_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
-  object->display_size = {std::abs(int64_t{width}), std::abs(int64_t{height})};
+  object->displaySize = {std::abs(int64_t{width}), std::abs(int64_t{height})};
   return Guarded([&] { object->OnSized(); });
 }
 
@@ -90,7 +90,7 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
   const int32_t painting = Guarded([&] {
     if (!surface) return;
     if (!object->view) object->view = ThePainting().MakeView();
-    const View::Place place{{x, y}, object->display_size, area};
+    const View::Place place{{x, y}, object->displaySize, area};
     printer ? object->view->Print(surface, place, load) : object->view->Paint(surface, place, load);
   });
   return loading ? loading : painting;

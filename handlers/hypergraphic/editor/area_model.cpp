@@ -24,7 +24,7 @@ std::vector<AreaModel::Outline> AreaModel::Outlines() const {
   std::vector<Outline> outlines;
   for (const Link& link : links_) {
     const Region region(link, picture_);
-    outlines.push_back({link.shape, region.Bounds(), region.Points(), !link.type_name.empty()});
+    outlines.push_back({link.shape, region.Bounds(), region.Points(), !link.typeName.empty()});
   }
   if (IsDrawing())
     outlines.push_back({tool_, Normalized(drag_->box)});
@@ -34,7 +34,7 @@ std::vector<AreaModel::Outline> AreaModel::Outlines() const {
 }
 
 std::optional<ZRECT> AreaModel::HandleFrame() const {
-  if (!selection_ || (drag_ && drag_->has_begun)) return std::nullopt;
+  if (!selection_ || (drag_ && drag_->hasBegun)) return std::nullopt;
   return FrameAround(BoxOf(*selection_));
 }
 
@@ -92,8 +92,8 @@ void AreaModel::MoveTo(ZPOINT point) {
   // So that a part of the area stays within reach.
   point = {std::clamp(point.x, 0, picture_.width + 1), std::clamp(point.y, 0, picture_.height + 1)};
   const ZPOINT way = point - drag_->press;
-  drag_->has_begun |= std::max(std::abs(way.x), std::abs(way.y)) > drag_distance_;
-  if (!drag_->has_begun) return;
+  drag_->hasBegun |= std::max(std::abs(way.x), std::abs(way.y)) > dragDistance_;
+  if (!drag_->hasBegun) return;
   ZRECT& box = drag_->box;
   if (drag_->handle == kHandleFrame) box = drag_->start.Moved(way.x, way.y);
   if (drag_->handle & kHandleTop) box.top = point.y;
@@ -103,31 +103,30 @@ void AreaModel::MoveTo(ZPOINT point) {
 }
 
 void AreaModel::Hold() {
-  if (drag_) drag_->has_begun = true;
+  if (drag_) drag_->hasBegun = true;
 }
 
 bool AreaModel::Release() {
-  const bool is_new = IsDrawing();
+  const bool isNew = IsDrawing();
   const std::optional<Drag> drag = std::exchange(drag_, std::nullopt);
   const ZRECT box = drag ? Normalized(drag->box) : ZRECT{};
   // Nobody could click an empty area.
   if (box.Empty() || box == drag->start) return false;
-  if (is_new) {
+  if (isNew) {
     links_.insert(links_.begin(), {.shape = std::exchange(tool_, kSelectTool)});
     selection_ = 0;
   }
   Link& link = links_[*selection_];
-  const std::vector<ZPOINT> old_pixels = Region(link, picture_).Points(),
-                            old = std::exchange(link.points, {});
+  const std::vector<ZPOINT> oldPixels = Region(link, picture_).Points(), old = std::exchange(link.points, {});
   for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
     ZPOINT& point = link.points.emplace_back(ToRelative(pixel, picture_));
     // Many places share a pixel: an edge that was left alone stays exactly where it was.
     for (size_t corner = 0; corner < old.size(); ++corner) {
-      if (old_pixels[corner].x == pixel.x) point.x = old[corner].x;
-      if (old_pixels[corner].y == pixel.y) point.y = old[corner].y;
+      if (oldPixels[corner].x == pixel.x) point.x = old[corner].x;
+      if (oldPixels[corner].y == pixel.y) point.y = old[corner].y;
     }
   }
-  return is_new;
+  return isNew;
 }
 
 void AreaModel::DeleteSelected() {

@@ -15,12 +15,12 @@ class AreaModel {
     uint8_t shape;
     ZRECT box;
     std::vector<ZPOINT> corners;  // of a polygon
-    bool has_link;
+    bool hasLink;
   };
 
-  // A press becomes a drag when the mouse has moved further than `drag_distance`.
-  AreaModel(Links links, ZSIZE picture, int32_t drag_distance)
-      : links_(std::move(links)), saved_(links_), picture_(picture), drag_distance_(drag_distance) {}
+  // A press becomes a drag when the mouse has moved further than `dragDistance`.
+  AreaModel(Links links, ZSIZE picture, int32_t dragDistance)
+      : links_(std::move(links)), saved_(links_), picture_(picture), dragDistance_(dragDistance) {}
 
   const Links& GetLinks() const { return links_; }
   bool IsModified() const { return links_ != saved_; }
@@ -69,7 +69,7 @@ class AreaModel {
     uint32_t handle;
     ZPOINT press;
     ZRECT start, box;  // the box's edges may have crossed
-    bool has_begun;
+    bool hasBegun;
   };
 
   ZRECT BoxOf(size_t index) const { return Region(links_[index], picture_).Bounds(); }
@@ -81,7 +81,7 @@ class AreaModel {
 
   Links links_, saved_;
   const ZSIZE picture_;
-  const int32_t drag_distance_;
+  const int32_t dragDistance_;
   uint8_t tool_ = kSelectTool;
   common::LinkType style_ = common::LinkType::kJump;
   std::optional<size_t> selection_;

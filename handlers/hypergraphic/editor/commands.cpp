@@ -52,14 +52,14 @@ std::optional<size_t> NewPlaceOf(const AreaModel& model, uint32_t command) {
 }
 
 CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command) {
-  const bool has_selection = model.Selection().has_value();
+  const bool hasSelection = model.Selection().has_value();
   if (command == kCmdSave) return {model.IsModified()};
-  if (command == kCmdDelete) return {has_selection};
-  if (const auto place = NewPlaceOf(model, command)) return {has_selection && place != model.Selection()};
+  if (command == kCmdDelete) return {hasSelection};
+  if (const auto place = NewPlaceOf(model, command)) return {hasSelection && place != model.Selection()};
   if (const auto tool = ToolOf(command)) return {true, tool == model.Tool()};
   if (const auto style = StyleOf(command)) return {true, style == model.LinkStyle()};
   if (const auto type = EditedTypeOf(command))
-    return {has_selection, has_selection && type == EditedAs(model.Selected().Type())};
+    return {hasSelection, hasSelection && type == EditedAs(model.Selected().Type())};
   return {};
 }
 

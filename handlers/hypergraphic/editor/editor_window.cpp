@@ -38,7 +38,7 @@ void DrawOutline(ZDC surface, const AreaModel::Outline& outline) {
   else
     path.AddRect(line, radius, radius);
   Draw_Path(surface, path, {kWhite, 3});
-  Draw_Path(surface, path, {kBlack, 1, outline.has_link ? Dashes::kSolid : Dashes::kDash});
+  Draw_Path(surface, path, {kBlack, 1, outline.hasLink ? Dashes::kSolid : Dashes::kDash});
 }
 
 // All of the picture that the container shows. When that is not all of it, a frame and scroll bars come
@@ -49,15 +49,15 @@ WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
   if (spec.rect.Empty()) spec.rect = container;
   const int32_t frame = Style_Metric(Metric::kFrameWidth), bar = Style_Metric(Metric::kScrollBarWidth);
   const ZRECT around = spec.rect.Inflated(frame, frame);
-  const auto right_bar = [&] { return spec.style & WS_VSCROLL ? bar : 0; };
-  const auto bottom_bar = [&] { return spec.style & WS_HSCROLL ? bar : 0; };
+  const auto rightBar = [&] { return spec.style & WS_VSCROLL ? bar : 0; };
+  const auto bottomBar = [&] { return spec.style & WS_HSCROLL ? bar : 0; };
   spec.style = WS_BORDER;
   // Each bar may take the room that made the other needless.
   for (int pass = 0; pass < 3; ++pass) {
-    spec.rect = ZRECT{around.left, around.top, around.right + right_bar(), around.bottom + bottom_bar()};
+    spec.rect = ZRECT{around.left, around.top, around.right + rightBar(), around.bottom + bottomBar()};
     spec.rect = spec.rect.Intersected(container.Inflated(frame, frame));
-    spec.style |= (spec.rect.Width() - 2 * frame - right_bar() < picture.Width() ? WS_HSCROLL : 0) |
-                  (spec.rect.Height() - 2 * frame - bottom_bar() < picture.Height() ? WS_VSCROLL : 0);
+    spec.style |= (spec.rect.Width() - 2 * frame - rightBar() < picture.Width() ? WS_HSCROLL : 0) |
+                  (spec.rect.Height() - 2 * frame - bottomBar() < picture.Height() ? WS_VSCROLL : 0);
   }
   return spec;
 }
@@ -73,7 +73,7 @@ class Editor {
     const ZWND owner = Wnd_GetTopLevel(container);
     Wnd_RegisterClass({kEditorClass, Hgx_WindowProc});
     WindowSpec spec = PlaceOver(shown, room);
-    spec.class_name = kEditorClass;
+    spec.className = kEditorClass;
     spec.text = picture_.name;
     spec.parent = owner;
     spec.id = kEditorId;
@@ -215,8 +215,8 @@ class Editor {
 
   // --- Mouse and keys ---
 
-  void ChooseCursor(ZPOINT in_client) {
-    const uint32_t handle = model_.HandleAt(in_client + scrolled_);
+  void ChooseCursor(ZPOINT inClient) {
+    const uint32_t handle = model_.HandleAt(inClient + scrolled_);
     Wnd_SetCursor(window_, model_.Tool() != kSelectTool       ? Cursor::kCross
                            : handle == controls::kHandleFrame ? Cursor::kMove
                                                               : controls::SizeHandles_Cursor(handle));
@@ -246,11 +246,11 @@ class Editor {
         return Execute(entry.command);
   }
 
-  void ShowMenu(ZPOINT on_screen) {
-    if (on_screen == ZPOINT{-1, -1})
-      on_screen = Wnd_GetScreenRect(window_).Center();
+  void ShowMenu(ZPOINT onScreen) {
+    if (onScreen == ZPOINT{-1, -1})
+      onScreen = Wnd_GetScreenRect(window_).Center();
     else
-      model_.SelectAt(Wnd_FromScreen(window_, on_screen) + scrolled_);
+      model_.SelectAt(Wnd_FromScreen(window_, onScreen) + scrolled_);
     ShowState();
     const Menu menus = Menu_Load(EditorResources().Handle(), kMenus).value();
     const auto prepare = [this](Menu* items) {
@@ -260,7 +260,7 @@ class Editor {
         item.mark = state.chosen.value_or(false) ? MenuItem::kRadio : MenuItem::kNoMark;
       }
     };
-    Execute(Menu_Track(window_, menus.at(model_.Selection() ? 0 : 1).items, on_screen, {prepare}));
+    Execute(Menu_Track(window_, menus.at(model_.Selection() ? 0 : 1).items, onScreen, {prepare}));
   }
 
   // --- Commands. Dialogs belong to the editor: the palette could not take the focus back from them ---
@@ -292,7 +292,7 @@ class Editor {
   }
 
   bool DoSave() {
-    if (picture_.is_overtaken() &&
+    if (picture_.isOvertaken() &&
         ShowMessage(window_, msg::kAskToReplace, kBoxYesNo | kIconWarning | kDefaultSecond,
                     {picture_.name}) != kIdYes)
       return false;
@@ -321,9 +321,9 @@ bool Hgx_Main(const EditedPicture& picture, ZWND container, ZPOINT corner) {
   const uint32_t locale = picture.reader ? Kx_GetLocale(picture.reader) : 0;
   if (!Wnd_Exists(container) || !LoadEditorResources(locale)) return false;
   uikit::BrixaHelpInit({}, locale);
-  const bool has_run = Editor(picture).Run(container, corner);
+  const bool hasRun = Editor(picture).Run(container, corner);
   uikit::BrixaHelpExit();
-  return has_run;
+  return hasRun;
 }
 
 }  // namespace handlers::hgx

@@ -36,9 +36,9 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
   data->locator.copy(locator, sizeof locator - 1);
   std::string stored = data->query + std::string(kRoomForQuery, '\0');
   auto length = static_cast<uint32_t>(data->query.size());
-  int32_t only_hits = data->showsOnlyHits;
+  int32_t onlyHits = data->showsOnlyHits;
   const int32_t result = Query_LinkDialogA(owner, infobase, nullptr, &searched, locator, stored.data(),
-                                           &length, static_cast<uint32_t>(stored.size()), &only_hits);
+                                           &length, static_cast<uint32_t>(stored.size()), &onlyHits);
   if (result != 0 && result != ZRCTRL_CANCELLED) ShowMessage(owner, ZrCtrl_GetErrorA(), desk::kIconStop);
   if (result != 0) return false;
   // The dialog answers without the name of the query's component.
@@ -47,7 +47,7 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
            .infobaseId = searched,
            .locator = locator,
            .query = (before.hasPrefix ? query::MakePrefix(before.component) : "") + stored.substr(0, length),
-           .showsOnlyHits = only_hits != 0};
+           .showsOnlyHits = onlyHits != 0};
   return true;
 }
 
@@ -88,9 +88,9 @@ std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkTyp
   const std::optional<LinkData> old = EditedAs(link.Type()) == type ? link.Target() : std::nullopt;
   LinkData target = old.value_or(LinkData{type});
   if (!Ask(owner, picture, &target)) return std::nullopt;
-  if (FindKind(target.type)->item_class)
+  if (FindKind(target.type)->itemClass)
     target.name = NameOfItem(picture.infobase, target).value_or(kUnreadableName);
-  if (!old) link.popup_text.clear();
+  if (!old) link.popupText.clear();
   if (link.SetTarget(target)) return link;
   ShowMessage(owner, msg::kTargetTooLong, desk::kIconStop);
   return std::nullopt;

@@ -66,7 +66,7 @@ ZRECT PlaceAbove(ZPOINT anchor, ZSIZE size) {
 
 ZWND ToolPalette_Create(ZPOINT anchor, ZWND editor) {
   Wnd_RegisterClass({kPaletteClass, ToolPalette_WindowProc, SystemColor::kFace});
-  const ZWND palette = Wnd_Create({.class_name = kPaletteClass,
+  const ZWND palette = Wnd_Create({.className = kPaletteClass,
                                    .text = EditorResources().String(msg::kPaletteTitle),
                                    .style = 0,
                                    .parent = editor,

@@ -25,14 +25,14 @@ constexpr Kind kKinds[] = {
 
 const char* ItemClassOf(LinkType type) {
   const Kind* kind = FindKind(type);
-  return kind ? kind->item_class : nullptr;
+  return kind ? kind->itemClass : nullptr;
 }
 
-std::optional<tagTAVID> IdOfItem(tagTAV* infobase, const char* item_class, const std::string& name) {
+std::optional<tagTAVID> IdOfItem(tagTAV* infobase, const char* itemClass, const std::string& name) {
   tagTAVID id{};
   const bool found =
-      !name.empty() && (*item_class ? Tav_GetObjectIDA(infobase, item_class, name.c_str(), &id)
-                                    : Tav_GetDestinationIDA(infobase, name.c_str(), &id)) == TAV_OK;
+      !name.empty() && (*itemClass ? Tav_GetObjectIDA(infobase, itemClass, name.c_str(), &id)
+                                   : Tav_GetDestinationIDA(infobase, name.c_str(), &id)) == TAV_OK;
   return found ? std::optional(id) : std::nullopt;
 }
 
@@ -48,16 +48,16 @@ std::optional<LinkData> Link::Target() const {
   std::vector<uint8_t> bytes(data.begin(), data.end());
   if (type == LinkType::kObject && !bytes.empty()) bytes.push_back(0);  // its flag may be missing
   std::optional<LinkData> target = common::ReadLinkData(type, bytes);
-  if (target && ItemClassOf(type)) target->name = resource_name;
+  if (target && ItemClassOf(type)) target->name = resourceName;
   return target;
 }
 
 bool Link::SetTarget(const LinkData& target) {
   const auto bytes = common::WriteLinkData(target);
   if (!bytes || bytes->size() > UINT16_MAX || target.name.size() > common::kMaxLinkName) return false;
-  if (Type() != target.type) type_name = common::GetLinkTypeName(target.type);
+  if (Type() != target.type) typeName = common::GetLinkTypeName(target.type);
   data.assign(bytes->begin(), bytes->end());
-  resource_name = ItemClassOf(target.type) ? target.name : "";
+  resourceName = ItemClassOf(target.type) ? target.name : "";
   return true;
 }
 
@@ -69,33 +69,33 @@ tagHGXLINK Link::ToRecord() const {
   } else {
     record.rectangle = {points[0].x, points[0].y, points[1].x, points[1].y};
   }
-  resource_name.copy(record.resourceName, sizeof record.resourceName - 1);
+  resourceName.copy(record.resourceName, sizeof record.resourceName - 1);
   record.fitsWindow = Type() == LinkType::kObject && Target().value_or(LinkData()).fitsWindow;
   record.link = {.size = sizeof record.link,
                  .dataLength = static_cast<uint32_t>(data.size()),
                  .data = data.data(),
-                 .contentLength = static_cast<uint32_t>(popup_text.size()),
-                 .content = popup_text.empty() ? nullptr : popup_text.data()};
-  type_name.copy(record.link.typeName, sizeof record.link.typeName - 1);
+                 .contentLength = static_cast<uint32_t>(popupText.size()),
+                 .content = popupText.empty() ? nullptr : popupText.data()};
+  typeName.copy(record.link.typeName, sizeof record.link.typeName - 1);
   return record;
 }
 
 std::optional<std::string> NameOfItem(tagTAV* infobase, const LinkData& target) {
-  const char* item_class = ItemClassOf(target.type);
+  const char* itemClass = ItemClassOf(target.type);
   char name[TAV_PATH_SIZE] = "";
-  if (!item_class || IsNone(target.id) ||
-      (*item_class ? Tav_GetObjectNameA : Tav_GetDestinationNameA)(infobase, &target.id, name) != TAV_OK)
+  if (!itemClass || IsNone(target.id) ||
+      (*itemClass ? Tav_GetObjectNameA : Tav_GetDestinationNameA)(infobase, &target.id, name) != TAV_OK)
     return std::nullopt;
   return name;
 }
 
 void Resolve(tagTAV* infobase, Link* link) {
-  const char* item_class = ItemClassOf(link->Type());
-  if (!item_class) return;
-  LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resource_name});
+  const char* itemClass = ItemClassOf(link->Type());
+  if (!itemClass) return;
+  LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
   if (const auto name = NameOfItem(infobase, target))
     target.name = *name;
-  else if (const auto id = IdOfItem(infobase, item_class, target.name))
+  else if (const auto id = IdOfItem(infobase, itemClass, target.name))
     target.id = *id;
   else
     return;
@@ -103,11 +103,11 @@ void Resolve(tagTAV* infobase, Link* link) {
 }
 
 void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link) {
-  const char* item_class = ItemClassOf(link->Type());
-  if (!item_class) return;
-  LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resource_name});
-  std::optional<tagTAVID> id = carried(*item_class != '\0', target.id);
-  if (!id) id = IdOfItem(infobase, item_class, target.name);
+  const char* itemClass = ItemClassOf(link->Type());
+  if (!itemClass) return;
+  LinkData target = link->Target().value_or(LinkData{.type = link->Type(), .name = link->resourceName});
+  std::optional<tagTAVID> id = carried(*itemClass != '\0', target.id);
+  if (!id) id = IdOfItem(infobase, itemClass, target.name);
   target.id = id.value_or(tagTAVID{});
   if (const auto name = NameOfItem(infobase, target)) target.name = *name;  // it may have had to take another
   link->SetTarget(target);

@@ -20,13 +20,13 @@ struct Kind {
   std::string common::LinkData::*goal;     // what says where it leads
   bool common::LinkData::*flag = nullptr;  // what else can be said of it
   // Of the objects that it leads to; empty for a destination, null when its data has no ID of this infobase.
-  const char* item_class = nullptr;
+  const char* itemClass = nullptr;
 };
 // Null for the types that have none.
 const Kind* FindKind(common::LinkType type);
 
 struct Link {
-  common::LinkType Type() const { return common::FindLinkType(type_name); }
+  common::LinkType Type() const { return common::FindLinkType(typeName); }
   // With the resource name as its name, where there is one. None when the data is damaged.
   std::optional<common::LinkData> Target() const;
   // False, and nothing changed, when a part of it is too long.
@@ -40,10 +40,10 @@ struct Link {
   uint8_t shape = HGX_RECTANGLE;
   uint8_t unit = HGX_RELATIVE;
   std::vector<ZPOINT> points;  // a polygon's corners; of the other shapes always two opposite ones
-  std::string type_name;       // empty while it leads nowhere
+  std::string typeName;        // empty while it leads nowhere
   std::string data;
-  std::string popup_text;
-  std::string resource_name;  // of the destination or object; empty when not known
+  std::string popupText;
+  std::string resourceName;  // of the destination or object; empty when not known
 };
 
 // The first lies in front.
@@ -56,7 +56,7 @@ std::optional<std::string> NameOfItem(tagTAV* infobase, const common::LinkData& 
 void Resolve(tagTAV* infobase, Link* link);
 
 // The ID here of an object, or else of a destination, that comes along from another infobase.
-using ItemMap = std::function<std::optional<tagTAVID>(bool is_object, const tagTAVID& id_there)>;
+using ItemMap = std::function<std::optional<tagTAVID>(bool isObject, const tagTAVID& idThere)>;
 // For a link from there, whose ID means another item here: where the map has none, the resource name finds
 // it.
 void Transfer(tagTAV* infobase, const ItemMap& carried, Link* link);

@@ -37,9 +37,9 @@ void ReadPoints(Cursor& in, int32_t count, Link* link) {
 // Whether the record is sound.
 bool ReadTexts(Cursor& in, std::initializer_list<int32_t> lengths, Link* link) {
   if (std::ranges::min(lengths) < 0) return false;
-  std::string* const texts[] = {&link->type_name, &link->data, &link->popup_text, &link->resource_name};
+  std::string* const texts[] = {&link->typeName, &link->data, &link->popupText, &link->resourceName};
   for (size_t i = 0; i < lengths.size(); ++i) *texts[i] = in.Take(lengths.begin()[i]);
-  for (std::string* name : {&link->type_name, &link->resource_name}) {
+  for (std::string* name : {&link->typeName, &link->resourceName}) {
     if (name->size() > common::kMaxLinkName) return false;
     name->resize(strlen(name->c_str()));
   }
@@ -72,8 +72,8 @@ StoredLinks Hg2_ReadLinks(std::string_view records) {
     if (!in.Skip(kLengthSize).Overrun() && link.shape == kEndOfList) break;
     const int32_t count = IsBox(link.shape) ? 2 : in.I16();
     ReadPoints(in, count, &link);
-    read.is_cut_short = count < 0 || !ReadTexts(in, {in.U16(), in.U16(), in.U16(), in.U16()}, &link);
-    if (read.is_cut_short) break;
+    read.isCutShort = count < 0 || !ReadTexts(in, {in.U16(), in.U16(), in.U16(), in.U16()}, &link);
+    if (read.isCutShort) break;
     if ((IsBox(link.shape) || link.shape == HGX_POLYGON) && link.Type() != LinkType::kEndNote)
       read.links.push_back(std::move(link));
   }
@@ -90,14 +90,14 @@ std::string Hg2_StoreLinks(const Links& links) {
     if (!IsBox(link.shape)) AppendLittle<int16_t>(&coordinates, {std::ssize(link.points)});
     for (const ZPOINT point : link.points)
       AppendLittle<int16_t>(&coordinates, {fitted(point.x), fitted(point.y)});
-    const std::string texts = link.type_name + link.data + link.popup_text;
+    const std::string texts = link.typeName + link.data + link.popupText;
 
     AppendLittle<uint8_t>(&records, {link.shape, link.unit});
     AppendLittle<uint32_t>(&records, {static_cast<int64_t>(coordinates.size() + texts.size() + kHeaderSize)});
     records += coordinates;
-    AppendLittle<uint16_t>(&records, {std::ssize(link.type_name), std::ssize(link.data),
-                                      std::ssize(link.popup_text), std::ssize(link.resource_name)});
-    records += texts + link.resource_name;
+    AppendLittle<uint16_t>(&records, {std::ssize(link.typeName), std::ssize(link.data),
+                                      std::ssize(link.popupText), std::ssize(link.resourceName)});
+    records += texts + link.resourceName;
   }
   return records;
 }

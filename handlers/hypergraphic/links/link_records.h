@@ -22,7 +22,7 @@ std::string CurrentVersionProperty();
 // As far as they can be read. End notes are left out, and records of unknown shapes.
 struct StoredLinks {
   Links links;
-  bool is_cut_short = false;
+  bool isCutShort = false;
 };
 
 // Leaves named popups out too. A damaged record just ends the list.

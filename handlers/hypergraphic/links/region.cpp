@@ -24,14 +24,14 @@ int32_t FromPixel(int32_t pixel, int32_t pixels) {
 }
 
 // An ellipse is a box that is all corners.
-bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double x_radius, double y_radius) {
-  const auto into_corner = [](int32_t pixel, int32_t from, int32_t to, double radius) {
+bool IsInRoundedBox(ZPOINT point, const ZRECT& box, double xRadius, double yRadius) {
+  const auto intoCorner = [](int32_t pixel, int32_t from, int32_t to, double radius) {
     radius = std::min(radius, (to - from) / 2.0);
     const double middle = pixel + 0.5;
     return std::max({from + radius - middle, middle - (to - radius), 0.0}) / radius;
   };
-  return std::hypot(into_corner(point.x, box.left, box.right, x_radius),
-                    into_corner(point.y, box.top, box.bottom, y_radius)) <= 1;
+  return std::hypot(intoCorner(point.x, box.left, box.right, xRadius),
+                    intoCorner(point.y, box.top, box.bottom, yRadius)) <= 1;
 }
 
 // Whether the outline winds around the point, by the edges that pass to its right.
@@ -54,7 +54,7 @@ ZSIZE InPixels(TwipSize size) {
   return {Limited(ToPixels(size.width)), Limited(ToPixels(size.height))};
 }
 
-void MakeRelative(TwipSize natural_size, Link* link) {
+void MakeRelative(TwipSize naturalSize, Link* link) {
   const uint8_t unit = std::exchange(link->unit, HGX_RELATIVE);
   if (unit != HGX_PIXELS && unit != HGX_TWIPS) return;
   const auto relative = [&](int64_t value, int64_t twips) {
@@ -62,7 +62,7 @@ void MakeRelative(TwipSize natural_size, Link* link) {
                    (unit == HGX_PIXELS ? ToPixels(twips) : std::max<int64_t>(twips, 1)));
   };
   for (ZPOINT& point : link->points)
-    point = {relative(point.x, natural_size.width), relative(point.y, natural_size.height)};
+    point = {relative(point.x, naturalSize.width), relative(point.y, naturalSize.height)};
 }
 
 ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture) {

@@ -10,7 +10,7 @@ constexpr int32_t kCornerRadius = 8;  // of a rounded rectangle, in pixels at an
 
 ZSIZE InPixels(TwipSize size);
 // Gives a link the unit HGX_RELATIVE, on an image of this natural size.
-void MakeRelative(TwipSize natural_size, Link* link);
+void MakeRelative(TwipSize naturalSize, Link* link);
 // The relative point that is shown at this pixel of a picture of that size.
 ZPOINT ToRelative(ZPOINT pixel, ZSIZE picture);
 

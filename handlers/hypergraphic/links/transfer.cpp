@@ -17,9 +17,9 @@ const std::string* Find(const Properties& properties, std::string_view name) {
 void DropOlderLinks(std::string* data) {
   constexpr size_t kHeaderSize = 16, kSizeOfLinks = 12;
   if (!data->starts_with(kOlderSignature) || data->size() < kHeaderSize) return;
-  const uint32_t image_size = platform::Cursor(*data).Skip(kOlderSignature.size()).U32();
-  if (image_size > data->size() - kHeaderSize) return;
-  data->resize(kHeaderSize + image_size);
+  const uint32_t imageSize = platform::Cursor(*data).Skip(kOlderSignature.size()).U32();
+  if (imageSize > data->size() - kHeaderSize) return;
+  data->resize(kHeaderSize + imageSize);
   data->replace(kSizeOfLinks, sizeof(uint32_t), sizeof(uint32_t), '\0');
 }
 
@@ -42,8 +42,8 @@ std::string* FindLinks(Properties& properties) {
 
 void NameTargets(tagTAV* source, std::string* data, Properties* properties) {
   const std::string* const handler = Find(*properties, kHandlerProperty);
-  const bool is_hypergraphic = handler && common::EqualIgnoringCase(handler->c_str(), kHypergraphicHandler);
-  if (is_hypergraphic && !Find(*properties, kVersionProperty)) DropOlderLinks(data);
+  const bool isHypergraphic = handler && common::EqualIgnoringCase(handler->c_str(), kHypergraphicHandler);
+  if (isHypergraphic && !Find(*properties, kVersionProperty)) DropOlderLinks(data);
   if (std::string* const records = FindLinks(*properties))
     ChangeLinks(records, [&](Link* link) { Resolve(source, link); });
 }

@@ -9,7 +9,7 @@ namespace {
 struct tagHG1_HEADER {
   static constexpr uint32_t kSize = 16;
 
-  uint32_t image_size, links_size;
+  uint32_t imageSize, linksSize;
 };
 
 tagHG1_HEADER Hg1_ReadHeader(platform::Cursor& in) {
@@ -28,7 +28,7 @@ tagHG1_HEADER Hg1_ReadHeader(tagTAVOBJECT* stream) {
 std::string Hg1_GetImageData(std::string_view data, size_t most) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  const std::string_view image = in.Take(std::min<size_t>(header.image_size, most));
+  const std::string_view image = in.Take(std::min<size_t>(header.imageSize, most));
   if (in.Overrun()) Obj_Error(msg::kObjectTooShort);
   return std::string(image);
 }
@@ -36,8 +36,8 @@ std::string Hg1_GetImageData(std::string_view data, size_t most) {
 StoredLinks ReadOlderLinks(std::string_view data) {
   platform::Cursor in(data);
   const tagHG1_HEADER header = Hg1_ReadHeader(in);
-  if (in.Skip(header.image_size).Overrun()) return {.is_cut_short = true};
-  return Hg1_ReadLinks(in.Rest().substr(0, header.links_size));
+  if (in.Skip(header.imageSize).Overrun()) return {.isCutShort = true};
+  return Hg1_ReadLinks(in.Rest().substr(0, header.linksSize));
 }
 
 }  // namespace
@@ -49,11 +49,11 @@ uint32_t GetVersion(const StoredObject& object) {
 
 Extent FindImage(uint32_t version, tagTAVOBJECT* stream) {
   if (version == kCurrentVersion) return WholeOf(stream);
-  return {tagHG1_HEADER::kSize, Hg1_ReadHeader(stream).image_size};
+  return {tagHG1_HEADER::kSize, Hg1_ReadHeader(stream).imageSize};
 }
 
 uint32_t SizeOfLinks(uint32_t version, const StoredObject& object, tagTAVOBJECT* stream) {
-  if (version != kCurrentVersion) return Hg1_ReadHeader(stream).links_size;
+  if (version != kCurrentVersion) return Hg1_ReadHeader(stream).linksSize;
   return static_cast<uint32_t>(object.ReadProperty(kLinksProperty).value_or("").size());
 }
 
@@ -82,12 +82,12 @@ void StoreLinks(const StoredObject& object, const Links& links) {
 void StoreTargets(const StoredObject& object) {
   const std::string stored = object.ReadProperty(kLinksProperty).value_or("");
   const StoredLinks read = ReadLinks(kCurrentVersion, object);
-  if (!read.is_cut_short && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
+  if (!read.isCutShort && Hg2_StoreLinks(read.links) != stored) StoreLinks(object, read.links);
 }
 
 // The older format looks at no property but the version, which therefore comes last.
-void SaveObject(const StoredObject& object, const Links& links, TwipSize natural_size) {
-  if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, SizeProperty(natural_size));
+void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize) {
+  if (!object.ReadProperty(kSizeProperty)) object.WriteProperty(kSizeProperty, SizeProperty(naturalSize));
   StoreLinks(object, links);
   if (GetVersion(object) == kCurrentVersion) return;
   const std::string older = object.Read(), image = Hg1_GetImageData(older, kWhole);

@@ -24,7 +24,7 @@ void StoreLinks(const StoredObject& object, const Links& links);
 // Stores the IDs of those targets that only a name has found, so that the links outlast a new name.
 void StoreTargets(const StoredObject& object);
 // For any format: the object has the current one afterwards. After a failure it shows what it showed before.
-void SaveObject(const StoredObject& object, const Links& links, TwipSize natural_size);
+void SaveObject(const StoredObject& object, const Links& links, TwipSize naturalSize);
 
 // A new object of the current format. Without links it gets no property for them.
 Content MakeContent(std::string image, const Links* links);

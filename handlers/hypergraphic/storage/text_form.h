@@ -19,7 +19,7 @@ namespace handlers::hgx {
 constexpr std::string_view kTextSignature = "BRIXAHG2";
 
 struct TextForm {
-  std::optional<std::string> image_name;
+  std::optional<std::string> imageName;
   Links links;
 };
 
@@ -29,7 +29,7 @@ bool IsTextForm(std::string_view file);
 // infobase.
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file);
 // None when a link's data is damaged.
-std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& image_name, const Links& links);
+std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links);
 
 // --- What reading and writing share ---
 

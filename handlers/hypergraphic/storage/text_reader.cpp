@@ -19,8 +19,8 @@ class Scanner {
  public:
   explicit Scanner(std::string_view text) : rest_(text) {}
 
-  bool IsBroken() const { return is_broken_; }
-  void Need(bool condition) { is_broken_ |= !condition; }
+  bool IsBroken() const { return isBroken_; }
+  void Need(bool condition) { isBroken_ |= !condition; }
 
   // Behind blanks, in any case.
   bool Accept(std::string_view word) {
@@ -52,14 +52,14 @@ class Scanner {
 
   // In hundredths.
   int32_t Value() {
-    const bool is_negative = Accept("-");
+    const bool isNegative = Accept("-");
     Need(IsAtDigit());
     int32_t whole = 0, hundredths = 0;
     while (IsAtDigit()) whole = std::min(whole * 10 + (Take() - '0'), kLargestNumber);
     if (rest_.starts_with('.')) Take();
     while (IsAtDigit())
       if (const int32_t digit = Take() - '0'; hundredths < 10) hundredths = hundredths * 10 + digit;
-    return (whole * 100 + hundredths) * (is_negative ? -1 : 1);
+    return (whole * 100 + hundredths) * (isNegative ? -1 : 1);
   }
 
   // The unit that is named here.
@@ -75,7 +75,7 @@ class Scanner {
   }
 
   std::string_view rest_;
-  bool is_broken_ = false;
+  bool isBroken_ = false;
 };
 
 // None, and nothing taken, when the next element is no image.
@@ -117,15 +117,15 @@ void ConvertCoordinates(Link* link) {
 // The first value decides the unit of all.
 void ReadCoordinates(Scanner& in, Link* link) {
   in.Expect("COORDS=\"");
-  for (bool goes_on = true; goes_on && !in.IsBroken();) {
+  for (bool goesOn = true; goesOn && !in.IsBroken();) {
     const int32_t x = in.Value();
     if (link->points.empty()) link->unit = in.Unit();
     in.Until(",");
     link->points.push_back({x, in.Value()});
     in.Unit();
     if (link->shape == HGX_POLYGON) {
-      goes_on = in.Accept(",");
-    } else if ((goes_on = link->points.size() == 1)) {
+      goesOn = in.Accept(",");
+    } else if ((goesOn = link->points.size() == 1)) {
       in.Until(",");
     }
   }
@@ -168,7 +168,7 @@ bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link
     goal = std::move(stored.text);
   }
   if (!link->SetTarget(target)) return false;
-  if (kind->item_class) link->data.resize(kRoomForId);
+  if (kind->itemClass) link->data.resize(kRoomForId);
   return true;
 }
 
@@ -179,10 +179,10 @@ std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
   Link link{.shape = ReadShape(in)};
   ReadCoordinates(in, &link);
   in.Expect("HREF=\"");
-  link.type_name = in.UntilUnescaped("?").first.c_str();
-  in.Need(link.type_name.size() <= common::kMaxLinkName);
+  link.typeName = in.UntilUnescaped("?").first.c_str();
+  in.Need(link.typeName.size() <= common::kMaxLinkName);
   const TargetParts parts = ReadTargetParts(in);
-  if (in.IsBroken() || link.type_name.empty() || parts.last.empty()) return std::nullopt;
+  if (in.IsBroken() || link.typeName.empty() || parts.last.empty()) return std::nullopt;
   in.Need(GiveTarget(parts, queries, &link));
   in.Until(">");
   return in.IsBroken() ? std::nullopt : std::optional(std::move(link));
@@ -197,7 +197,7 @@ bool IsTextForm(std::string_view file) {
 TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {
   query::Components queries = QueriesOf(infobase);
   Scanner in(file);
-  TextForm form{.image_name = ReadImageElement(in)};
+  TextForm form{.imageName = ReadImageElement(in)};
   while (!in.IsBroken())
     if (std::optional<Link> link = ReadAreaElement(in, queries)) form.links.push_back(std::move(*link));
   for (Link& link : form.links) Resolve(infobase, &link);

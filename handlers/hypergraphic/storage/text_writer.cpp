@@ -42,14 +42,14 @@ std::string InfobaseReference(const LinkData& target) {
 }
 
 std::optional<std::string> TargetText(const Link& link, query::Components& queries,
-                                      const char* query_options) {
+                                      const char* queryOptions) {
   const Kind* kind = FindKind(link.Type());
   if (!kind) return "";
   const std::optional<LinkData> target = link.Target();
   if (!target) return std::nullopt;
   std::string goal = *target.*kind->goal;
   if (kind->goal == &LinkData::query) {
-    query::Answer typed = queries.Decode(goal, query_options);
+    query::Answer typed = queries.Decode(goal, queryOptions);
     if (typed.code != QUERY_OK) return std::nullopt;
     goal = std::move(typed.text);
   }
@@ -60,16 +60,15 @@ std::optional<std::string> TargetText(const Link& link, query::Components& queri
 
 }  // namespace
 
-std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& image_name,
-                                         const Links& links) {
+std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links) {
   query::Components queries = QueriesOf(infobase);
-  const bool is_older = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
-  std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + image_name + kLineEnd;
+  const bool isOlder = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
+  std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + imageName + kLineEnd;
   for (const Link& link : links) {
-    const auto target = TargetText(link, queries, is_older ? query::kOlderStoredOption : "");
+    const auto target = TargetText(link, queries, isOlder ? query::kOlderStoredOption : "");
     if (!target) return std::nullopt;
     file += "<AREA SHAPE=" + std::string(kShapeWords[link.shape - HGX_RECTANGLE]) + " COORDS=\"" +
-            Coordinates(link) + "\" HREF=\"" + Escaped(link.type_name) + "?" + *target + kLineEnd;
+            Coordinates(link) + "\" HREF=\"" + Escaped(link.typeName) + "?" + *target + kLineEnd;
   }
   return file;
 }

@@ -13,8 +13,8 @@
 
 namespace {
 
-std::string_view refused_property;
-bool is_read_only = false;
+std::string_view refusedProperty;
+bool isReadOnly = false;
 
 }  // namespace
 
@@ -23,14 +23,14 @@ bool is_read_only = false;
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   const auto real = reinterpret_cast<decltype(&Tav_IsWriteable)>(dlsym(RTLD_NEXT, "Tav_IsWriteable"));
   const int32_t code = real(infobase, flag);
-  if (is_read_only) *flag = 0;
+  if (isReadOnly) *flag = 0;
   return code;
 }
 
 int32_t Tav_WritePropertyA(tagTAV* infobase, const tagTAVID* owner, uint32_t type, const char* name,
                            const void* value, uint32_t size) {
   const auto real = reinterpret_cast<decltype(&Tav_WritePropertyA)>(dlsym(RTLD_NEXT, "Tav_WritePropertyA"));
-  return name == refused_property ? TAV_FAILED : real(infobase, owner, type, name, value, size);
+  return name == refusedProperty ? TAV_FAILED : real(infobase, owner, type, name, value, size);
 }
 
 namespace handlers::hgx::test {
@@ -85,11 +85,11 @@ class HypergraphicEditor : public HypergraphicTest {
                                             .uCommandID = 1029};
     va_list arguments;
     va_start(arguments, request);
-    const bool is_known =
+    const bool isKnown =
         request == KXM_GET_COMMAND_INFO && va_arg(arguments, intptr_t) == kCommand.uCommandID;
-    if (is_known) *reinterpret_cast<const tagZRCMDINFOA**>(va_arg(arguments, intptr_t)) = &kCommand;
+    if (isKnown) *reinterpret_cast<const tagZRCMDINFOA**>(va_arg(arguments, intptr_t)) = &kCommand;
     va_end(arguments);
-    return is_known;
+    return isKnown;
   }
 
   ZWND container_;
@@ -180,10 +180,10 @@ TEST_F(HypergraphicEditor, SavingTheOlderFormatGivesTheCurrentOne) {
   Edit(Show(), [&] {
     Answer(kWebDialog, kField, "http://c");
     Choose(kCmdEditWeb, {70, 25});
-    refused_property = "VER";
+    refusedProperty = "VER";
     OnMessage();
     Press('S', kWithCtrl);
-    refused_property = {};
+    refusedProperty = {};
     EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be saved")));
     EXPECT_EQ(ExportedAreas(), before);
     SaveAndClose();
@@ -217,7 +217,7 @@ TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUse
   tagTAV* other = nullptr;
   ASSERT_EQ(Tav_CreateSession(&session), TAV_OK);
   ASSERT_EQ(Tav_OpenInfobaseA(session, "a.tav", nullptr, &other), TAV_OK) << Tav_GetErrorA();
-  const auto save_elsewhere = [&](const std::string& records) {
+  const auto saveElsewhere = [&](const std::string& records) {
     EXPECT_EQ(Tav_WritePropertyA(other, &id_, kOfObject, "Hg2LinkData", records.data(), records.size()),
               TAV_OK);
     EXPECT_EQ(Tav_CommitA(other, nullptr, nullptr), TAV_OK);
@@ -226,7 +226,7 @@ TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUse
   tagOBJECT* object = Show();
   Edit(object, [&] {
     Drag(Editor(), {30, 30}, {130, 30});
-    save_elsewhere(theirs);
+    saveElsewhere(theirs);
     OnMessage("No");
     Press('S', kWithCtrl);
     EXPECT_THAT(Messages(), ElementsAre(HasSubstr("Another user has changed the links of \"Map 1\"")));
@@ -242,14 +242,14 @@ TEST_F(HypergraphicEditor, LinksThatAnotherUserHasSavedAreReplacedOnlyWhenTheUse
 
 TEST_F(HypergraphicEditor, AReadOnlyInfobaseOffersNoEditor) {
   ImportAreas("");
-  is_read_only = true;
+  isReadOnly = true;
   int verbs = 0;
   CALL(Obj_EnumVerbsA)
   (
       Show(), [](void* count, const char*) { ++*static_cast<int*>(count); }, &verbs);
   EXPECT_EQ(verbs, 0);
   EXPECT_EQ(CALL(Obj_ExecuteVerb)(Show(), container_, 0, 0, 0), 0);
-  is_read_only = false;
+  isReadOnly = false;
 }
 
 TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
@@ -269,7 +269,7 @@ TEST_F(HypergraphicEditor, APictureLargerThanTheWindowScrolls) {
 TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
   const struct {
     ZPOINT from, to;
-    bool is_held;
+    bool isHeld;
     ZRECT box;
   } cases[] = {
       {{50, 50}, {53, 52}, false, {20, 20, 100, 80}},  // a click
@@ -280,7 +280,7 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
       {{100, 50}, {20, 50}, false, {20, 20, 100, 80}},   // to nothing
       {{150, 50}, {170, 50}, false, {20, 20, 100, 80}},  // beside it
   };
-  for (const auto& [from, to, is_held, box] : cases) {
+  for (const auto& [from, to, isHeld, box] : cases) {
     AreaModel model({}, {211, 97}, 4);
     model.SwitchTool(HGX_ELLIPSE);
     model.Press({100, 20});
@@ -289,7 +289,7 @@ TEST(AreaModel, DraggingEndsOnThePixelsThatTheUserChose) {
     model.NoteSaved();
 
     model.Press(from);
-    if (is_held) model.Hold();
+    if (isHeld) model.Hold();
     model.MoveTo(to);
     EXPECT_FALSE(model.Release());
     EXPECT_EQ(model.Outlines().at(0).box, box) << to.x;

@@ -86,10 +86,10 @@ class HypergraphicTest : public desk::test::DeskTest {
     return file + image_ + records;
   }
 
-  tagTAVID AddObject(const char* object_class, const char* name) {
+  tagTAVID AddObject(const char* objectClass, const char* name) {
     tagTAVID id{};
     tagTAVOBJECT* stream = nullptr;
-    EXPECT_EQ(Tav_CreateObjectA(tav_, object_class, name, TAVOBJECT_WRITE, nullptr, &id, &stream), TAV_OK);
+    EXPECT_EQ(Tav_CreateObjectA(tav_, objectClass, name, TAVOBJECT_WRITE, nullptr, &id, &stream), TAV_OK);
     Tav_CloseObject(stream);
     return id;
   }
@@ -128,8 +128,8 @@ class HypergraphicTest : public desk::test::DeskTest {
     auto& test = *static_cast<HypergraphicTest*>(client->user);
     const auto& click = *reinterpret_cast<const tagOBJLINK*>(first);
     test.clicked_ = common::ReadLinkData(*click.link).value_or(LinkData());
-    test.clicked_rect_ = click.rect;
-    test.clicked_code_ = code;
+    test.clickedRect_ = click.rect;
+    test.clickedCode_ = code;
     return 0;
   }
 
@@ -139,8 +139,8 @@ class HypergraphicTest : public desk::test::DeskTest {
   tagTAVID id_{}, intro_{};
   std::unique_ptr<uikit::HandlerLibrary> library_;
   std::optional<LinkData> clicked_;
-  ZRECT clicked_rect_;
-  uint32_t clicked_code_ = 0;
+  ZRECT clickedRect_;
+  uint32_t clickedCode_ = 0;
 
  private:
   tagCLIENT client_{Hear, this};

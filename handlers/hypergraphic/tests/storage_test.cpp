@@ -65,8 +65,8 @@ TEST_F(Hypergraphics, RecordsHaveTheirBytes) {
                    .infobaseId = std::bit_cast<tagTAVID>(std::array<uint32_t, 4>{1, 2, 3, 0xAB}),
                    .locator = "Guide",
                    .name = "Intro"});
-  SetLinkRecords(Hg2_StoreLinks({{.shape = 9, .points = {{1, 2}}, .type_name = "Web"},
-                                 {.points = {{}, {}}, .type_name = "end note"},
+  SetLinkRecords(Hg2_StoreLinks({{.shape = 9, .points = {{1, 2}}, .typeName = "Web"},
+                                 {.points = {{}, {}}, .typeName = "end note"},
                                  other}));
   EXPECT_EQ(ExportedAreas(), Area("RECT", "0.0%,0.0%,0.0%,0.0%", "Inter Infobase Jump?Guide:AB.3.2.1#Intro"));
 }
@@ -128,7 +128,7 @@ TEST_F(Hypergraphics, RandomLinksSurviveThePropertyAndTheText) {
   ASSERT_EQ(ImportFile("out.hgx"), "");
   EXPECT_TRUE(Hg2_ReadLinks(Property("Hg2LinkData")).links == links);
 
-  for (Link& link : links) link.popup_text = text(), link.resource_name = text();
+  for (Link& link : links) link.popupText = text(), link.resourceName = text();
   EXPECT_TRUE(Hg2_ReadLinks(Hg2_StoreLinks(links)).links == links);
 }
 
@@ -147,8 +147,8 @@ TEST_F(Hypergraphics, EveryShapeAnswersAtAnyZoomAndTheFirstWins) {
   tagOBJECT* object = Show();
   EXPECT_EQ(TextAt(object, {51, 1}) + TextAt(object, {150, 50}) + TextAt(object, {151, 50}), "backback-");
   EXPECT_TRUE(ClickAt(object, {120, 30}, desk::WM_LBUTTONDBLCLK));
-  EXPECT_EQ(clicked_code_, 6u);
-  EXPECT_EQ(clicked_rect_, (ZRECT{101, 1, 141, 41}));
+  EXPECT_EQ(clickedCode_, 6u);
+  EXPECT_EQ(clickedRect_, (ZRECT{101, 1, 141, 41}));
   EXPECT_FALSE(ClickAt(object, {120, 30}, desk::WM_LBUTTONUP));
   EXPECT_FALSE(ClickAt(Show(0), {20, 20}));
 }
@@ -208,12 +208,12 @@ TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
 
   tagTAVOBJECT* stream = nullptr;
   ASSERT_EQ(Tav_OpenObject(tav_, &id_, TAVOBJECT_READ, &stream), TAV_OK);
-  uint32_t size = 0, links_size = 0;
+  uint32_t size = 0, linksSize = 0;
   const char* type = nullptr;
   CALL(Obj_QueryMimeType)(tav_, &id_, stream, "image/gif\0image/png\0", &type);
   EXPECT_STREQ(type, "image/png");
-  CALL(Hgx_GetSizeInfo)(1, tav_, &id_, stream, &size, &links_size);
-  EXPECT_EQ(size + links_size, image_.size() + records.size() + 4);
+  CALL(Hgx_GetSizeInfo)(1, tav_, &id_, stream, &size, &linksSize);
+  EXPECT_EQ(size + linksSize, image_.size() + records.size() + 4);
   std::string data(size + 9, '\0');
   CALL(Hgx_GetImageData)(1, stream, data.data(), data.size(), &size);
   EXPECT_EQ(data.substr(0, size), image_);

@@ -128,7 +128,7 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   font.setStrikeOut(choice->strikeout);
   ToolkitDialog<QFontDialog> dialog(owner);
   dialog->setOption(QFontDialog::DontUseNativeDialog);
-  dialog->setOption(QFontDialog::MonospacedFonts, choice->fixed_pitch_only);
+  dialog->setOption(QFontDialog::MonospacedFonts, choice->fixedPitchOnly);
   dialog->setCurrentFont(font);
   if (!dialog.Accepted()) return false;
   font = dialog->selectedFont();

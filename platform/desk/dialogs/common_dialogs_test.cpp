@@ -82,14 +82,14 @@ TEST_F(CommonDialogs, TheDeleteKeyAsksForNoFile) {
 
 TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   std::ofstream(folder_ + "/law.sdw") << "old";
-  int type_changes = 0;
+  int typeChanges = 0;
   FileDialog request{.filters = {{"Infobases (*.tav)", "*.tav"}, {"Shadow files", "*.SDW;*.x"}},
                      .folder = folder_,
-                     .default_extension = "tav",
+                     .defaultExtension = "tav",
                      .module = platform::LoadModule("sampleenu4"),
-                     .extra_dialog = 4,
+                     .extraDialog = 4,
                      .procedure = [&](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
-                       type_changes += message == WM_COMMAND && CommandId(wparam) == kIdFileType;
+                       typeChanges += message == WM_COMMAND && CommandId(wparam) == kIdFileType;
                        return 0;
                      }};
   OnDialog(kFileDialog, [](ZWND dialog) {
@@ -101,7 +101,7 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
   EXPECT_EQ(request.path, folder_ + "/law.sdw");
   EXPECT_EQ(request.filter, 1);
-  EXPECT_EQ(type_changes, 1);
+  EXPECT_EQ(typeChanges, 1);
 }
 
 TEST_F(CommonDialogs, ChoosingATypeLeavesTheSpellingOfItsExtension) {
@@ -147,7 +147,7 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
 TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
-  FileDialog request{.folder = folder_, .several = true, .ok_text = "Add"};
+  FileDialog request{.folder = folder_, .several = true, .okText = "Add"};
   OnDialog(kFileDialog, [](ZWND dialog) {
     auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
     EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));

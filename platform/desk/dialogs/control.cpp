@@ -23,9 +23,9 @@ QWidget* VisitControls(QWidget* parent, const Visit& visit) {
   for (QObject* child : parent->children()) {
     auto* widget = qobject_cast<QWidget*>(child);
     if (!widget || widget->isWindow()) continue;
-    const bool has_number = HasNumber(widget);
-    if (has_number && visit(widget)) return widget;
-    if (has_number && !widget->property(kBoxProperty).toBool()) continue;
+    const bool hasNumber = HasNumber(widget);
+    if (hasNumber && visit(widget)) return widget;
+    if (hasNumber && !widget->property(kBoxProperty).toBool()) continue;
     if (QWidget* found = VisitControls(widget, visit)) return found;
   }
   return nullptr;
@@ -49,15 +49,15 @@ class FocusReporter : public QObject {
     // A list that drops down, a menu or a message box only borrows the focus.
     const bool gains = event->type() == QEvent::FocusIn;
     const bool borrowed = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-    if (gains != has_focus_ && (gains || !borrowed)) {
-      has_focus_ = gains;
+    if (gains != hasFocus_ && (gains || !borrowed)) {
+      hasFocus_ = gains;
       Dlg_Notify(static_cast<QWidget*>(control), gains ? kGotFocus : kLostFocus);
     }
     return false;
   }
 
  private:
-  bool has_focus_ = false;
+  bool hasFocus_ = false;
 };
 
 }  // namespace

@@ -192,12 +192,12 @@ TEST_F(Controls, LabelsFollowTheirControlsAndListsTakeTheRoom) {
   Dlg_Enable(dialog_, kName, false);
   EXPECT_FALSE(Dlg_IsEnabled(dialog_, 11));
   const ZSIZE before = Wnd_GetRect(dialog_).Size();
-  const int list_height = Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height();
+  const int listHeight = Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height();
   Dlg_SetText(dialog_, kLocation, std::string(500, 'x'));
   Dlg_Resize(dialog_, {1, before.height + 100});
   Settle();
   EXPECT_LE(Wnd_GetRect(dialog_).Width(), before.width);
-  EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height(), list_height + 100);
+  EXPECT_EQ(Wnd_GetRect(Dlg_Window(dialog_, kStyles)).Height(), listHeight + 100);
 }
 
 using Dialogs = DeskTest;

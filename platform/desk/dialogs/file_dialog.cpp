@@ -39,16 +39,16 @@ class FileWindow : public QFileDialog {
  public:
   FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
     setOption(DontUseNativeDialog);
-    setOption(DontConfirmOverwrite, !request->ask_to_overwrite);
+    setOption(DontConfirmOverwrite, !request->askToOverwrite);
     setAcceptMode(mode);
-    setFileMode(mode == AcceptSave || !request->must_exist ? AnyFile
-                : request->several                         ? ExistingFiles
-                                                           : ExistingFile);
+    setFileMode(mode == AcceptSave || !request->mustExist ? AnyFile
+                : request->several                        ? ExistingFiles
+                                                          : ExistingFile);
     if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
-    if (!request->ok_text.empty()) setLabelText(Accept, ToQt(request->ok_text));
-    setLabelText(FileType, !request->type_label.empty() ? ToQt(request->type_label)
-                           : ToolkitSpeaksGerman()      ? "Dateityp:"
-                                                        : "File type:");
+    if (!request->okText.empty()) setLabelText(Accept, ToQt(request->okText));
+    setLabelText(FileType, !request->typeLabel.empty() ? ToQt(request->typeLabel)
+                           : ToolkitSpeaksGerman()     ? "Dateityp:"
+                                                       : "File type:");
     SetUpTypes();
     SetUpPlace();
     SetUpButtons();
@@ -58,7 +58,7 @@ class FileWindow : public QFileDialog {
     // Who chooses a file must not lose one, or a folder with all that is in it, by a key.
     for (QShortcut* shortcut : findChildren<QShortcut*>())
       if (shortcut->key() == QKeySequence(Qt::Key_Delete)) delete shortcut;
-    if (request->extra_dialog) AddExtra();
+    if (request->extraDialog) AddExtra();
   }
 
   void done(int result) override {
@@ -129,7 +129,7 @@ class FileWindow : public QFileDialog {
   }
 
   void SetExtension() {
-    QString extension = ToQt(request_->default_extension);
+    QString extension = ToQt(request_->defaultExtension);
     if (!extension.isEmpty() && request_->filter < std::ssize(request_->filters)) {
       const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
       if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?'))
@@ -208,7 +208,7 @@ class FileWindow : public QFileDialog {
 
   void AddExtra() {
     auto* grid = qobject_cast<QGridLayout*>(layout());
-    extra_ = grid ? Dlg_CreateChild(request_->module, request_->extra_dialog, Wnd_FromWidget(this),
+    extra_ = grid ? Dlg_CreateChild(request_->module, request_->extraDialog, Wnd_FromWidget(this),
                                     request_->procedure)
                   : nullptr;
     if (extra_) grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());

@@ -51,10 +51,10 @@ bool IsTall(const FormNode& node) {
 
 // Of neighbours, those that say "grow" get the room that is left; failing these, those that `can` use it.
 std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
-  const bool any_grows = std::ranges::any_of(nodes, Grows);
+  const bool anyGrows = std::ranges::any_of(nodes, Grows);
   std::vector<bool> takers;
   for (const FormNode& node : nodes)
-    takers.push_back(node.kind == "stretch" || (any_grows ? Grows(node) : can(node)));
+    takers.push_back(node.kind == "stretch" || (anyGrows ? Grows(node) : can(node)));
   return takers;
 }
 
@@ -75,19 +75,19 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
   constexpr int kFieldMargins = 10, kArrows = 20;
   const QFontMetrics metrics = widget->fontMetrics();
   const QSize usual = UsualExtent(node);
-  const bool has_arrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
+  const bool hasArrows = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
   if (const int characters = node.Number("width", usual.width())) {
-    int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (has_arrows ? kArrows : 0);
+    int width = characters * metrics.horizontalAdvance('0') + kFieldMargins + (hasArrows ? kArrows : 0);
     // No text of the resource is ever clipped.
     if (auto* label = qobject_cast<QLabel*>(widget); label && !label->wordWrap())
       width = std::max(width, label->QLabel::sizeHint().width());
-    if (has_arrows || qobject_cast<QAbstractButton*>(widget) || IsContainer(node))
+    if (hasArrows || qobject_cast<QAbstractButton*>(widget) || IsContainer(node))
       width = std::max(width, widget->sizeHint().width());
     widget->setMinimumWidth(std::max(width, widget->minimumWidth()));
   }
   if (const int lines = node.Number("height", usual.height())) {
-    const bool has_items = IsOneOf(node, {"list", "tree", "columns"});
-    const int line = metrics.lineSpacing() + (has_items ? kItemMargins : 0);
+    const bool hasItems = IsOneOf(node, {"list", "tree", "columns"});
+    const int line = metrics.lineSpacing() + (hasItems ? kItemMargins : 0);
     widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
                              (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
   }
@@ -104,7 +104,7 @@ class Builder {
  public:
   struct Shared {
     void* module;
-    QLabel* untied_label = nullptr;
+    QLabel* untiedLabel = nullptr;
     bool failed = false;
   };
 
@@ -129,29 +129,29 @@ class Builder {
         if (i > 0) layout->addSpacing(Gap() / 2);
       }
       // Buttons below each other are equally wide; a small field keeps to its size.
-      const bool keeps_left = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
-      Add(layout, node, takers[i], keeps_left ? Qt::AlignLeft : Qt::Alignment());
+      const bool keepsLeft = !IsWide(node) && !IsContainer(node) && !IsOneOf(node, {"button", "default"});
+      Add(layout, node, takers[i], keepsLeft ? Qt::AlignLeft : Qt::Alignment());
     }
     if (!taken) layout->addStretch(1);
   }
 
   void FillRow(QBoxLayout* layout, Nodes nodes) {
     const std::vector<bool> takers = Takers(nodes, IsWide);
-    const bool is_high =
+    const bool isHigh =
         std::ranges::any_of(nodes, [](const FormNode& node) { return IsTall(node) || IsContainer(node); });
     for (size_t i = 0; i < nodes.size(); ++i) {
-      const bool keeps_top = is_high && !IsTall(nodes[i]) && !IsContainer(nodes[i]);
-      Add(layout, nodes[i], takers[i], keeps_top ? Qt::AlignTop : Qt::Alignment());
+      const bool keepsTop = isHigh && !IsTall(nodes[i]) && !IsContainer(nodes[i]);
+      Add(layout, nodes[i], takers[i], keepsTop ? Qt::AlignTop : Qt::Alignment());
     }
     if (std::ranges::count(takers, true) == 0) layout->addStretch(1);
   }
 
-  void Add(QBoxLayout* layout, const FormNode& node, bool takes_room, Qt::Alignment alignment) {
+  void Add(QBoxLayout* layout, const FormNode& node, bool takesRoom, Qt::Alignment alignment) {
     if (node.kind == "stretch") return layout->addStretch(1);
     if (node.kind == "space") return layout->addSpacing(Gap());
     const Piece piece = Build(node);
-    if (piece.widget) layout->addWidget(piece.widget, takes_room, alignment);
-    if (piece.layout) layout->addLayout(piece.layout, takes_room);
+    if (piece.widget) layout->addWidget(piece.widget, takesRoom, alignment);
+    if (piece.layout) layout->addLayout(piece.layout, takesRoom);
   }
 
   QLayout* Row(Nodes nodes) {
@@ -168,35 +168,35 @@ class Builder {
     return layout;
   }
 
-  void AddCell(QGridLayout* grid, const FormNode& node, int row, int column, int span, bool row_is_high) {
+  void AddCell(QGridLayout* grid, const FormNode& node, int row, int column, int span, bool rowIsHigh) {
     if (node.kind == "space" || node.kind == "stretch") return;
     const Piece piece = Build(node);
     Qt::Alignment alignment;
     if (!IsWide(node) && !IsOneOf(node, {"button", "default", "panel"})) alignment |= Qt::AlignLeft;
-    if (row_is_high && !IsTall(node) && !IsContainer(node)) alignment |= Qt::AlignTop;
+    if (rowIsHigh && !IsTall(node) && !IsContainer(node)) alignment |= Qt::AlignTop;
     if (piece.widget) grid->addWidget(piece.widget, row, column, 1, span, alignment);
     if (piece.layout) grid->addLayout(piece.layout, row, column, 1, span);
   }
 
   QLayout* Grid(const FormNode& node) {
     auto* grid = new QGridLayout;
-    const std::vector<bool> row_takers = Takers(node.children, IsTall);
-    const bool any_grows = Grows(node);
-    bool any_wide = false;
+    const std::vector<bool> rowTakers = Takers(node.children, IsTall);
+    const bool anyGrows = Grows(node);
+    bool anyWide = false;
     for (int row = 0; row < std::ssize(node.children); ++row) {
       int column = 0;
       for (const FormNode& cell : node.children[row].children) {
         const int span = cell.Number("span", 1);
         AddCell(grid, cell, row, column, span, IsTall(node.children[row]));
         column += span;
-        if (cell.kind == "stretch" || (any_grows ? Grows(cell) : IsWide(cell) && span == 1)) {
+        if (cell.kind == "stretch" || (anyGrows ? Grows(cell) : IsWide(cell) && span == 1)) {
           grid->setColumnStretch(column - 1, 1);
-          any_wide = true;
+          anyWide = true;
         }
       }
-      grid->setRowStretch(row, row_takers[row]);
+      grid->setRowStretch(row, rowTakers[row]);
     }
-    if (!any_wide) grid->setColumnStretch(grid->columnCount(), 1);
+    if (!anyWide) grid->setColumnStretch(grid->columnCount(), 1);
     if (!IsTall(node)) grid->setRowStretch(grid->rowCount(), 1);
     return grid;
   }
@@ -204,10 +204,10 @@ class Builder {
   // A form is a grid of two columns, whose rows begin by themselves.
   QLayout* Form(const FormNode& node) {
     FormNode grid{"grid"};
-    bool behind_label = false;
+    bool behindLabel = false;
     for (const FormNode& child : node.children) {
       const bool begins = IsContainer(child) || IsOneOf(child, {"label", "check", "radio", "space", "line"});
-      if (grid.children.empty() || (begins && !behind_label)) {
+      if (grid.children.empty() || (begins && !behindLabel)) {
         grid.children.push_back({"row", FormNode::kNoId, "", {}, {child}});
         grid.children.back().children[0].options["span"] = "2";
       } else {
@@ -216,7 +216,7 @@ class Builder {
         cells[0].options.erase("span");
         cells[1].children.push_back(child);
       }
-      behind_label = child.kind == "label";
+      behindLabel = child.kind == "label";
     }
     auto* layout = static_cast<QGridLayout*>(Grid(grid));
     for (int column = 0; column < layout->columnCount(); ++column)
@@ -255,10 +255,10 @@ class Builder {
       radios_->addButton(static_cast<QAbstractButton*>(control));
     }
     if (node.kind == "label") {
-      shared_->untied_label = static_cast<QLabel*>(control);
-      shared_->untied_label->setBuddy(control);  // else its "&" would show
-    } else if (shared_->untied_label) {
-      std::exchange(shared_->untied_label, nullptr)->setBuddy(control);
+      shared_->untiedLabel = static_cast<QLabel*>(control);
+      shared_->untiedLabel->setBuddy(control);  // else its "&" would show
+    } else if (shared_->untiedLabel) {
+      std::exchange(shared_->untiedLabel, nullptr)->setBuddy(control);
     }
     return control;
   }

@@ -120,12 +120,12 @@ bool DialogWindow::Prepare() {
   return Wnd_Exists(handle);
 }
 
-int DialogWindow::Run(bool blocks_others) {
+int DialogWindow::Run(bool blocksOthers) {
   const ZWND handle = Handle();
   const auto result = result_;
   if (IsInitialized() || Prepare()) {
     modeless_ = false;
-    if (blocks_others) {
+    if (blocksOthers) {
       Loop_RunModal(handle);
     } else {
       show();
@@ -161,10 +161,8 @@ void DialogWindow::closeEvent(QCloseEvent* event) {
 void DialogWindow::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F1) return SendHelp(Handle());
   const bool enters = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  const auto is_default = [](const QPushButton* button) {
-    return button->isDefault() && button->isVisible();
-  };
-  if (enters && std::ranges::none_of(findChildren<QPushButton*>(), is_default)) return Command(kIdOk);
+  const auto isDefault = [](const QPushButton* button) { return button->isDefault() && button->isVisible(); };
+  if (enters && std::ranges::none_of(findChildren<QPushButton*>(), isDefault)) return Command(kIdOk);
   QDialog::keyPressEvent(event);
 }
 
@@ -192,13 +190,13 @@ void SendHelp(ZWND dialog) {
 
 bool FocusFirstControl(QWidget* within) {
   QWidget* first = nullptr;
-  bool takes_input = false;
+  bool takesInput = false;
   for (QWidget* widget = within->nextInFocusChain(); widget != within; widget = widget->nextInFocusChain()) {
     if (!IsTabStop(widget, within)) continue;
     if (!first) first = widget;
-    takes_input = takes_input || TakesInput(widget);
+    takesInput = takesInput || TakesInput(widget);
   }
-  if (!takes_input) {
+  if (!takesInput) {
     // What only shows something is closed by the next Enter or blank.
     const QList<QPushButton*> buttons = within->window()->findChildren<QPushButton*>();
     const auto found = std::ranges::find_if(buttons, [&](const QPushButton* button) {
@@ -251,11 +249,11 @@ void Dlg_Center(ZWND window, ZWND over) {
   if (!widget) return;
   const QWidget* reference = over ? Wnd_Widget(over) : widget->parentWidget();
   if (reference && (!reference->isVisible() || reference->isMinimized())) reference = nullptr;
-  const ZWND reference_window = Wnd_FromWidget(const_cast<QWidget*>(reference));
-  const ZRECT area = reference ? Desk_WorkAreaOf(reference_window) : Desk_WorkAreaAt(Desk_PointerPosition());
+  const ZWND referenceWindow = Wnd_FromWidget(const_cast<QWidget*>(reference));
+  const ZRECT area = reference ? Desk_WorkAreaOf(referenceWindow) : Desk_WorkAreaAt(Desk_PointerPosition());
   const ZRECT place = !reference              ? area
                       : reference->isWindow() ? FromQt(reference->frameGeometry())
-                                              : Wnd_GetScreenRect(reference_window);
+                                              : Wnd_GetScreenRect(referenceWindow);
   // Before it shows, a window knows nothing of its frame; that of its owner is the best guess.
   const QWidget* framed = widget->isVisible() || !reference ? widget : reference->window();
   const QSize size = widget->size() + (framed->frameSize() - framed->size());
@@ -277,9 +275,9 @@ void Dlg_Resize(ZWND dialog, ZSIZE size) {
   if (!widget) return;
   const ZRECT area =
       Desk_WorkAreaOf(Wnd_FromWidget(widget->parentWidget() ? widget->parentWidget() : widget));
-  const int title_bar = widget->style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  const int titleBar = widget->style()->pixelMetric(QStyle::PM_TitleBarHeight);
   widget->resize(
-      ToQt(size).boundedTo({area.Width(), area.Height() - title_bar}).expandedTo(widget->minimumSize()));
+      ToQt(size).boundedTo({area.Width(), area.Height() - titleBar}).expandedTo(widget->minimumSize()));
 }
 
 void Dlg_SetLeastSize(ZWND dialog, ZSIZE size) {

@@ -37,7 +37,7 @@ class DialogWindow : public QDialog, public Host {
   // Sends WM_INITDIALOG and settles size, place and focus. False when the procedure ended the dialog.
   bool Prepare();
   // Until `End`; then it destroys itself.
-  int Run(bool blocks_others = true);
+  int Run(bool blocksOthers = true);
   void End(int result);
 
   void reject() override;

@@ -52,15 +52,15 @@ void AddEntries(const FormNode& node, QWidget* list) {
 
 ItemView::ItemView(const FormNode& node, QWidget* parent)
     : Modest(parent),
-      is_tree_(node.kind == "tree"),
-      has_checks_(node.Has("checks")),
+      isTree_(node.kind == "tree"),
+      hasChecks_(node.Has("checks")),
       renames_(node.Has("rename")) {
   setHeaderHidden(true);
   // The last column fills the list, but is never narrower than this.
   header()->setDefaultSectionSize(header()->minimumSectionSize());
   // Qt takes the only column of a narrow list to be wider than it.
   if (node.kind == "list") setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-  setRootIsDecorated(is_tree_);
+  setRootIsDecorated(isTree_);
   setUniformRowHeights(true);
   setAllColumnsShowFocus(true);
   setEditTriggers(renames_ ? EditKeyPressed | SelectedClicked : NoEditTriggers);
@@ -78,13 +78,13 @@ ItemView::ItemView(const FormNode& node, QWidget* parent)
 
 QTreeWidgetItem* ItemView::NewItem() {
   auto* item = new QTreeWidgetItem;
-  item->setData(0, kNumberRole, ++last_number_);
+  item->setData(0, kNumberRole, ++lastNumber_);
   if (renames_) item->setFlags(item->flags() | Qt::ItemIsEditable);
-  if (has_checks_) {
+  if (hasChecks_) {
     item->setFlags(item->flags() | Qt::ItemIsAutoTristate);
     item->setCheckState(0, Qt::Unchecked);
   }
-  return items_[last_number_] = item;
+  return items_[lastNumber_] = item;
 }
 
 QTreeWidgetItem* ItemView::Item(TreeItem number) const {
@@ -109,19 +109,19 @@ void ItemView::Forget(QTreeWidgetItem* item) {
 }
 
 void ItemView::BeginRename(QTreeWidgetItem* item, int limit) {
-  rename_limit_ = limit;
+  renameLimit_ = limit;
   item->setFlags(item->flags() | Qt::ItemIsEditable);
   setCurrentItem(item);
   editItem(item);
 }
 
 bool ItemView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
-  const bool was_editing = state() == EditingState;
+  const bool wasEditing = state() == EditingState;
   const bool edits = QTreeWidget::edit(index, trigger, event);
   auto* field = qobject_cast<QLineEdit*>(indexWidget(index));
-  if (field && !was_editing) {
+  if (field && !wasEditing) {
     Wnd_KeepToCodePage(field);
-    if (rename_limit_ > 0) field->setMaxLength(rename_limit_);
+    if (renameLimit_ > 0) field->setMaxLength(renameLimit_);
     field->selectAll();
   }
   return edits;
@@ -142,7 +142,7 @@ void ItemView::keyPressEvent(QKeyEvent* event) {
 }
 
 int ItemView::Named(QTreeWidgetItem* item) const {
-  return is_tree_ ? NumberOf(item) : indexOfTopLevelItem(item);
+  return isTree_ ? NumberOf(item) : indexOfTopLevelItem(item);
 }
 
 QWidget* MakeItemView(const FormNode& node, QWidget* parent) {

@@ -21,7 +21,7 @@ class ItemView : public Modest<QTreeWidget> {
  public:
   ItemView(const FormNode& node, QWidget* parent);
 
-  bool HasChecks() const { return has_checks_; }
+  bool HasChecks() const { return hasChecks_; }
 
   // For trees. The root is number 0; null is an item that is gone.
   QTreeWidgetItem* NewItem();
@@ -39,11 +39,11 @@ class ItemView : public Modest<QTreeWidget> {
   int Named(QTreeWidgetItem* item) const;
   void Forget(QTreeWidgetItem* item);
 
-  bool is_tree_;
-  bool has_checks_;
+  bool isTree_;
+  bool hasChecks_;
   bool renames_;
-  int rename_limit_ = 0;
-  TreeItem last_number_ = 0;
+  int renameLimit_ = 0;
+  TreeItem lastNumber_ = 0;
   std::unordered_map<TreeItem, QTreeWidgetItem*> items_;
 };
 

@@ -14,7 +14,7 @@
 namespace desk {
 namespace {
 
-bool g_german = false;
+bool german = false;
 
 std::optional<std::string_view> Find(void* module, const char* table, uint32_t number) {
   if (!module) return std::nullopt;
@@ -100,13 +100,13 @@ void Res_SetToolkitLanguage(uint32_t locale) {
   Desk_Start();
   static QTranslator* const translator = new QTranslator;
   QCoreApplication::removeTranslator(translator);
-  g_german = (locale & kLanguageBits) == kGerman;
-  if (g_german && translator->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+  german = (locale & kLanguageBits) == kGerman;
+  if (german && translator->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
     QCoreApplication::installTranslator(translator);
 }
 
 bool ToolkitSpeaksGerman() {
-  return g_german;
+  return german;
 }
 
 }  // namespace desk

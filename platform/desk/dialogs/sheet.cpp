@@ -90,8 +90,8 @@ class SheetWindow : public DialogWindow {
     };
     add(kIdOk, "OK", "OK")->setDefault(true);
     add(kIdCancel, "Cancel", "Abbrechen");
-    if (sheet_->has_apply) add(kIdApply, "&Apply", "Ü&bernehmen")->setEnabled(false);
-    if (sheet_->has_help) add(kIdHelp, "&Help", "&Hilfe");
+    if (sheet_->hasApply) add(kIdApply, "&Apply", "Ü&bernehmen")->setEnabled(false);
+    if (sheet_->hasHelp) add(kIdHelp, "&Help", "&Hilfe");
     return row;
   }
 
@@ -160,7 +160,7 @@ class SheetWindow : public DialogWindow {
 int Sheet_Run(Sheet* sheet, ZWND owner) {
   if (!Desk_HasDisplay()) return kDialogFailed;
   auto* window = new SheetWindow(sheet, owner);
-  if (window->HasPages()) return window->Run(sheet->blocks_others);
+  if (window->HasPages()) return window->Run(sheet->blocksOthers);
   Wnd_Destroy(window->Handle());
   return kDialogFailed;
 }

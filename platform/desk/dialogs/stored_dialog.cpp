@@ -46,7 +46,7 @@ QRect ToPixels(const ZRECT& units) {
 }
 
 bool IsClass(const StoredItem& item, const char* name) {
-  return ToQt(item.class_name).compare(name, Qt::CaseInsensitive) == 0;
+  return ToQt(item.className).compare(name, Qt::CaseInsensitive) == 0;
 }
 
 const char* ButtonWord(uint32_t kind) {
@@ -84,8 +84,8 @@ FormNode Describe(const StoredItem& item) {
     flag("sunken", kind >= kFirstFrame && kind <= kLastFrame);
     flag("wrap", kind != kNoWrap);
   } else if (IsClass(item, "Edit")) {
-    const bool has_lines = (item.style & kEditMultiLine) && item.place.Height() >= kTwoLines;
-    node.kind = has_lines ? "memo" : item.style & kEditPassword ? "password" : "edit";
+    const bool hasLines = (item.style & kEditMultiLine) && item.place.Height() >= kTwoLines;
+    node.kind = hasLines ? "memo" : item.style & kEditPassword ? "password" : "edit";
     flag("submits", !(item.style & kEditWantsEnter));
     flag("readonly", item.style & kEditReadOnly);
   } else if (IsClass(item, "ListBox")) {
@@ -94,7 +94,7 @@ FormNode Describe(const StoredItem& item) {
   } else if (IsClass(item, "SysAnimate32")) {
     node.kind = "busy";
   } else {
-    node.options = {{"class", item.class_name}, {"style", std::to_string(item.style)}};
+    node.options = {{"class", item.className}, {"style", std::to_string(item.style)}};
     flag("nofocus", !(item.style & WS_TABSTOP));
   }
   return node;
@@ -128,12 +128,12 @@ QWidget* MakeItem(const StoredItem& item, QWidget* parent) {
 
 void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
   QButtonGroup* radios = nullptr;
-  QLabel* untied_label = nullptr;
-  int tab_number = 0;
+  QLabel* untiedLabel = nullptr;
+  int tabNumber = 0;
   for (const StoredItem& item : items) {
     QWidget* widget = MakeItem(item, dialog);
     if (!widget) continue;
-    widget->setProperty(kTabNumberProperty, ++tab_number);
+    widget->setProperty(kTabNumberProperty, ++tabNumber);
     widget->lower();  // the first in tab order lies on top
     if (auto* radio = qobject_cast<QRadioButton*>(widget)) {
       if (!radios) radios = new QButtonGroup(dialog);
@@ -142,9 +142,9 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
       radios = nullptr;
     }
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
-      untied_label = label;
-    } else if (untied_label && (widget->focusPolicy() & Qt::TabFocus)) {
-      std::exchange(untied_label, nullptr)->setBuddy(widget);
+      untiedLabel = label;
+    } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
+      std::exchange(untiedLabel, nullptr)->setBuddy(widget);
     }
   }
   // These are siblings of what they frame, and must not take its clicks.

@@ -103,10 +103,10 @@ void Dlg_SetLimit(ZWND dialog, int id, int characters) {
   if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setProperty(kLimitProperty, characters);
 }
 
-void Dlg_SetReadOnly(ZWND dialog, int id, bool read_only) {
-  if (auto* number = FindControl<QAbstractSpinBox>(dialog, id)) number->setReadOnly(read_only);
-  if (auto* line = LineOf(dialog, id)) line->setReadOnly(read_only);
-  if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setReadOnly(read_only);
+void Dlg_SetReadOnly(ZWND dialog, int id, bool readOnly) {
+  if (auto* number = FindControl<QAbstractSpinBox>(dialog, id)) number->setReadOnly(readOnly);
+  if (auto* line = LineOf(dialog, id)) line->setReadOnly(readOnly);
+  if (auto* memo = FindControl<QPlainTextEdit>(dialog, id)) memo->setReadOnly(readOnly);
 }
 
 bool Dlg_IsModified(ZWND dialog, int id) {
@@ -150,9 +150,9 @@ std::optional<int> Dlg_Int(ZWND dialog, int id) {
   if (auto* slider = FindControl<QAbstractSlider>(dialog, id)) return slider->value();
   if (auto* bar = FindControl<QProgressBar>(dialog, id)) return bar->value();
   auto* number = FindControl<QSpinBox>(dialog, id);
-  bool is_number = false;
-  const int value = (number ? number->cleanText() : ToQt(Dlg_Text(dialog, id))).toInt(&is_number);
-  return is_number ? std::optional(value) : std::nullopt;
+  bool isNumber = false;
+  const int value = (number ? number->cleanText() : ToQt(Dlg_Text(dialog, id))).toInt(&isNumber);
+  return isNumber ? std::optional(value) : std::nullopt;
 }
 
 void Dlg_SetInt(ZWND dialog, int id, int value) {

@@ -182,7 +182,7 @@ QWidget* MakeRule(const FormNode&, QWidget* parent) {
 
 QWidget* MakeHotKey(const FormNode& node, QWidget* parent) {
   return Wnd_Widget(
-      Wnd_Create({.class_name = kKeyFieldClass, .parent = Wnd_FromWidget(parent), .id = node.id}));
+      Wnd_Create({.className = kKeyFieldClass, .parent = Wnd_FromWidget(parent), .id = node.id}));
 }
 
 QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
@@ -194,9 +194,9 @@ QWidget* MakePictureLabel(const FormNode& node, QWidget* parent) {
 }
 
 QWidget* MakeCustom(const FormNode& node, QWidget* parent) {
-  const std::string class_name = node.Text("class");
+  const std::string className = node.Text("class");
   const ZWND window =
-      Wnd_Create({.class_name = class_name,
+      Wnd_Create({.className = className,
                   .text = node.text,
                   .style = static_cast<uint32_t>(node.Number("style")) | WS_CHILD | WS_VISIBLE |
                            (node.Has("nofocus") ? 0 : WS_TABSTOP) | (node.Has("sunken") ? WS_BORDER : 0),
@@ -274,11 +274,11 @@ void TextLabel::paintEvent(QPaintEvent* event) {
 }
 
 void CheckBox::nextCheckState() {
-  const Qt::CheckState after_checked = cycles_ ? Qt::PartiallyChecked : Qt::Unchecked;
-  const Qt::CheckState after_mixed = cycles_ ? Qt::Unchecked : Qt::Checked;
+  const Qt::CheckState afterChecked = cycles_ ? Qt::PartiallyChecked : Qt::Unchecked;
+  const Qt::CheckState afterMixed = cycles_ ? Qt::Unchecked : Qt::Checked;
   setCheckState(checkState() == Qt::Unchecked ? Qt::Checked
-                : checkState() == Qt::Checked ? after_checked
-                                              : after_mixed);
+                : checkState() == Qt::Checked ? afterChecked
+                                              : afterMixed);
 }
 
 void PathField::SetPath(std::string_view path) {

@@ -90,7 +90,7 @@ TEST_F(DrawingTest, MeasuresAreTheDesignsAtEverySize) {
 TEST_F(DrawingTest, ABytesGlyphFollowsTheCharacterSetAndItsPlaceKeepsFractions) {
   UseRealFonts();
   const auto drawn = [](uint8_t set, std::string_view text, double x = 2, std::vector<double> widths = {}) {
-    const Font font({.face = "Times New Roman", .character_set = set});
+    const Font font({.face = "Times New Roman", .characterSet = set});
     return Drawn({40, 20}, [&](ZDC dc) { Draw_Text(dc, font, {x, 15}, text, kBlack, widths); });
   };
   EXPECT_EQ(drawn(kSymbolSet, "a"), drawn(161, "\xE1"));
@@ -125,20 +125,20 @@ TEST_F(DrawingTest, PicturesKeepTransparencyShrinkSmoothlyAndTakeThePalettesColo
                Picture::FromTheme("edit-copy-none"));
   EXPECT_EQ(Picture::FromTheme("edit-copy").Size(), (ZSIZE{22, 22}));
 
-  const auto as_one_pixel = [](const Picture& picture, PictureLook look = {}) {
+  const auto asOnePixel = [](const Picture& picture, PictureLook look = {}) {
     return Drawn({1, 1}, [&](ZDC dc) { Draw_Picture(dc, picture, {0, 0, 1, 1}, look); })[0];
   };
   std::vector<uint32_t> stripe(16, 0xFFFFFFFF);
   stripe[0] = stripe[1] = stripe[2] = stripe[3] = 0xFF000000;
-  EXPECT_NEAR(as_one_pixel(Picture::FromPixels({16, 1}, stripe)) & 0xFF, 0xBF, 2);
-  EXPECT_EQ(as_one_pixel(Picture::FromPixels({2, 2}, pixels), {.source = {1, 1, 2, 2}}), 0xFF00FF00);
+  EXPECT_NEAR(asOnePixel(Picture::FromPixels({16, 1}, stripe)) & 0xFF, 0xBF, 2);
+  EXPECT_EQ(asOnePixel(Picture::FromPixels({2, 2}, pixels), {.source = {1, 1, 2, 2}}), 0xFF00FF00);
 
   const Picture square = Picture::FromBytes(kSquare);
-  EXPECT_EQ(as_one_pixel(square), 0xFF000000);
+  EXPECT_EQ(asOnePixel(square), 0xFF000000);
   UseDarkPalette();
-  EXPECT_EQ(as_one_pixel(square), 0xFFFCFCFC);
-  EXPECT_EQ(as_one_pixel(square, {.disabled = true}), 0xFF75787B);
-  EXPECT_EQ(as_one_pixel(square, {.ink = Rgb(1, 2, 3)}), 0xFF010203);
+  EXPECT_EQ(asOnePixel(square), 0xFFFCFCFC);
+  EXPECT_EQ(asOnePixel(square, {.disabled = true}), 0xFF75787B);
+  EXPECT_EQ(asOnePixel(square, {.ink = Rgb(1, 2, 3)}), 0xFF010203);
 }
 
 TEST_F(DrawingTest, APictureInAMarkedMenuEntryTakesTheColorOfItsText) {

@@ -29,7 +29,7 @@ constexpr char kSans[] = "Liberation Sans";
 constexpr char kSerif[] = "Liberation Serif";
 constexpr char kMono[] = "Liberation Mono";
 
-bool test_face = false;
+bool testFace = false;
 
 const char* StandInByName(const QString& name) {
   static const QRegularExpression kSansNames(
@@ -56,7 +56,7 @@ QString ChooseFamily(const FontSpec& spec) {
   static const QRegularExpression kNationalEnding(" (ce|cyr|greek|tur|baltic|\\(.*\\))$");
   const QString name = ToQt(spec.face).toLower().remove(kNationalEnding);
   if (IsInstalled(name)) return name;
-  if (const char* stand_in = StandInByName(name)) return stand_in;
+  if (const char* standIn = StandInByName(name)) return standIn;
 
   // The system knows the likes of many faces, but its answer to one that it does not know is far wider than
   // most.
@@ -65,7 +65,7 @@ QString ChooseFamily(const FontSpec& spec) {
   return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
 }
 
-uint32_t CodePageOf(uint8_t character_set) {
+uint32_t CodePageOf(uint8_t characterSet) {
   static const std::map<uint8_t, uint32_t> kPages = {{kOemSet, platform::kOem},
                                                      {161, 1253},
                                                      {162, 1254},
@@ -75,12 +75,12 @@ uint32_t CodePageOf(uint8_t character_set) {
                                                      {204, 1251},
                                                      {222, 874},
                                                      {238, 1250}};
-  const auto found = kPages.find(character_set);
+  const auto found = kPages.find(characterSet);
   return found == kPages.end() ? platform::kWindowsLatin : found->second;
 }
 
 bool IsSymbolFace(const FontSpec& spec) {
-  return spec.character_set == kSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
+  return spec.characterSet == kSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
@@ -88,20 +88,20 @@ bool IsWingdings(const FontSpec& spec) {
   return platform::ToLower(spec.face).starts_with("wingdings");
 }
 
-CharacterSet SetOfPage(uint32_t code_page) {
+CharacterSet SetOfPage(uint32_t codePage) {
   CharacterSet set;
   for (size_t character = ' '; character < set.codes.size(); ++character) {
-    const std::u32string codes = platform::Decode(std::string(1, static_cast<char>(character)), code_page);
+    const std::u32string codes = platform::Decode(std::string(1, static_cast<char>(character)), codePage);
     if (codes.size() == 1 && QChar::category(codes[0]) != QChar::Other_Control)
       set.codes[character] = codes[0];
   }
   return set;
 }
 
-CharacterSet SetOfSigns(char32_t (*to_unicode)(uint8_t)) {
-  CharacterSet set{.is_symbol = true};
+CharacterSet SetOfSigns(char32_t (*toUnicode)(uint8_t)) {
+  CharacterSet set{.isSymbol = true};
   for (size_t character = ' '; character < set.codes.size(); ++character)
-    set.codes[character] = to_unicode(static_cast<uint8_t>(character));
+    set.codes[character] = toUnicode(static_cast<uint8_t>(character));
   return set;
 }
 
@@ -109,7 +109,7 @@ char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
   if (character < ' ') return 0;
   constexpr char32_t kSymbolArea = 0xF000;  // where a true symbol face has its glyphs
   const CharacterSet& set = Font_CharacterSet(spec);
-  if (set.is_symbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
+  if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
   constexpr char32_t kSoftHyphen = 0xAD;
   return set.codes[character] == kSoftHyphen ? U'-' : set.codes[character];
 }
@@ -121,26 +121,26 @@ const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
                             kWingdings = SetOfSigns(WingdingToUnicode);
   if (IsSymbolFace(spec)) return IsWingdings(spec) ? kWingdings : kSymbols;
   static auto* const pages = new std::map<uint32_t, CharacterSet>;
-  const uint32_t page = CodePageOf(spec.character_set);
+  const uint32_t page = CodePageOf(spec.characterSet);
   const auto known = pages->find(page);
   return known != pages->end() ? known->second : (*pages)[page] = SetOfPage(page);
 }
 
 void UseTestFace(bool use) {
-  test_face = use;
+  testFace = use;
 }
 
 const Face& Face::Get(const FontSpec& spec) {
   using Key = std::tuple<std::string, bool, bool, uint8_t, FontFamily, bool>;
   static auto* faces = new std::map<Key, std::unique_ptr<Face>>;
-  auto& face = (*faces)[{spec.face, spec.bold, spec.italic, spec.character_set, spec.family, test_face}];
-  if (!face) face.reset(new Face(spec, test_face));
+  auto& face = (*faces)[{spec.face, spec.bold, spec.italic, spec.characterSet, spec.family, testFace}];
+  if (!face) face.reset(new Face(spec, testFace));
   return *face;
 }
 
-Face::Face(const FontSpec& spec, bool for_tests) : spec_(spec), for_tests_(for_tests) {
+Face::Face(const FontSpec& spec, bool forTests) : spec_(spec), forTests_(forTests) {
   Desk_Start();
-  font_ = QFont(for_tests ? kMono : ChooseFamily(spec));
+  font_ = QFont(forTests ? kMono : ChooseFamily(spec));
   font_.setBold(spec.bold);
   font_.setItalic(spec.italic);
   font_.setPixelSize(kDesignSize);
@@ -150,26 +150,26 @@ Face::Face(const FontSpec& spec, bool for_tests) : spec_(spec), for_tests_(for_t
 
   for (size_t character = 0; character < glyphs_.size(); ++character) {
     glyphs_[character] = FindGlyph(CodeOf(static_cast<uint8_t>(character), spec, sources_[0]));
-    if (for_tests) glyphs_[character].width = kTestWidth;
+    if (forTests) glyphs_[character].width = kTestWidth;
   }
 
   double letters = 0;
   for (uint8_t letter = 'a'; letter <= 'z'; ++letter) letters += glyphs_[letter].width / 26;
   const QRawFont& own = sources_[0];
-  measures_ = for_tests ? kTestMeasures
-                        : Measures{own.ascent() / kDesignSize,
-                                   own.descent() / kDesignSize,
-                                   std::max(own.leading(), 0.0) / kDesignSize,
-                                   letters,
-                                   own.underlinePosition() / kDesignSize,
-                                   own.lineThickness() / kDesignSize};
+  measures_ = forTests ? kTestMeasures
+                       : Measures{own.ascent() / kDesignSize,
+                                  own.descent() / kDesignSize,
+                                  std::max(own.leading(), 0.0) / kDesignSize,
+                                  letters,
+                                  own.underlinePosition() / kDesignSize,
+                                  own.lineThickness() / kDesignSize};
 }
 
 Face::Glyph Face::FindGlyph(char32_t code) {
   if (code == 0 || !sources_[0].isValid()) return {};
   const QString text = QString::fromUcs4(&code, 1);
   Glyph glyph{code, sources_[0].glyphIndexesForString(text).value(0)};
-  if (glyph.index == 0 && !for_tests_) {
+  if (glyph.index == 0 && !forTests_) {
     QTextLayout layout(text, font_);
     layout.beginLayout();
     layout.createLine();
@@ -188,9 +188,9 @@ Face::Glyph Face::FindGlyph(char32_t code) {
 }
 
 double Face::Kerning(uint8_t left, uint8_t right) const {
-  if (for_tests_) return 0;
-  const auto [place, is_new] = kerning_.try_emplace(left << 8 | right, 0);
-  if (!is_new) return place->second;
+  if (forTests_) return 0;
+  const auto [place, isNew] = kerning_.try_emplace(left << 8 | right, 0);
+  if (!isNew) return place->second;
 
   // Scripts that join their letters or run leftwards are shown glyph by glyph.
   const auto kerns = [](const Glyph& glyph) {
@@ -219,7 +219,7 @@ const std::vector<QRawFont>& Face::Sources(double size) const {
 Font::Font() {
   Desk_Start();
   *this = FromQt(QApplication::font());
-  if (test_face) size_ = kTestSize;
+  if (testFace) size_ = kTestSize;
 }
 
 }  // namespace desk

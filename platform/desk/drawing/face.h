@@ -22,7 +22,7 @@ class Face {
   };
 
   struct Measures {
-    double ascent, descent, leading, average_width, underline_offset, line_thickness;
+    double ascent, descent, leading, averageWidth, underlineOffset, lineThickness;
   };
 
   // Loaded at the first call, and kept. Size, underline and strike-out don't count.
@@ -36,11 +36,11 @@ class Face {
   const std::vector<QRawFont>& Sources(double size) const;
 
  private:
-  Face(const FontSpec& spec, bool for_tests);
+  Face(const FontSpec& spec, bool forTests);
   Glyph FindGlyph(char32_t code);
 
   FontSpec spec_;
-  bool for_tests_;
+  bool forTests_;
   QFont font_;
   std::vector<QRawFont> sources_;
   Measures measures_;

@@ -76,7 +76,7 @@ double Font::Leading() const {
 }
 
 double Font::AverageWidth() const {
-  return face_->GetMeasures().average_width * size_;
+  return face_->GetMeasures().averageWidth * size_;
 }
 
 double Font::Width(uint8_t character) const {
@@ -115,10 +115,10 @@ QFont ToQt(const Font& font) {
 
 Font FromQt(const QFont& font) {
   // "Sans Serif" and its like stand for a face that only the toolkit can name.
-  const bool is_generic =
+  const bool isGeneric =
       font.family().isEmpty() ||
       QStringList{"sans serif", "sans", "sans-serif", "serif", "monospace"}.contains(font.family().toLower());
-  return Font({.face = FromQt(is_generic ? QFontInfo(font).family() : font.family()),
+  return Font({.face = FromQt(isGeneric ? QFontInfo(font).family() : font.family()),
                .size = font.pointSizeF() > 0 ? PointsToPixels(font.pointSizeF()) : font.pixelSize(),
                .bold = font.bold(),
                .italic = font.italic(),

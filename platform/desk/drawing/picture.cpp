@@ -219,19 +219,19 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QRectF target = surface->Snapped(ToQt(rect));
 
   // Pixels are made smaller beforehand, but never larger; paper gets them all.
-  const QSizeF on_device = surface->painter.deviceTransform().mapRect(target).size();
-  const QSizeF whole(on_device.width() * data.size.width() / source.width(),
-                     on_device.height() * data.size.height() / source.height());
+  const QSizeF onDevice = surface->painter.deviceTransform().mapRect(target).size();
+  const QSizeF whole(onDevice.width() * data.size.width() / source.width(),
+                     onDevice.height() * data.size.height() / source.height());
   const QSize most = data.vector ? QSize(kMostRenderedSide, kMostRenderedSide) : data.size;
   const QSize size =
-      surface->is_printer && !data.vector ? most : whole.boundedTo(most).toSize().expandedTo({1, 1});
+      surface->isPrinter && !data.vector ? most : whole.boundedTo(most).toSize().expandedTo({1, 1});
   const QImage image =
-      Render(data, size, look.ink == kNoColor && surface->is_printer ? kBlack : look.ink, look.disabled);
+      Render(data, size, look.ink == kNoColor && surface->isPrinter ? kBlack : look.ink, look.disabled);
 
-  const QTransform to_image =
+  const QTransform toImage =
       QTransform::fromScale(1.0 * size.width() / data.size.width(), 1.0 * size.height() / data.size.height());
   surface->painter.setRenderHint(QPainter::SmoothPixmapTransform);
-  surface->painter.drawImage(target, image, to_image.mapRect(source));
+  surface->painter.drawImage(target, image, toImage.mapRect(source));
 }
 
 void Draw_Tiles(ZDC surface, const Picture& picture, const RectF& rect, PointF origin) {

@@ -29,7 +29,7 @@ QPainterPath ToQt(const Path& path) {
 
 // The device's pixels in one of a screen.
 double ScreenPixel(const Surface& surface) {
-  return surface.is_printer ? 1.0 * surface.resolution / kPixelsPerInch : 1;
+  return surface.isPrinter ? 1.0 * surface.resolution / kPixelsPerInch : 1;
 }
 
 QPen PenFor(const Surface& surface, const Pen& pen) {
@@ -107,9 +107,9 @@ Path& Path::LineTo(PointF point) {
   return *this;
 }
 
-Path& Path::CurveTo(PointF first_control, PointF second_control, PointF end) {
+Path& Path::CurveTo(PointF firstControl, PointF secondControl, PointF end) {
   steps.push_back(Step::kCurve);
-  points.insert(points.end(), {first_control, second_control, end});
+  points.insert(points.end(), {firstControl, secondControl, end});
   return *this;
 }
 
@@ -118,10 +118,10 @@ Path& Path::Close() {
   return *this;
 }
 
-Path& Path::ArcTo(const RectF& box, double start_degrees, double sweep_degrees) {
-  if (!std::isfinite(sweep_degrees)) return *this;
+Path& Path::ArcTo(const RectF& box, double startDegrees, double sweepDegrees) {
+  if (!std::isfinite(sweepDegrees)) return *this;
   constexpr double kRadians = std::numbers::pi / 180;
-  const double sweep = std::clamp(sweep_degrees, -360.0, 360.0);
+  const double sweep = std::clamp(sweepDegrees, -360.0, 360.0);
   const int pieces = static_cast<int>(std::ceil(std::abs(sweep) / 90));
   const double turn = pieces > 0 ? sweep * kRadians / pieces : 0;
   // On the ellipse, and then `along` its tangent.
@@ -130,7 +130,7 @@ Path& Path::ArcTo(const RectF& box, double start_degrees, double sweep_degrees) 
             box.top + box.Height() / 2 * (1 - std::sin(angle) - along * std::cos(angle))};
   };
 
-  double angle = start_degrees * kRadians;
+  double angle = startDegrees * kRadians;
   if (steps.empty() || steps.back() == Step::kClose)
     MoveTo(at(angle, 0));
   else
@@ -141,10 +141,10 @@ Path& Path::ArcTo(const RectF& box, double start_degrees, double sweep_degrees) 
   return *this;
 }
 
-Path& Path::AddRect(const RectF& rect, double x_radius, double y_radius) {
+Path& Path::AddRect(const RectF& rect, double xRadius, double yRadius) {
   const auto [left, top, right, bottom] = rect;
-  const double width = std::min(2 * x_radius, rect.Width());
-  const double height = std::min(2 * y_radius, rect.Height());
+  const double width = std::min(2 * xRadius, rect.Width());
+  const double height = std::min(2 * yRadius, rect.Height());
   if (width <= 0 || height <= 0)
     return AddPolygon({{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
   return MoveTo({left, top + height / 2})

@@ -39,7 +39,7 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
     return QToolTip::palette().color(QPalette::Inactive, role);
   };
   // Many palettes have one highlight for both, but the user must see which pane has the focus.
-  const bool has_inactive =
+  const bool hasInactive =
       palette.color(QPalette::Inactive, QPalette::Highlight) != active(QPalette::Highlight);
   switch (color) {
     case SystemColor::kNone:
@@ -59,11 +59,11 @@ QColor ColorOf(const QPalette& palette, SystemColor color) {
     case SystemColor::kHighlightText:
       return active(QPalette::HighlightedText);
     case SystemColor::kInactiveHighlight:
-      return has_inactive ? palette.color(QPalette::Inactive, QPalette::Highlight)
-                          : Mixed(active(QPalette::Base), active(QPalette::Highlight), 0.3f);
+      return hasInactive ? palette.color(QPalette::Inactive, QPalette::Highlight)
+                         : Mixed(active(QPalette::Base), active(QPalette::Highlight), 0.3f);
     case SystemColor::kInactiveHighlightText:
-      return has_inactive ? palette.color(QPalette::Inactive, QPalette::HighlightedText)
-                          : active(QPalette::Text);
+      return hasInactive ? palette.color(QPalette::Inactive, QPalette::HighlightedText)
+                         : active(QPalette::Text);
     case SystemColor::kFace:
       return active(QPalette::Window);
     case SystemColor::kFaceText:
@@ -132,7 +132,7 @@ void ToUnitSquare(ZDC surface, const ZRECT& rect) {
 }
 
 bool IsTooLargeForStyle(ZDC surface, const ZRECT& rect) {
-  return surface->is_printer || Square(rect).Width() > kLargestStyleMark;
+  return surface->isPrinter || Square(rect).Width() > kLargestStyleMark;
 }
 
 QStyleOption MarkOption(ZDC surface, const ZRECT& rect, uint32_t state) {
@@ -260,7 +260,7 @@ void Style_DrawCheckBox(ZDC surface, const ZRECT& rect, Check check, uint32_t st
   Draw_Scale(surface, 1.0 * box.Width() / side, 1.0 * box.Width() / side);
   Draw(surface, QStyle::PE_IndicatorItemViewItemCheck, option);
   // The toolkit's own style outlines it darker than a dark ground.
-  if (Style_IsDark() && !surface->is_printer && QApplication::style()->name() == "fusion")
+  if (Style_IsDark() && !surface->isPrinter && QApplication::style()->name() == "fusion")
     Draw_Frame(surface, FromQt(option.rect),
                Style_Color(state & kStateDisabled ? SystemColor::kShadow : SystemColor::kDimText));
 }

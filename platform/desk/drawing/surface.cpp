@@ -24,11 +24,11 @@ double Nearest(double value) {
 }  // namespace
 
 QRectF Surface::Snapped(const QRectF& rect) const {
-  const QTransform& to_device = painter.deviceTransform();
-  if (to_device.type() > QTransform::TxScale) return rect;
+  const QTransform& toDevice = painter.deviceTransform();
+  if (toDevice.type() > QTransform::TxScale) return rect;
   // The painter counts in 32 bits, and draws nothing of what lies far beyond.
   constexpr double kReach = 1 << 22;
-  const QRectF whole = to_device.mapRect(rect);
+  const QRectF whole = toDevice.mapRect(rect);
   const auto limited = [&](QPointF point) {
     return QPointF(std::clamp(point.x(), -kReach, kReach), std::clamp(point.y(), -kReach, kReach));
   };
@@ -36,7 +36,7 @@ QRectF Surface::Snapped(const QRectF& rect) const {
   const QPointF corner(Nearest(device.left()), Nearest(device.top()));
   const QSizeF size(std::max(Nearest(device.right()) - corner.x(), 1.0),
                     std::max(Nearest(device.bottom()) - corner.y(), 1.0));
-  return to_device.inverted().mapRect(QRectF(corner, size));
+  return toDevice.inverted().mapRect(QRectF(corner, size));
 }
 
 double Surface::DeviceScale() const {
@@ -86,7 +86,7 @@ int32_t Draw_Resolution(ZDC surface) {
 }
 
 bool Draw_IsPrinter(ZDC surface) {
-  return surface && surface->is_printer;
+  return surface && surface->isPrinter;
 }
 
 PointF Draw_Snap(ZDC surface, PointF point) {
@@ -173,7 +173,7 @@ struct Recording::Parts {
 Recording::Recording(ZSIZE size, int32_t resolution)
     : parts_(new Parts{Canvas({1, 1}, kNoColor, resolution)}) {
   Dc()->lines = &parts_->lines;
-  Dc()->recorded_size = size;
+  Dc()->recordedSize = size;
   Dc()->painter.setClipRect(QRect({}, ToQt(size)));
 }
 

@@ -27,10 +27,10 @@ class Surface {
 
   QPainter& painter;
   const int32_t resolution;
-  bool is_printer = false;
+  bool isPrinter = false;
   int saves = 0;
   std::vector<std::string>* lines = nullptr;  // of a recording
-  ZSIZE recorded_size;
+  ZSIZE recordedSize;
 };
 
 // "#rrggbb", and the opacity behind it when there is one.

@@ -63,12 +63,12 @@ void DrawGlyphs(QPainter& painter, const Face& face, double size, QPointF origin
 void DrawLines(ZDC surface, const Font& font, PointF origin, double width, ZCOLOR color) {
   const Face::Measures& measures = font.GetFace().GetMeasures();
   const double pixel = 1 / surface->DeviceScale();
-  const double thickness = std::max(std::round(measures.line_thickness * font.Size() / pixel), 1.0) * pixel;
+  const double thickness = std::max(std::round(measures.lineThickness * font.Size() / pixel), 1.0) * pixel;
   const auto bar = [&](double offset) {
     const double top = Draw_Snap(surface, origin).y + offset;
     Draw_Fill(surface, {origin.x, top, origin.x + width, top + thickness}, color);
   };
-  if (font.Underline()) bar(std::max(measures.underline_offset * font.Size(), pixel));
+  if (font.Underline()) bar(std::max(measures.underlineOffset * font.Size(), pixel));
   if (font.Strikeout()) bar(-kStrikeoutHeight * font.Size() - thickness / 2);
 }
 

@@ -35,15 +35,15 @@ Roles RolesOf(AccessRole role) {
 
 QString AttributesOf(const AccessRun& run) {
   QStringList parts{"font-family:" + ToQt(run.font.face), QString("font-size:%1pt").arg(run.font.size)};
-  const auto add_color = [&](const char* name, ZCOLOR color) {
+  const auto addColor = [&](const char* name, ZCOLOR color) {
     if (color != kNoColor)
       parts += QString("%1:rgb(%2,%3,%4)").arg(name).arg(RedOf(color)).arg(GreenOf(color)).arg(BlueOf(color));
   };
   if (run.font.bold) parts += "font-weight:bold";
   if (run.font.italic) parts += "font-style:italic";
   if (run.font.underline) parts += "text-underline-type:single";
-  add_color("color", run.color);
-  add_color("background-color", run.ground);
+  addColor("color", run.color);
+  addColor("background-color", run.ground);
   return parts.join(';');
 }
 
@@ -71,7 +71,7 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
       for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
-    if (!std::exchange(own->is_listened_to, true)) announced_ = info_;
+    if (!std::exchange(own->isListenedTo, true)) announced_ = info_;
     return info_;
   }
 
@@ -102,8 +102,8 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
     state.focusable |= state.focused;
     if (Info().role != AccessRole::kDocument) return state;
     state.multiLine = state.selectableText = true;
-    state.readOnly = Info().read_only;
-    state.editable = !Info().read_only;
+    state.readOnly = Info().readOnly;
+    state.editable = !Info().readOnly;
     return state;
   }
 
@@ -280,8 +280,8 @@ class AccessibleNotice : public AccessibleChild {
 QAccessibleInterface* AccessibleWindow::Item(int index) const {
   if (index < 0 || index >= std::ssize(Info().items)) return nullptr;
   const AccessItem& item = Info().items[index];
-  const auto [known, is_new] = items_.try_emplace(item.id);
-  if (is_new)
+  const auto [known, isNew] = items_.try_emplace(item.id);
+  if (isNew)
     known->second = QAccessible::registerAccessibleInterface(
         new AccessibleItem(const_cast<AccessibleWindow*>(this), item));
   return QAccessible::accessibleInterface(known->second);
@@ -298,14 +298,14 @@ void AccessibleWindow::AnnounceChanges() {
 void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
   if (now.text != before.text) {
     // Only what differs, or each typed letter would be the whole page.
-    const QString old_text = ToQt(before.text), new_text = ToQt(now.text);
-    const auto start = static_cast<int>(std::ranges::mismatch(old_text, new_text).in1 - old_text.begin());
+    const QString oldText = ToQt(before.text), newText = ToQt(now.text);
+    const auto start = static_cast<int>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
     const auto tail =
-        std::mismatch(old_text.rbegin(), old_text.rend() - start, new_text.rbegin(), new_text.rend() - start)
+        std::mismatch(oldText.rbegin(), oldText.rend() - start, newText.rbegin(), newText.rend() - start)
             .first -
-        old_text.rbegin();
-    Announce(QAccessibleTextUpdateEvent(object(), start, old_text.mid(start).chopped(tail),
-                                        new_text.mid(start).chopped(tail)));
+        oldText.rbegin();
+    Announce(QAccessibleTextUpdateEvent(object(), start, oldText.mid(start).chopped(tail),
+                                        newText.mid(start).chopped(tail)));
   }
   if (now.caret != before.caret) Announce(QAccessibleTextCursorEvent(object(), now.caret));
   if ((now.caret != before.caret || now.anchor != before.anchor) &&
@@ -329,17 +329,17 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
     if (item.check != former->check) Announce(QAccessibleStateChangeEvent(Item(index), checked));
   }
 
-  const auto current_id = [](const AccessInfo& info) {
-    const bool has_current = info.current >= 0 && info.current < std::ssize(info.items);
-    return has_current ? std::optional(info.items[info.current].id) : std::nullopt;
+  const auto currentId = [](const AccessInfo& info) {
+    const bool hasCurrent = info.current >= 0 && info.current < std::ssize(info.items);
+    return hasCurrent ? std::optional(info.items[info.current].id) : std::nullopt;
   };
-  if (current_id(now) != current_id(before)) AnnounceFocus();
+  if (currentId(now) != currentId(before)) AnnounceFocus();
 
   if (items_.size() <= kMostLines) return;
   std::erase_if(items_, [&](const auto& entry) {
-    const bool is_old = !find(now, entry.first) && !find(before, entry.first);
-    if (is_old) QAccessible::deleteAccessibleInterface(entry.second);
-    return is_old;
+    const bool isOld = !find(now, entry.first) && !find(before, entry.first);
+    if (isOld) QAccessible::deleteAccessibleInterface(entry.second);
+    return isOld;
   });
 }
 
@@ -357,7 +357,7 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
 
 // Null while nobody has asked about the window.
 AccessibleWindow* ListenedTo(OwnWidget* own) {
-  if (!own || !own->is_listened_to) return nullptr;
+  if (!own || !own->isListenedTo) return nullptr;
   return dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own));
 }
 

@@ -58,7 +58,7 @@ class OfferedData : public QMimeData {
 struct Clipboard {
   QStringList registered;
   std::unique_ptr<OfferedData> open;
-  int open_offers = 0;
+  int openOffers = 0;
   QPointer<OfferedData> committed;
   QPointer<QClipboard> watched;
   std::optional<QStringList> types;  // what its owner answered, until the clipboard changes
@@ -122,11 +122,11 @@ std::string Clip_MimeType(uint32_t format) {
 
 ClipOffer::ClipOffer() {
   Desk_Start();
-  if (TheClipboard().open_offers++ == 0) TheClipboard().open = std::make_unique<OfferedData>();
+  if (TheClipboard().openOffers++ == 0) TheClipboard().open = std::make_unique<OfferedData>();
 }
 
 ClipOffer::~ClipOffer() {
-  if (--TheClipboard().open_offers == 0) TheClipboard().open.reset();
+  if (--TheClipboard().openOffers == 0) TheClipboard().open.reset();
 }
 
 void ClipOffer::Add(uint32_t format, std::function<std::string()> render) {
@@ -150,7 +150,7 @@ void ClipOffer::AddPicture(std::function<Picture()> render) {
 
 void ClipOffer::Commit() {
   Clipboard& clipboard = TheClipboard();
-  if (clipboard.open_offers > 1) return;
+  if (clipboard.openOffers > 1) return;
   clipboard.committed = std::exchange(clipboard.open, std::make_unique<OfferedData>()).release();
   QApplication::clipboard()->setMimeData(clipboard.committed);
 }

@@ -23,8 +23,8 @@ std::optional<Frame> ReadFrame(std::string_view file) {
     if (kind >= kBaseline && kind <= kProgressive) {
       const int count = byte(at + 9);
       const Frame frame{number(at + 7), number(at + 5), count == 1 ? "/DeviceGray" : "/DeviceRGB"};
-      const bool is_plain = byte(at + 4) == 8 && (count == 1 || count == 3);
-      return is_plain && frame.width && frame.height ? std::optional(frame) : std::nullopt;
+      const bool isPlain = byte(at + 4) == 8 && (count == 1 || count == 3);
+      return isPlain && frame.width && frame.height ? std::optional(frame) : std::nullopt;
     }
     at += kind == kFilling ? 1 : 2 + number(at + 2);
   }
@@ -56,11 +56,11 @@ void PdfJpegs::Append() {
 
   document_.seek(document_.size());
   QByteArray places = "xref\n";
-  for (const auto& [file, stand_in] : files_) {
-    if (!stand_in.object) continue;
-    places += text(stand_in.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
+  for (const auto& [file, standIn] : files_) {
+    if (!standIn.object) continue;
+    places += text(standIn.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
     const Frame frame = *ReadFrame(file);
-    document_.write(text(stand_in.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
+    document_.write(text(standIn.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
                     text(frame.width) + "\n/Height " + text(frame.height) +
                     "\n/BitsPerComponent 8\n/ColorSpace " + frame.colors + "\n/Length " + text(file.size()) +
                     "\n/Filter /DCTDecode\n>>\nstream\n");

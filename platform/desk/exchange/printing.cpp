@@ -54,9 +54,9 @@ QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
     if (size.key() == ToQt(setup.paper)) return size;
   if (printer.defaultPageSize().isValid()) return printer.defaultPageSize();
   const QLocale::Territory territory = QLocale::system().territory();
-  const bool has_letter =
+  const bool hasLetter =
       territory == QLocale::UnitedStates || territory == QLocale::Canada || territory == QLocale::Mexico;
-  return QPageSize(has_letter ? QPageSize::Letter : QPageSize::A4);
+  return QPageSize(hasLetter ? QPageSize::Letter : QPageSize::A4);
 }
 
 Paper ToPaper(const QPageSize& size) {
@@ -80,23 +80,23 @@ QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
 struct Document {
   QBuffer bytes;
   QPdfWriter writer{&bytes};
-  QPainter page_painter;
+  QPainter pagePainter;
 };
 
 struct Job : Document, Surface {
-  Job() : Surface(page_painter, kResolution) {
-    is_printer = true;
+  Job() : Surface(pagePainter, kResolution) {
+    isPrinter = true;
     bytes.open(QIODevice::WriteOnly);
   }
   ~Job() override { EndPainting(); }
 
   bool EndPainting() {
     while (saves > 0) Draw_Restore(this);
-    return page_painter.isActive() && page_painter.end();
+    return pagePainter.isActive() && pagePainter.end();
   }
 
   PrintSetup setup;
-  QString printer_name;
+  QString printerName;
   platform::Replacement file;
   int pages = 0;
   PdfJpegs jpegs{bytes};
@@ -115,7 +115,7 @@ bool WriteFile(Job& job) {
 bool Spool(const Job& job) {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
   QProcess spooler;
-  spooler.start("lp", {"-d", job.printer_name, "-t", job.writer.title(), "-n",
+  spooler.start("lp", {"-d", job.printerName, "-t", job.writer.title(), "-n",
                        QString::number(std::max(job.setup.copies, 1)), "-o",
                        "media=" + job.writer.pageLayout().pageSize().key(), "-o",
                        QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
@@ -152,16 +152,16 @@ ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
   const QPrinterInfo printer = PrinterOf(setup);
   auto job = std::make_unique<Job>();
   job->setup = setup;
-  job->printer_name = printer.printerName();
+  job->printerName = printer.printerName();
   job->writer.setTitle(ToQt(title));
   job->writer.setCreator(QCoreApplication::applicationName());
   job->writer.setResolution(kResolution);
   job->writer.setPageLayout(LayoutOf(setup, printer));
 
-  const bool has_target = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
-                                             : FileResult(job->file.Begin(setup.file));
-  if (!has_target || !(job->page_painter.begin(&job->writer) || Fail(std::strerror(ENOMEM)))) return nullptr;
-  job->page_painter.setRenderHint(QPainter::LosslessImageRendering);
+  const bool hasTarget = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
+                                            : FileResult(job->file.Begin(setup.file));
+  if (!hasTarget || !(job->pagePainter.begin(&job->writer) || Fail(std::strerror(ENOMEM)))) return nullptr;
+  job->pagePainter.setRenderHint(QPainter::LosslessImageRendering);
   return job.release();
 }
 
@@ -172,7 +172,7 @@ PageMeasures Print_Measures(ZDC surface) {
     return {FromQt(layout.fullRectPixels(kResolution).size()), FromQt(printable.topLeft()),
             FromQt(printable.size())};
   }
-  return surface ? PageMeasures{surface->recorded_size, {}, surface->recorded_size} : PageMeasures{};
+  return surface ? PageMeasures{surface->recordedSize, {}, surface->recordedSize} : PageMeasures{};
 }
 
 bool Print_StartPage(ZDC surface) {
@@ -185,7 +185,7 @@ bool Print_StartPage(ZDC surface) {
 }
 
 bool Print_EndPage(ZDC surface) {
-  return (surface && (surface->is_printer || surface->lines)) || Fail(std::strerror(ENODEV));
+  return (surface && (surface->isPrinter || surface->lines)) || Fail(std::strerror(ENODEV));
 }
 
 bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file) {

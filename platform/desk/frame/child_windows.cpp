@@ -23,9 +23,9 @@ class ChildFrame : public QMdiSubWindow {
   }
 
   ZWND Child() const { return Wnd_Exists(child_) ? child_ : nullptr; }
-  QRect NormalPlace() const { return normal_place_; }
+  QRect NormalPlace() const { return normalPlace_; }
   void SetNormalPlace(const QRect& place) {
-    normal_place_ = place;
+    normalPlace_ = place;
     if (IsNormal()) setGeometry(place);
   }
 
@@ -42,14 +42,14 @@ class ChildFrame : public QMdiSubWindow {
   void Remove() {
     auto* frame = dynamic_cast<FrameWindow*>(window());
     if (!frame || std::exchange(removed_, true)) return;
-    const bool was_maximized = isMaximized();
-    const ZWND frame_window = Wnd_FromWidget(frame);
+    const bool wasMaximized = isMaximized();
+    const ZWND frameWindow = Wnd_FromWidget(frame);
     child_ = nullptr;
-    const std::vector<ZWND> others = Mdi_Children(frame_window);
+    const std::vector<ZWND> others = Mdi_Children(frameWindow);
     if (!Wnd_Exists(frame->ActiveChild())) {
       frame->SetActiveChild(nullptr);
       if (!others.empty()) Mdi_Activate(others.front());
-      if (!others.empty() && was_maximized) Mdi_SetState(others.front(), WindowState::kMaximized);
+      if (!others.empty() && wasMaximized) Mdi_SetState(others.front(), WindowState::kMaximized);
     }
     if (isMaximized()) showNormal();  // takes its buttons out of the menu bar
     hide();
@@ -64,7 +64,7 @@ class ChildFrame : public QMdiSubWindow {
 
   void moveEvent(QMoveEvent* event) override {
     QMdiSubWindow::moveEvent(event);
-    if (IsNormal()) normal_place_ = geometry();
+    if (IsNormal()) normalPlace_ = geometry();
     // An icon below the client could not be reached.
     if (!isMinimized() || !mdiArea() || mdiArea()->horizontalScrollBar()->isVisible()) return;
     const int lowest = std::max(0, mdiArea()->viewport()->height() - height());
@@ -73,7 +73,7 @@ class ChildFrame : public QMdiSubWindow {
 
   void resizeEvent(QResizeEvent* event) override {
     QMdiSubWindow::resizeEvent(event);
-    if (IsNormal()) normal_place_ = geometry();
+    if (IsNormal()) normalPlace_ = geometry();
   }
 
   bool eventFilter(QObject* watched, QEvent* event) override {
@@ -84,15 +84,15 @@ class ChildFrame : public QMdiSubWindow {
  private:
   static void RemoveSoonIfEmpty(ZWND self) {
     Loop_Post([self] {
-      if (auto* child_frame = Wnd_As<ChildFrame>(self); child_frame && !child_frame->Child())
-        child_frame->Remove();
+      if (auto* childFrame = Wnd_As<ChildFrame>(self); childFrame && !childFrame->Child())
+        childFrame->Remove();
     });
   }
 
   bool IsNormal() const { return !isMaximized() && !isMinimized(); }
 
   ZWND child_ = nullptr;
-  QRect normal_place_;
+  QRect normalPlace_;
   bool removed_ = false;
 };
 
@@ -103,16 +103,16 @@ ChildFrame* FrameOfChild(ZWND child) {
 
 // What is minimised and maximised: a child's frame, or the window itself.
 QWidget* Outside(ZWND window) {
-  QWidget* child_frame = FrameOfChild(window);
-  return child_frame ? child_frame : Wnd_Widget(window);
+  QWidget* childFrame = FrameOfChild(window);
+  return childFrame ? childFrame : Wnd_Widget(window);
 }
 
 std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
   const auto* window = Wnd_As<FrameWindow>(frame);
   if (!window) return frames;
-  for (QMdiSubWindow* child_frame : window->Client()->subWindowList(order)) {
-    if (ChildOf(child_frame)) frames.push_back(static_cast<ChildFrame*>(child_frame));
+  for (QMdiSubWindow* childFrame : window->Client()->subWindowList(order)) {
+    if (ChildOf(childFrame)) frames.push_back(static_cast<ChildFrame*>(childFrame));
   }
   return frames;
 }
@@ -158,8 +158,8 @@ QRect ArrangedPlace(Arrangement arrangement, int index, int count, const QRect& 
 
 }  // namespace
 
-ZWND ChildOf(const QMdiSubWindow* child_frame) {
-  const auto* own = dynamic_cast<const ChildFrame*>(child_frame);
+ZWND ChildOf(const QMdiSubWindow* childFrame) {
+  const auto* own = dynamic_cast<const ChildFrame*>(childFrame);
   return own ? own->Child() : nullptr;
 }
 
@@ -183,14 +183,14 @@ void Mdi_SetState(ZWND window, WindowState state) {
 }
 
 ZRECT Mdi_NormalPlace(ZWND window) {
-  if (const ChildFrame* child_frame = FrameOfChild(window)) return FromQt(child_frame->NormalPlace());
+  if (const ChildFrame* childFrame = FrameOfChild(window)) return FromQt(childFrame->NormalPlace());
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return {};
   return FromQt(widget->normalGeometry().isValid() ? widget->normalGeometry() : widget->geometry());
 }
 
 void Mdi_SetNormalPlace(ZWND window, const ZRECT& place) {
-  if (ChildFrame* child_frame = FrameOfChild(window)) return child_frame->SetNormalPlace(ToQt(place));
+  if (ChildFrame* childFrame = FrameOfChild(window)) return childFrame->SetNormalPlace(ToQt(place));
   auto* frame = Wnd_As<FrameWindow>(window);
   if (!frame || place.Empty()) return;
   ZRECT screen = Desk_WorkAreaAt(place.Center());
@@ -201,19 +201,19 @@ void Mdi_SetNormalPlace(ZWND window, const ZRECT& place) {
                       size});
 }
 
-ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view title, const ZRECT& place,
+ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title, const ZRECT& place,
                      bool maximized, void* parameter) {
   const auto* window = Wnd_As<FrameWindow>(frame);
   if (!window) return nullptr;
-  auto* child_frame = new ChildFrame;
-  window->Client()->addSubWindow(child_frame);
-  const ZWND outside = Wnd_FromWidget(child_frame);
+  auto* childFrame = new ChildFrame;
+  window->Client()->addSubWindow(childFrame);
+  const ZWND outside = Wnd_FromWidget(childFrame);
   constexpr int kSteps = 5;
   const int offset = static_cast<int>(Mdi_Children(frame).size() % kSteps) * Mdi_CascadeStep(frame);
   const QRect wanted =
       place.Empty() ? QRect(QPoint(offset, offset), window->Client()->size() * 3 / 4) : ToQt(place);
-  child_frame->SetNormalPlace(wanted);
-  const ZWND child = Wnd_Create({.class_name = class_name,
+  childFrame->SetNormalPlace(wanted);
+  const ZWND child = Wnd_Create({.className = className,
                                  .text = title,
                                  .style = 0,
                                  .rect = ZRECT::At({}, FromQt(wanted.size())),
@@ -223,7 +223,7 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view class_name, std::string_view t
     Wnd_Destroy(outside);
     return nullptr;
   }
-  child_frame->Hold(child);
+  childFrame->Hold(child);
   Mdi_SetState(child, maximized ? WindowState::kMaximized : WindowState::kNormal);
   Mdi_Activate(child);
   return Wnd_Exists(child) ? child : nullptr;
@@ -234,7 +234,7 @@ void Mdi_DestroyChild(ZWND child) {
   auto* frame = Wnd_As<FrameWindow>(Wnd_GetTopLevel(child));
   if (frame && frame->ActiveChild() == child) frame->SetActiveChild(nullptr);
   Wnd_Destroy(child);
-  if (auto* child_frame = Wnd_As<ChildFrame>(outside)) child_frame->Remove();
+  if (auto* childFrame = Wnd_As<ChildFrame>(outside)) childFrame->Remove();
 }
 
 void Mdi_SetFile(ZWND child, std::string_view path) {
@@ -248,11 +248,11 @@ ZWND Mdi_ActiveChild(ZWND frame) {
 }
 
 void Mdi_Activate(ZWND child) {
-  ChildFrame* child_frame = FrameOfChild(child);
-  if (!child_frame) return;
-  auto* frame = static_cast<FrameWindow*>(child_frame->window());
-  frame->Client()->setActiveSubWindow(child_frame);
-  child_frame->raise();
+  ChildFrame* childFrame = FrameOfChild(child);
+  if (!childFrame) return;
+  auto* frame = static_cast<FrameWindow*>(childFrame->window());
+  frame->Client()->setActiveSubWindow(childFrame);
+  childFrame->raise();
   if (Wnd_Exists(child)) frame->SetActiveChild(child);
   if (!Wnd_IsWithin(Wnd_FromWidget(frame->focusWidget()), child)) Wnd_SetFocus(child);
 }
@@ -267,8 +267,8 @@ void Mdi_ActivatePrevious(ZWND frame) {
 
 std::vector<ZWND> Mdi_Children(ZWND frame) {
   std::vector<ZWND> children;
-  for (const ChildFrame* child_frame : ChildFrames(frame, QMdiArea::StackingOrder))
-    children.insert(children.begin(), child_frame->Child());
+  for (const ChildFrame* childFrame : ChildFrames(frame, QMdiArea::StackingOrder))
+    children.insert(children.begin(), childFrame->Child());
   return children;
 }
 
@@ -285,10 +285,10 @@ void Mdi_Arrange(ZWND frame, Arrangement arrangement) {
   const ZWND active = Mdi_ActiveChild(frame);
   const QRect room = ArrangeIcons(frames, QRect({}, frames[0]->mdiArea()->maximumViewportSize()));
   if (arrangement == Arrangement::kIcons) return;
-  std::erase_if(frames, [](const ChildFrame* child_frame) { return child_frame->isMinimized(); });
+  std::erase_if(frames, [](const ChildFrame* childFrame) { return childFrame->isMinimized(); });
   std::ranges::reverse(frames);
-  for (ChildFrame* child_frame : frames) {
-    if (child_frame->isMaximized()) child_frame->showNormal();
+  for (ChildFrame* childFrame : frames) {
+    if (childFrame->isMaximized()) childFrame->showNormal();
   }
   const int count = static_cast<int>(frames.size());
   for (int index = 0; index < count; ++index)

@@ -17,17 +17,17 @@ namespace {
 using namespace test;
 using testing::ElementsAre;
 
-std::string g_heard;
+std::string heard;
 
 intptr_t FrameProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-  if (message == WM_COMMAND) g_heard += "command " + std::to_string(wparam) + ' ';
+  if (message == WM_COMMAND) heard += "command " + std::to_string(wparam) + ' ';
   return Wnd_Default(window, message, wparam, lparam);
 }
 
 intptr_t ChildProcedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == WM_CREATE) Mdi_SetFile(window, "/books/law.tav");
   if (message == WM_MDIACTIVATE)
-    g_heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
+    heard += (reinterpret_cast<ZWND>(lparam) == window ? '+' : '-') + Wnd_GetText(window) + ' ';
   return Wnd_Default(window, message, wparam, lparam);
 }
 
@@ -37,12 +37,12 @@ class Frame : public DeskTest {
     Wnd_RegisterClass({"Child", ChildProcedure});
     frame_ = Mdi_CreateFrame("Frame", "Reader", FrameProcedure);
     menu_ = Menu_Load(platform::LoadModule("sampleenu4"), 102).value();
-    menu_[1].lists_windows = true;
+    menu_[1].listsWindows = true;
     Menu_SetBar(frame_, menu_);
     Wnd_Show(frame_);
     Wnd_Activate(frame_);
     Settle();
-    g_heard.clear();
+    heard.clear();
   }
 
   ZWND Child(const char* title, bool maximized = false) {
@@ -52,7 +52,7 @@ class Frame : public DeskTest {
   }
   static std::string Heard() {
     Settle();
-    return std::exchange(g_heard, {});
+    return std::exchange(heard, {});
   }
 
   ZWND frame_ = nullptr;
@@ -114,17 +114,17 @@ TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
 TEST_F(Frame, AMenuIsMadeWhenItOpensAndLeavesTheFocus) {
   const ZWND a = Child("a");
   Child("b");
-  bool can_open = false;
+  bool canOpen = false;
   Menu_SetBar(frame_, menu_,
-              {.prepare = [&](Menu* items) { items->front().enabled = can_open; },
-               .closed = [] { g_heard += "closed "; },
-               .help = [](uint32_t id) { g_heard += "help " + std::to_string(id) + ' '; }});
+              {.prepare = [&](Menu* items) { items->front().enabled = canOpen; },
+               .closed = [] { heard += "closed "; },
+               .help = [](uint32_t id) { heard += "help " + std::to_string(id) + ' '; }});
   Heard();
   Press('W', kWithAlt);
   Type("1");
   EXPECT_EQ(Heard(), "closed -b +a ");
 
-  can_open = true;
+  canOpen = true;
   Press('F', kWithAlt);
   EXPECT_EQ(Wnd_GetFocus(), a);
   Press(VK_RETURN);
@@ -165,8 +165,8 @@ TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
     keys += static_cast<char>(stroke.key);
     return stroke.key != 'F';
   });
-  for (const bool with_child : {false, true}) {
-    if (with_child) Child("a");
+  for (const bool withChild : {false, true}) {
+    if (withChild) Child("a");
     Press('F', kWithAlt);
     Press(VK_ESCAPE);
     Press('O', kWithCtrl);

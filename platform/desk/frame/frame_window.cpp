@@ -30,9 +30,9 @@ class ClientArea : public QMdiArea {
  protected:
   // Ctrl+Tab goes to the next child, unless the window that has the focus has a use for it.
   bool eventFilter(QObject* watched, QEvent* event) override {
-    const bool is_key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    const bool is_tab = is_key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab;
-    if (is_tab && Wnd_Send(Wnd_GetFocus(), WM_GETDLGCODE, VK_TAB) & DLGC_WANTTAB) return false;
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    const bool isTab = isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab;
+    if (isTab && Wnd_Send(Wnd_GetFocus(), WM_GETDLGCODE, VK_TAB) & DLGC_WANTTAB) return false;
     return QMdiArea::eventFilter(watched, event);
   }
 
@@ -41,15 +41,15 @@ class ClientArea : public QMdiArea {
 
 // Where others have the same title, with the name of its file, or the whole path when that is the same too.
 QString ListedTitle(const QMdiSubWindow* shown, const QList<QMdiSubWindow*>& all) {
-  const auto path_of = [](const QMdiSubWindow* window) {
+  const auto pathOf = [](const QMdiSubWindow* window) {
     const QWidget* child = Wnd_Widget(ChildOf(window));
     return child ? child->property(kFileProperty).toString() : QString();
   };
-  const QString title = shown->windowTitle(), path = path_of(shown), name = QFileInfo(path).fileName();
+  const QString title = shown->windowTitle(), path = pathOf(shown), name = QFileInfo(path).fileName();
   QString file;
   for (const QMdiSubWindow* other : all) {
-    if (other->windowTitle() != title || path_of(other) == path) continue;
-    if (file != path) file = QFileInfo(path_of(other)).fileName() == name ? path : name;
+    if (other->windowTitle() != title || pathOf(other) == path) continue;
+    if (file != path) file = QFileInfo(pathOf(other)).fileName() == name ? path : name;
   }
   return file.isEmpty() ? title : title + " (" + file + ')';
 }
@@ -73,17 +73,17 @@ FrameWindow::FrameWindow() {
   centralWidget()->setAttribute(Qt::WA_TransparentForMouseEvents);
   centralWidget()->installEventFilter(this);
   client_ = new ClientArea(this);
-  connect(client_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* child_frame) {
+  connect(client_, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* childFrame) {
     // The toolkit also reports none while another window has the focus.
-    if (const ZWND child = ChildOf(child_frame)) SetActiveChild(child);
+    if (const ZWND child = ChildOf(childFrame)) SetActiveChild(child);
   });
   AddChildKeys();
   // Own windows take no focus by a click, which is how the toolkit would notice it.
   clicks_ = Loop_FilterMouse([this](ZWND target, uint32_t message, ZPOINT) {
     if (message != WM_LBUTTONDOWN && message != WM_RBUTTONDOWN && message != WM_MBUTTONDOWN) return false;
-    for (QMdiSubWindow* child_frame : client_->subWindowList()) {
-      if (child_frame->isAncestorOf(Wnd_Widget(target)) && ChildOf(child_frame) != active_child_)
-        Mdi_Activate(ChildOf(child_frame));
+    for (QMdiSubWindow* childFrame : client_->subWindowList()) {
+      if (childFrame->isAncestorOf(Wnd_Widget(target)) && ChildOf(childFrame) != activeChild_)
+        Mdi_Activate(ChildOf(childFrame));
     }
     return false;
   });
@@ -107,7 +107,7 @@ void FrameWindow::UpdateArea() {
 }
 
 void FrameWindow::ReportArea() {
-  const QRect before = std::exchange(reported_area_, Area());
+  const QRect before = std::exchange(reportedArea_, Area());
   if (before == Area()) return;
   if (before.isNull() || client_->geometry() == before) client_->setGeometry(Area());
   Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(MakeWords(width(), height())));
@@ -137,21 +137,21 @@ void FrameWindow::ListWindows(QMenu* menu) {
   constexpr int kMostWithMnemonic = 9, kWidest = 480;
   int number = 0;
   const QList<QMdiSubWindow*> all = client_->subWindowList();
-  for (const QMdiSubWindow* child_frame : all) {
-    const ZWND child = ChildOf(child_frame);
+  for (const QMdiSubWindow* childFrame : all) {
+    const ZWND child = ChildOf(childFrame);
     if (!child) continue;
     if (++number == 1) menu->addSeparator();
-    QString title = menu->fontMetrics().elidedText(ListedTitle(child_frame, all), Qt::ElideMiddle, kWidest);
+    QString title = menu->fontMetrics().elidedText(ListedTitle(childFrame, all), Qt::ElideMiddle, kWidest);
     QAction* action = menu->addAction((number <= kMostWithMnemonic ? "&" : "") + QString::number(number) +
                                       ' ' + title.replace("&", "&&"));
-    action->setCheckable(child == active_child_);
-    action->setChecked(child == active_child_);
+    action->setCheckable(child == activeChild_);
+    action->setChecked(child == activeChild_);
     connect(action, &QAction::triggered, action, [child] { Mdi_Activate(child); });
   }
 }
 
 void FrameWindow::SetActiveChild(ZWND child) {
-  const ZWND before = std::exchange(active_child_, child);
+  const ZWND before = std::exchange(activeChild_, child);
   if (before == child) return;
   for (const ZWND told : {before, child})
     Wnd_Send(told, WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(before), reinterpret_cast<intptr_t>(child));
@@ -168,13 +168,13 @@ bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
   return QMainWindow::eventFilter(watched, event);
 }
 
-ZWND Mdi_CreateFrame(std::string_view class_name, std::string_view title, ZWNDPROC procedure) {
+ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure) {
   if (!Desk_HasDisplay()) return nullptr;
   auto* window = new FrameWindow;
   window->setWindowTitle(MixedToQt(title));
   window->UpdateArea();
-  const ZWND frame = Wnd_Attach(window, procedure, class_name);
-  const WindowSpec spec{.class_name = class_name, .text = title, .style = 0, .kind = WindowKind::kTopLevel};
+  const ZWND frame = Wnd_Attach(window, procedure, className);
+  const WindowSpec spec{.className = className, .text = title, .style = 0, .kind = WindowKind::kTopLevel};
   if (Wnd_Send(frame, WM_CREATE, 0, reinterpret_cast<intptr_t>(&spec)) == -1) Wnd_Destroy(frame);
   return Wnd_Exists(frame) ? frame : nullptr;
 }

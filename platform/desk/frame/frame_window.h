@@ -24,7 +24,7 @@ class FrameWindow : public QMainWindow {
 
   // Tells the children that lose and get the activation.
   void SetActiveChild(ZWND child);
-  ZWND ActiveChild() const { return active_child_; }
+  ZWND ActiveChild() const { return activeChild_; }
 
  protected:
   void closeEvent(QCloseEvent* event) override;
@@ -36,10 +36,10 @@ class FrameWindow : public QMainWindow {
   void ListWindows(QMenu* menu);
 
   QMdiArea* client_;
-  QRect reported_area_;
+  QRect reportedArea_;
   Menu menu_;
   MenuHooks hooks_;
-  ZWND active_child_ = nullptr;
+  ZWND activeChild_ = nullptr;
   Subscription clicks_;
 };
 
@@ -47,6 +47,6 @@ class FrameWindow : public QMainWindow {
 constexpr char kFileProperty[] = "file";
 
 // The own window inside a child frame; null for none.
-ZWND ChildOf(const QMdiSubWindow* child_frame);
+ZWND ChildOf(const QMdiSubWindow* childFrame);
 
 }  // namespace desk

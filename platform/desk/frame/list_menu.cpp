@@ -70,7 +70,7 @@ void ListMenu::Fill() {
   if (context_->hooks.prepare) context_->hooks.prepare(&items);
   RemoveItems(this);
   for (const MenuItem& item : items) AddItem(this, item, context_);
-  if (popup_.lists_windows && context_->list_windows) context_->list_windows(this);
+  if (popup_.listsWindows && context_->listWindows) context_->listWindows(this);
 }
 
 void ListMenu::OnHidden() {

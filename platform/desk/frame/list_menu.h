@@ -12,7 +12,7 @@ namespace desk {
 struct MenuContext {
   MenuHooks hooks;
   std::function<void(uint32_t id)> chosen;
-  std::function<void(QMenu* menu)> list_windows;
+  std::function<void(QMenu* menu)> listWindows;
 };
 
 class ListMenu : public QMenu {

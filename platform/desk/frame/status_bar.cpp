@@ -26,30 +26,30 @@ class StatusBar : public QStatusBar {
   }
 
   void SetSimple(std::optional<std::string_view> text) {
-    is_simple_ = text.has_value();
+    isSimple_ = text.has_value();
     simple_->setText(MixedToQt(text.value_or("")).simplified());
     ShowLabels();
   }
 
  private:
-  QLabel* NewLabel(bool takes_the_rest) {
+  QLabel* NewLabel(bool takesTheRest) {
     constexpr int kBefore = 4, kBehind = 14;
-    auto* label = new TextLabel(this, takes_the_rest);
+    auto* label = new TextLabel(this, takesTheRest);
     label->setContentsMargins(kBefore, 0, kBehind, 0);
     // No text makes the frame wider.
     label->setMinimumWidth(1);
-    addWidget(label, takes_the_rest);
+    addWidget(label, takesTheRest);
     label->lower();  // what the owner lays over the bar stays on top
     return label;
   }
 
   void ShowLabels() {
-    simple_->setVisible(is_simple_);
-    for (QLabel* label : labels_) label->setVisible(!is_simple_ && !label->text().isEmpty());
+    simple_->setVisible(isSimple_);
+    for (QLabel* label : labels_) label->setVisible(!isSimple_ && !label->text().isEmpty());
   }
 
   QLabel* simple_;
-  bool is_simple_ = false;
+  bool isSimple_ = false;
   std::vector<std::string> texts_;
   std::vector<QLabel*> labels_;
 };

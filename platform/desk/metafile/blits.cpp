@@ -40,44 +40,44 @@ platform::Raster PartOf(platform::Raster whole, const RectF& source) {
 
 void ClearWhere(platform::Raster* picture, const platform::Raster& mask, uint32_t color) {
   for (size_t y = 0; y < static_cast<size_t>(picture->height); ++y) {
-    const uint32_t* mask_row = &mask.pixels[y * mask.height / picture->height * mask.width];
+    const uint32_t* maskRow = &mask.pixels[y * mask.height / picture->height * mask.width];
     for (size_t x = 0; x < static_cast<size_t>(picture->width); ++x)
-      if ((mask_row[x * mask.width / picture->width] & kColorBits) == color)
+      if ((maskRow[x * mask.width / picture->width] & kColorBits) == color)
         picture->pixels[y * picture->width + x] = 0;
   }
 }
 
 }  // namespace
 
-std::optional<platform::Raster> Player::Decode(std::string_view header_and_table, std::string_view bits) {
-  const auto header = platform::ReadBitmapHeader(header_and_table);
-  if (!header || (pixels_left_ -= int64_t{header->width} * header->height) < 0) return std::nullopt;
-  return platform::DecodeBitmap(header_and_table, bits);
+std::optional<platform::Raster> Player::Decode(std::string_view headerAndTable, std::string_view bits) {
+  const auto header = platform::ReadBitmapHeader(headerAndTable);
+  if (!header || (pixelsLeft_ -= int64_t{header->width} * header->height) < 0) return std::nullopt;
+  return platform::DecodeBitmap(headerAndTable, bits);
 }
 
 std::optional<platform::Raster> Player::Decode(std::string_view packed) {
   const auto header = platform::ReadBitmapHeader(packed);
-  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bits_offset).Rest()) : std::nullopt;
+  return header ? Decode(packed, platform::Cursor(packed).Skip(header->bitsOffset).Rest()) : std::nullopt;
 }
 
-LogicalBrush Player::PatternBrush(std::optional<platform::Raster> pattern, bool is_stencil) {
+LogicalBrush Player::PatternBrush(std::optional<platform::Raster> pattern, bool isStencil) {
   constexpr size_t kMostPatternPixels = 512 * 512;
   constexpr ZCOLOR kGrey = 0x808080;
   if (!pattern || pattern->pixels.size() > kMostPatternPixels) return {{kGrey}};
   const Picture picture = Picture::FromPixels({pattern->width, pattern->height}, pattern->pixels);
-  return {{.color = kGrey, .pattern = picture}, is_stencil ? picture : Picture()};
+  return {{.color = kGrey, .pattern = picture}, isStencil ? picture : Picture()};
 }
 
-void Blit::CountSourceAsStored(std::string_view bitmap_header) {
-  const auto header = platform::ReadBitmapHeader(bitmap_header);
-  if (header && !header->top_down)
+void Blit::CountSourceAsStored(std::string_view bitmapHeader) {
+  const auto header = platform::ReadBitmapHeader(bitmapHeader);
+  if (header && !header->topDown)
     source = {source.left, header->height - source.bottom, source.right, header->height - source.top};
 }
 
 void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
   const uint32_t operation = OperationOf(blit);
-  const bool uses_source = (operation >> 2 & 0x33) != (operation & 0x33);
-  if (!uses_source) return DrawWithoutSource(blit);
+  const bool usesSource = (operation >> 2 & 0x33) != (operation & 0x33);
+  if (!usesSource) return DrawWithoutSource(blit);
   if (!raster) return;
 
   RectF target = blit.target;
@@ -95,10 +95,10 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       pixel = ((pixel & kColorBits) == 0) == (operation == kBrushWhereBlack) ? ink : 0;
   }
 
-  if (held_ && held_->to_surface == layer.to_surface) {
-    const bool behind_and = held_->operation == kAnd && (operation == kOr || operation == kXor);
-    if (behind_and || (held_->operation == kOr && operation == kAnd)) {
-      ClearWhere(&layer.raster, held_->raster, behind_and ? kColorBits : 0);
+  if (held_ && held_->toSurface == layer.toSurface) {
+    const bool behindAnd = held_->operation == kAnd && (operation == kOr || operation == kXor);
+    if (behindAnd || (held_->operation == kOr && operation == kAnd)) {
+      ClearWhere(&layer.raster, held_->raster, behindAnd ? kColorBits : 0);
       layer.operation = kCopy;
       held_.reset();
     } else if (held_->operation == kXor && operation == kAnd) {
@@ -129,7 +129,7 @@ void Player::DrawHeldLayer() {
 }
 
 void Player::DrawLayer(const Layer& layer) {
-  const QTransform& t = layer.to_surface;
+  const QTransform& t = layer.toSurface;
   const double width = std::hypot(t.m11(), t.m12()), height = std::hypot(t.m21(), t.m22());
   if (!(width > 0 && height > 0 && width + height + std::abs(t.dx()) + std::abs(t.dy()) < kReach)) return;
   const SavedState saved(surface_);

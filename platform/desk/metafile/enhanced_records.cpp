@@ -112,10 +112,10 @@ RectF At(PointF corner, PointF size) {
   return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
 
-std::vector<PointF> Points(Cursor& in, uint64_t count, bool is_short) {
+std::vector<PointF> Points(Cursor& in, uint64_t count, bool isShort) {
   std::vector<PointF> points;
-  for (Cursor list(in.Take(count * (is_short ? 4 : 8))); !list.Rest().empty();)
-    points.push_back(is_short ? PointF(ZPOINT{list.I16(), list.I16()}) : Point(list));
+  for (Cursor list(in.Take(count * (isShort ? 4 : 8))); !list.Rest().empty();)
+    points.push_back(isShort ? PointF(ZPOINT{list.I16(), list.I16()}) : Point(list));
   return points;
 }
 
@@ -125,8 +125,8 @@ QTransform Matrix(Cursor& in) {
 }
 
 QPointF Scaled(QPointF extent, Cursor& in) {
-  const double x = in.I32(), x_by = in.I32(), y = in.I32(), y_by = in.I32();
-  return {extent.x() * x / x_by, extent.y() * y / y_by};
+  const double x = in.I32(), xBy = in.I32(), y = in.I32(), yBy = in.I32();
+  return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
 // A header of 32 bytes, then rectangles.
@@ -166,7 +166,7 @@ LogicalFont ReadFont(Cursor& in) {
 void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header, std::string_view bits) {
   if (header.depth != 32 || bits.size() / 4 < raster->pixels.size()) return;
   for (size_t i = 0; i < raster->pixels.size(); ++i) {
-    const size_t row = header.top_down ? i / header.width : header.height - 1 - i / header.width;
+    const size_t row = header.topDown ? i / header.width : header.height - 1 - i / header.width;
     raster->pixels[i] =
         qUnpremultiply(Cursor(bits.substr(4 * (row * header.width + i % header.width))).U32());
   }
@@ -187,7 +187,7 @@ class Reader {
 
  private:
   struct Bitmap {
-    std::string_view header_and_table, bits;
+    std::string_view headerAndTable, bits;
   };
 
   // Whether that many more bytes of arguments are there; if not, the play ends.
@@ -201,12 +201,12 @@ class Reader {
   }
 
   Bitmap ReadBitmap() {
-    const uint32_t header_at = in_.U32(), header_size = in_.U32(), bits_at = in_.U32(), bits_size = in_.U32();
-    return {BytesAt(header_at, header_size), BytesAt(bits_at, bits_size)};
+    const uint32_t headerAt = in_.U32(), headerSize = in_.U32(), bitsAt = in_.U32(), bitsSize = in_.U32();
+    return {BytesAt(headerAt, headerSize), BytesAt(bitsAt, bitsSize)};
   }
 
   std::optional<platform::Raster> Decode(const Bitmap& bitmap) {
-    return player_.Decode(bitmap.header_and_table, bitmap.bits);
+    return player_.Decode(bitmap.headerAndTable, bitmap.bits);
   }
 
   // Each of these answers whether the type is one of its own.
@@ -216,7 +216,7 @@ class Reader {
         state_.background = ColorOf(in_.U32());
         break;
       case kSetTextColor:
-        state_.text_color = ColorOf(in_.U32());
+        state_.textColor = ColorOf(in_.U32());
         break;
       case kSetBackgroundMode:
         state_.opaque = in_.U32() == kOpaqueMode;
@@ -228,7 +228,7 @@ class Reader {
         state_.mix = in_.U32();
         break;
       case kSetTextAlign:
-        state_.text_align = in_.U32();
+        state_.textAlign = in_.U32();
         break;
       case kSetArcDirection:
         state_.clockwise = in_.U32() == kClockwise;
@@ -258,16 +258,16 @@ class Reader {
         player_.SetViewportExtent(ToQt(Point(in_)));
         break;
       case kSetWindowOrigin:
-        state_.window_origin = ToQt(Point(in_));
+        state_.windowOrigin = ToQt(Point(in_));
         break;
       case kSetViewportOrigin:
-        state_.viewport_origin = ToQt(Point(in_));
+        state_.viewportOrigin = ToQt(Point(in_));
         break;
       case kScaleWindow:
-        player_.SetWindowExtent(Scaled(state_.window_extent, in_));
+        player_.SetWindowExtent(Scaled(state_.windowExtent, in_));
         break;
       case kScaleViewport:
-        player_.SetViewportExtent(Scaled(state_.viewport_extent, in_));
+        player_.SetViewportExtent(Scaled(state_.viewportExtent, in_));
         break;
       case kSetWorld:
         state_.world = Matrix(in_);
@@ -352,7 +352,7 @@ class Reader {
         in_.Skip(4);
         const Bitmap bitmap = ReadBitmap();
         if (type == kCreatePatternBrush) return Player::PatternBrush(Decode(bitmap), false);
-        std::string header(bitmap.header_and_table.substr(0, 40));  // it comes without a table
+        std::string header(bitmap.headerAndTable.substr(0, 40));  // it comes without a table
         platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
         return Player::PatternBrush(Decode({header, bitmap.bits}), true);
       }
@@ -371,20 +371,20 @@ class Reader {
   }
 
   bool DrawPoints(Type type) {
-    const bool is_short = type >= kShortCurves && type <= kShortFigures;
-    if (is_short) type = type == kShortFigures ? kFigures : static_cast<Type>(type - kShortCurves + kCurves);
+    const bool isShort = type >= kShortCurves && type <= kShortFigures;
+    if (isShort) type = type == kShortFigures ? kFigures : static_cast<Type>(type - kShortCurves + kCurves);
     if (type != kFigures && (type < kCurves || type > kPolygons)) return false;
     const uint32_t count = in_.Skip(kBoundsSize).U32();
     if (type == kPolylines || type == kPolygons) {
       Path path;
       for (Cursor counts(in_.Skip(4).Take(uint64_t{4} * count)); !counts.Rest().empty();) {
-        const std::vector<PointF> points = Points(in_, counts.U32(), is_short);
+        const std::vector<PointF> points = Points(in_, counts.U32(), isShort);
         type == kPolylines ? player_.Lines(points) : void(path.AddPolygon(points));
       }
       if (!in_.Overrun()) player_.Shape(std::move(path));
       return true;
     }
-    const std::vector<PointF> points = Points(in_, count, is_short);
+    const std::vector<PointF> points = Points(in_, count, isShort);
     if (points.empty()) return true;
     if (type == kCurves) player_.Curves(points);
     if (type == kPolygon) player_.Shape(Path().AddPolygon(points));
@@ -488,9 +488,9 @@ class Reader {
   void DrawGradient() {
     enum Mode { kSideways, kDownwards, kTriangles };
     constexpr int kShades = 256;
-    const uint32_t corner_count = in_.Skip(kBoundsSize).U32(), count = in_.U32(), mode = in_.U32();
+    const uint32_t cornerCount = in_.Skip(kBoundsSize).U32(), count = in_.U32(), mode = in_.U32();
     std::vector<std::pair<PointF, QColor>> corners;
-    for (Cursor list(in_.Take(uint64_t{16} * corner_count)); !list.Rest().empty(); list.Skip(2))
+    for (Cursor list(in_.Take(uint64_t{16} * cornerCount)); !list.Rest().empty(); list.Skip(2))
       corners.push_back({Point(list), QColor{list.U16() >> 8, list.U16() >> 8, list.U16() >> 8}});
     for (uint32_t i = 0; i < count; ++i) {
       const uint32_t first = in_.U32(), second = in_.U32(), third = mode == kTriangles ? in_.U32() : 0;
@@ -557,16 +557,16 @@ class Reader {
     const bool wide = type == kWideText || type == kWideTexts;
     for (uint32_t count = type >= kByteTexts ? in_.U32() : 1; count > 0 && !in_.Overrun(); --count) {
       TextRun run{Point(in_)};
-      const uint64_t length = in_.U32(), text_at = in_.U32();
+      const uint64_t length = in_.U32(), textAt = in_.U32();
       run.options = in_.U32();
       if (!(run.options & kNoBox)) run.box = Rect(in_);
-      const uint32_t advances_at = in_.U32();
+      const uint32_t advancesAt = in_.U32();
       const size_t step = run.options & kTwoWayAdvances ? 8 : 4;
       std::vector<double> advances;
-      for (Cursor list(advances_at ? Cursor(record_).Skip(advances_at).Take(length * step) : "");
+      for (Cursor list(advancesAt ? Cursor(record_).Skip(advancesAt).Take(length * step) : "");
            !list.Rest().empty(); list.Skip(step - 4))
         advances.push_back(list.I32());
-      Write(run, BytesAt(text_at, wide ? 2 * length : length), wide, advances);
+      Write(run, BytesAt(textAt, wide ? 2 * length : length), wide, advances);
     }
     return true;
   }
@@ -596,14 +596,14 @@ class Reader {
   }
 
   void DrawBits(Type type) {
-    const PointF corner = Point(in_), source_corner = Point(in_), source_size = Point(in_);
+    const PointF corner = Point(in_), sourceCorner = Point(in_), sourceSize = Point(in_);
     const Bitmap bitmap = ReadBitmap();
-    Blit blit{At(corner, source_size), At(source_corner, source_size)};
+    Blit blit{At(corner, sourceSize), At(sourceCorner, sourceSize)};
     if (type == kStretchBits) {
       blit.operation = in_.Skip(4).U32();
       blit.target = At(corner, Point(in_));
     }
-    blit.CountSourceAsStored(bitmap.header_and_table);
+    blit.CountSourceAsStored(bitmap.headerAndTable);
     if (!in_.Overrun()) player_.Draw(blit, Decode(bitmap));
   }
 
@@ -611,24 +611,24 @@ class Reader {
     constexpr size_t kSourceLooks = 32;  // its transform, background and kind of table
     Blit blit;
     const PointF corner = Point(in_);
-    PointF size = Point(in_), source_corner;
+    PointF size = Point(in_), sourceCorner;
     uint32_t word = Blit::kCopy;  // the operation, the way of blending, or the colour that is left out
     if (type == kSkewedBlit) {
       const PointF below = Point(in_);
       blit.placement = {size.x - corner.x,  size.y - corner.y, below.x - corner.x,
                         below.y - corner.y, corner.x,          corner.y};
       blit.target = {0, 0, 1, 1};
-      source_corner = Point(in_);
+      sourceCorner = Point(in_);
       size = Point(in_);
     } else {
       blit.target = At(corner, size);
       word = in_.U32();
-      source_corner = Point(in_);
+      sourceCorner = Point(in_);
     }
     in_.Skip(kSourceLooks);
     const Bitmap bitmap = ReadBitmap();
     const bool stretches = type == kStretch || type == kBlend || type == kTransparentBlit;
-    blit.source = At(source_corner, stretches ? Point(in_) : PointF(std::abs(size.x), std::abs(size.y)));
+    blit.source = At(sourceCorner, stretches ? Point(in_) : PointF(std::abs(size.x), std::abs(size.y)));
     if (type == kBlit || type == kStretch) blit.operation = word;
     if (in_.Overrun()) return;
 
@@ -636,7 +636,7 @@ class Reader {
     if (raster && type == kBlend) {
       constexpr uint32_t kOwnOpacity = 1 << 24;
       if (word & kOwnOpacity)
-        TakeOpacity(&*raster, *platform::ReadBitmapHeader(bitmap.header_and_table), bitmap.bits);
+        TakeOpacity(&*raster, *platform::ReadBitmapHeader(bitmap.headerAndTable), bitmap.bits);
       for (uint32_t& pixel : raster->pixels)
         pixel = (pixel >> 24) * (word >> 16 & 0xFF) / 255 << 24 | (pixel & 0xFFFFFF);
     }
@@ -651,7 +651,7 @@ class Reader {
 
   // The picture shows where the mask has a 1.
   void ApplyMask(platform::Raster* raster, const Bitmap& bitmap) {
-    std::string header(bitmap.header_and_table.substr(0, 40));
+    std::string header(bitmap.headerAndTable.substr(0, 40));
     platform::AppendLittle<uint32_t>(&header, {kBlack, kWhite});
     const auto mask = Decode({header, bitmap.bits});
     if (!mask || mask->width != raster->width || mask->height != raster->height) return;
@@ -673,16 +673,16 @@ Device DeviceOf(std::string_view bytes) {
   Cursor in(bytes);
   const RectF bounds = Rect(in.Skip(kRecordHeadSize)), frame = Rect(in);
   const PointF pixels = Point(in.Skip(32)), millimetres = Point(in);
-  QPointF per_inch(kPixelsPerInch, kPixelsPerInch);
+  QPointF perInch(kPixelsPerInch, kPixelsPerInch);
   if (pixels.x > 0 && pixels.y > 0 && millimetres.x > 0 && millimetres.y > 0)
-    per_inch = QPointF(pixels.x / millimetres.x, pixels.y / millimetres.y) * kMillimetresPerInch;
-  const QPointF scale = per_inch / (100 * kMillimetresPerInch);
+    perInch = QPointF(pixels.x / millimetres.x, pixels.y / millimetres.y) * kMillimetresPerInch;
+  const QPointF scale = perInch / (100 * kMillimetresPerInch);
   if (frame.Width() == 0 || frame.Height() == 0)
-    return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, per_inch};
+    return {{bounds.left, bounds.top, bounds.right + 1, bounds.bottom + 1}, perInch};
   // The frame's right and bottom edges lie inside.
   return {{frame.left * scale.x(), frame.top * scale.y(), frame.right * scale.x() + 1,
            frame.bottom * scale.y() + 1},
-          per_inch};
+          perInch};
 }
 
 }  // namespace

@@ -23,8 +23,8 @@ double AngleOf(const RectF& box, PointF point) {
   return std::atan2(y, x) * 180 / std::numbers::pi;
 }
 
-Path ArcOf(const RectF& any_box, PointF from, PointF to, bool clockwise) {
-  const RectF box = Ordered(any_box);
+Path ArcOf(const RectF& anyBox, PointF from, PointF to, bool clockwise) {
+  const RectF box = Ordered(anyBox);
   const double start = AngleOf(box, from);
   double sweep = AngleOf(box, to) - start;
   if (clockwise ? sweep >= 0 : sweep <= 0) sweep += clockwise ? -360 : 360;
@@ -63,9 +63,9 @@ void Sharpen(ZDC surface, Path* path, Pen* pen) {
   pen->width = pixels * pixel;
 }
 
-Picture Colored(const Picture& stencil, ZCOLOR for_black, ZCOLOR for_white) {
+Picture Colored(const Picture& stencil, ZCOLOR forBlack, ZCOLOR forWhite) {
   std::vector<uint32_t> pixels = stencil.Pixels();
-  for (uint32_t& pixel : pixels) pixel = ToQColor(pixel & 0xFFFFFF ? for_white : for_black).rgba();
+  for (uint32_t& pixel : pixels) pixel = ToQColor(pixel & 0xFFFFFF ? forWhite : forBlack).rgba();
   return Picture::FromPixels(stencil.Size(), pixels);
 }
 
@@ -73,7 +73,7 @@ Picture Colored(const Picture& stencil, ZCOLOR for_black, ZCOLOR for_white) {
 
 void Player::MoveTo(PointF point) {
   state.position = point;
-  figure_open_ = false;
+  figureOpen_ = false;
 }
 
 void Player::LinesTo(std::span<const PointF> points) {
@@ -104,31 +104,31 @@ void Player::Curves(std::span<const PointF> points) {
 // `logical` begins with a move to the position.
 void Player::Continue(const Path& logical) {
   Path rest = logical;
-  if (in_path_ && figure_open_) {
+  if (inPath_ && figureOpen_) {
     rest.steps.erase(rest.steps.begin());
     rest.points.erase(rest.points.begin());
   }
   Outline(rest);
   state.position = logical.points.back();
-  figure_open_ = in_path_;
+  figureOpen_ = inPath_;
 }
 
 void Player::Outline(const Path& logical) {
   Path path = Mapped(logical, ToSurface());
-  if (!in_path_) return Paint(std::move(path), SurfacePen(), nullptr);
+  if (!inPath_) return Paint(std::move(path), SurfacePen(), nullptr);
   path_.steps.insert(path_.steps.end(), path.steps.begin(), path.steps.end());
   path_.points.insert(path_.points.end(), path.points.begin(), path.points.end());
-  figure_open_ = false;
+  figureOpen_ = false;
 }
 
 void Player::Shape(Path logical) {
-  if (in_path_) return Outline(logical);
+  if (inPath_) return Outline(logical);
   logical.winding = state.winding;
   Paint(Mapped(std::move(logical), ToSurface()), SurfacePen(), &state.brush);
 }
 
-void Player::Rectangle(const RectF& box, PointF corner_ellipse) {
-  Shape(Path().AddRect(Ordered(box), std::abs(corner_ellipse.x) / 2, std::abs(corner_ellipse.y) / 2));
+void Player::Rectangle(const RectF& box, PointF cornerEllipse) {
+  Shape(Path().AddRect(Ordered(box), std::abs(cornerEllipse.x) / 2, std::abs(cornerEllipse.y) / 2));
 }
 
 void Player::Ellipse(const RectF& box) {
@@ -148,9 +148,9 @@ void Player::ArcTo(const RectF& box, PointF from, PointF to) {
   CurvesTo(std::span(arc.points).subspan(1));
 }
 
-void Player::AngleArcTo(PointF center, double radius, double start_degrees, double sweep_degrees) {
+void Player::AngleArcTo(PointF center, double radius, double startDegrees, double sweepDegrees) {
   const RectF box(center.x - radius, center.y - radius, center.x + radius, center.y + radius);
-  Continue(Path().MoveTo(state.position).ArcTo(box, start_degrees, sweep_degrees));
+  Continue(Path().MoveTo(state.position).ArcTo(box, startDegrees, sweepDegrees));
 }
 
 void Player::Dot(PointF point, ZCOLOR color) {
@@ -181,17 +181,17 @@ void Player::Frame(const Path& logical, const LogicalBrush& brush, double thickn
 
 void Player::BeginPath() {
   DropPath();
-  in_path_ = true;
+  inPath_ = true;
 }
 
 void Player::CloseFigure() {
-  if (in_path_ && !path_.steps.empty()) path_.Close();
-  figure_open_ = false;
+  if (inPath_ && !path_.steps.empty()) path_.Close();
+  figureOpen_ = false;
 }
 
 void Player::DropPath() {
   path_ = {};
-  in_path_ = figure_open_ = false;
+  inPath_ = figureOpen_ = false;
 }
 
 void Player::StrokePath() {
@@ -214,10 +214,10 @@ void Player::StrokeAndFillPath() {
 
 Pen Player::SurfacePen() const {
   Pen pen = state.pen.pen;
-  const QTransform to_surface = ToSurface();
-  const double width = pen.width * std::hypot(to_surface.m11(), to_surface.m12());
+  const QTransform toSurface = ToSurface();
+  const double width = pen.width * std::hypot(toSurface.m11(), toSurface.m12());
   const double thinnest =
-      (surface_->is_printer ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
+      (surface_->isPrinter ? 1.0 * surface_->resolution / kPixelsPerInch / 4 : 1) / surface_->DeviceScale();
   pen.width = pen.width == 0 ? 0 : width > thinnest ? std::min(width, kWidestPen) : thinnest;
   pen.color = Mixed(pen.color);
   return pen;
@@ -232,18 +232,18 @@ ZCOLOR Player::Mixed(ZCOLOR color) const {
   return state.mix == kAllBlack ? kBlack : state.mix == kAllWhite ? kWhite : color;
 }
 
-void Player::Paint(Path on_surface, const Pen& any_pen, const LogicalBrush* logical) {
-  Pen pen = any_pen;
+void Player::Paint(Path onSurface, const Pen& anyPen, const LogicalBrush* logical) {
+  Pen pen = anyPen;
   Brush brush = logical ? logical->brush : Brush{};
   brush.color = Mixed(brush.color);
   if (logical && logical->stencil)
-    brush.pattern = Colored(logical->stencil, state.text_color, state.background);
-  if (on_surface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
+    brush.pattern = Colored(logical->stencil, state.textColor, state.background);
+  if (onSurface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
     return;
   Prepare();
-  Sharpen(surface_, &on_surface, &pen);
-  if (brush.hatch != Hatch::kNone && state.opaque) Draw_Path(surface_, on_surface, {}, {state.background});
-  Draw_Path(surface_, on_surface, pen, brush);
+  Sharpen(surface_, &onSurface, &pen);
+  if (brush.hatch != Hatch::kNone && state.opaque) Draw_Path(surface_, onSurface, {}, {state.background});
+  Draw_Path(surface_, onSurface, pen, brush);
 }
 
 }  // namespace desk::metafile

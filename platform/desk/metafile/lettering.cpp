@@ -72,13 +72,13 @@ void LogicalFont::ReadLooks(platform::Cursor& in) {
   spec.italic = in.U8() != 0;
   spec.underline = in.U8() != 0;
   spec.strikeout = in.U8() != 0;
-  character_set = in.U8();
+  characterSet = in.U8();
   const auto family = static_cast<FontFamily>(in.Skip(3).U8() >> 4);
   spec.family = family == FontFamily::kAny || family > FontFamily::kDecorative ? FontFamily::kSwiss : family;
 }
 
 bool LogicalFont::IsSymbol() const {
-  return character_set == kWindowsSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
+  return characterSet == kWindowsSymbolSet || platform::EqualNoCase(spec.face, "Symbol") ||
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
@@ -99,7 +99,7 @@ uint32_t LogicalFont::CodePage() const {
                                                             {238, 1250},
                                                             {255, platform::kOem}};
   for (const auto& [set, page] : kPages)
-    if (set == character_set) return page;
+    if (set == characterSet) return page;
   return platform::kWindowsLatin;
 }
 
@@ -107,13 +107,13 @@ Font Player::FontOfSize(double size) {
   FontSpec spec = state.font.spec;
   if (faces_.size() < kMostFaces) faces_.insert(spec.face);
   if (spec.face.empty() || !faces_.contains(spec.face)) spec.face = "Arial";
-  spec.character_set = state.font.IsSymbol() ? kSymbolSet : kAnsiSet;
+  spec.characterSet = state.font.IsSymbol() ? kSymbolSet : kAnsiSet;
   spec.size = size;
   const Font font(spec);
   return state.font.height > 0 && font.Height() > 0 ? font.WithSize(size * size / font.Height()) : font;
 }
 
-void Player::Text(TextRun run, std::string_view bytes, std::span<const double> byte_advances) {
+void Player::Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances) {
   const uint32_t page = state.font.CodePage();
   const bool symbol = state.font.IsSymbol();
   for (size_t i = 0; i < bytes.size();) {
@@ -121,13 +121,13 @@ void Player::Text(TextRun run, std::string_view bytes, std::span<const double> b
     std::u32string codes = symbol ? std::u32string(1, static_cast<uint8_t>(bytes[i]))
                                   : platform::Decode(bytes.substr(i, 1), page);
     if (codes.size() != 1 || codes[0] == platform::kReplacement) {
-      const std::u32string of_two = platform::Decode(bytes.substr(i, 2), page);
-      length = of_two.size() == 1 && i + 1 < bytes.size() ? 2 : 1;
-      codes = length == 2 ? of_two : std::u32string(1, platform::kReplacement);
+      const std::u32string ofTwo = platform::Decode(bytes.substr(i, 2), page);
+      length = ofTwo.size() == 1 && i + 1 < bytes.size() ? 2 : 1;
+      codes = length == 2 ? ofTwo : std::u32string(1, platform::kReplacement);
     }
     run.text += codes;
-    if (byte_advances.size() >= bytes.size())
-      run.advances.push_back(byte_advances[i] + (length == 2 ? byte_advances[i + 1] : 0));
+    if (byteAdvances.size() >= bytes.size())
+      run.advances.push_back(byteAdvances[i] + (length == 2 ? byteAdvances[i + 1] : 0));
     i += length;
   }
   Text(run);
@@ -141,46 +141,46 @@ void Player::Text(const TextRun& run) {
   if (run.options & TextRun::kClipsToBox) Draw_Clip(surface_, Mapped(box, ToSurface()));
 
   // Lengths from here on are the surface's, as they are upwards; `stretch` makes up for the difference.
-  const QTransform to_device = ToDevice();
-  const double zoom = std::abs(device_to_surface_.m22());
-  const double along = std::hypot(to_device.m11(), to_device.m12()) * zoom;
-  const double upwards = std::hypot(to_device.m21(), to_device.m22()) * zoom;
+  const QTransform toDevice = ToDevice();
+  const double zoom = std::abs(deviceToSurface_.m22());
+  const double along = std::hypot(toDevice.m11(), toDevice.m12()) * zoom;
+  const double upwards = std::hypot(toDevice.m21(), toDevice.m22()) * zoom;
   const double size = state.font.height != 0 ? std::abs(state.font.height) * upwards
-                                             : PointsToPixels(kDefaultPoints, units_per_inch_.y()) * zoom;
+                                             : PointsToPixels(kDefaultPoints, unitsPerInch_.y()) * zoom;
   if (run.text.empty() || !(size > 0 && size < kLargestSize && along > 0 && along < kLargestSize)) return;
   const Font font = FontOfSize(size);
-  const double stretch = std::abs(device_to_surface_.m11()) / zoom;
-  const double wanted_width = std::abs(state.font.width) * along / (kWeightedShare * font.AverageWidth());
-  const double widening = wanted_width > 0 ? std::clamp(wanted_width, 0.1, 10.0) : 1;
+  const double stretch = std::abs(deviceToSurface_.m11()) / zoom;
+  const double wantedWidth = std::abs(state.font.width) * along / (kWeightedShare * font.AverageWidth());
+  const double widening = wantedWidth > 0 ? std::clamp(wantedWidth, 0.1, 10.0) : 1;
 
   std::vector<double> widths;
   for (size_t i = 0; i < run.text.size(); ++i)
     widths.push_back(i < run.advances.size() ? run.advances[i] * along / widening
                                              : WidthOf(font, run.text[i], state.font.IsSymbol()) +
-                                                   state.character_extra * along / widening);
+                                                   state.characterExtra * along / widening);
   const double width = std::accumulate(widths.begin(), widths.end(), 0.0);
-  const uint32_t sideways = state.text_align & kSideways, up_and_down = state.text_align & kUpAndDown;
+  const uint32_t sideways = state.textAlign & kSideways, upAndDown = state.textAlign & kUpAndDown;
   const PointF start(sideways == kCenter  ? -width / 2
                      : sideways == kRight ? -width
                                           : 0,
-                     up_and_down == kBaseline ? 0
-                     : up_and_down == kBottom ? -font.Descent()
-                                              : font.Ascent());
+                     upAndDown == kBaseline ? 0
+                     : upAndDown == kBottom ? -font.Descent()
+                                            : font.Ascent());
 
-  const PointF origin = state.text_align & kMovesPosition ? state.position : run.origin;
+  const PointF origin = state.textAlign & kMovesPosition ? state.position : run.origin;
   const PointF place = Mapped(Path().MoveTo(origin), ToSurface()).points[0];
-  const double turned = to_device.isRotating() ? std::atan2(to_device.m12(), to_device.m11()) * kDegrees : 0;
+  const double turned = toDevice.isRotating() ? std::atan2(toDevice.m12(), toDevice.m11()) * kDegrees : 0;
   const double escapement = state.font.escapement / 10;
   Draw_Translate(surface_, place.x, place.y);
   Draw_Scale(surface_, stretch, 1);
-  Draw_Rotate(surface_, turned + (to_device.determinant() < 0 ? escapement : -escapement));
+  Draw_Rotate(surface_, turned + (toDevice.determinant() < 0 ? escapement : -escapement));
   Draw_Scale(surface_, widening, 1);
   if (state.opaque)
     Draw_Fill(surface_, {start.x, start.y - font.Ascent(), start.x + width, start.y + font.Descent()},
               state.background);
-  DrawCharacters(surface_, font, start, run.text, widths, state.text_color, state.font.IsSymbol());
+  DrawCharacters(surface_, font, start, run.text, widths, state.textColor, state.font.IsSymbol());
 
-  if (state.text_align & kMovesPosition) {
+  if (state.textAlign & kMovesPosition) {
     const double distance = (width + 2 * start.x) * widening / along;
     state.position = {origin.x + distance * std::cos(escapement / kDegrees),
                       origin.y - distance * std::sin(escapement / kDegrees)};

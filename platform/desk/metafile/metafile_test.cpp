@@ -137,7 +137,7 @@ TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
     AppendLittle<uint32_t>(
         &outline, {std::lround(length * std::cos(angle)) + 50, std::lround(length * std::sin(angle)) + 25});
   }
-  const auto time_of = [&](int shapes) {
+  const auto timeOf = [&](int shapes) {
     std::string records = Long(59, {}) + outline + Long(60, {}) + Long(67, {5});
     for (int i = 0; i < shapes; ++i) records += Long(42, {i % 50, 0, 99, 50});
     const Canvas canvas({500, 250});
@@ -145,7 +145,7 @@ TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
     EXPECT_TRUE(Draw_Metafile(canvas.Dc(), Emf(records), {0, 0, 500, 250}));
     return std::chrono::steady_clock::now() - start;
   };
-  EXPECT_LT(time_of(200), 50 * time_of(1));
+  EXPECT_LT(timeOf(200), 50 * timeOf(1));
 }
 
 TEST_F(Metafiles, DamageEndsThePlay) {

@@ -71,7 +71,7 @@ LogicalBrush LogicalBrush::FromStyle(uint32_t style, uint32_t color, uint32_t ha
 }
 
 Player::Player(ZDC surface, const RectF& area, const Device& device)
-    : surface_(surface), area_(area), units_per_inch_(device.units_per_inch) {
+    : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch) {
   SetFrame(device.frame);
   Draw_Save(surface_);
   // Shapes want it. Switched for each of them, it would have the toolkit work the clip out anew each time.
@@ -100,40 +100,40 @@ void Player::Restore(int32_t which) {
 
 void Player::SetFrame(const RectF& frame) {
   if (frame.Width() == 0 || frame.Height() == 0) return;
-  device_to_surface_ = QTransform::fromTranslate(-frame.left, -frame.top) *
-                       QTransform::fromScale(area_.Width() / frame.Width(), area_.Height() / frame.Height()) *
-                       QTransform::fromTranslate(area_.left, area_.top);
+  deviceToSurface_ = QTransform::fromTranslate(-frame.left, -frame.top) *
+                     QTransform::fromScale(area_.Width() / frame.Width(), area_.Height() / frame.Height()) *
+                     QTransform::fromTranslate(area_.left, area_.top);
 }
 
 void Player::SetMapMode(uint32_t mode) {
   constexpr double kUnitsPerInch[] = {254, 2540, 100, 1000, 1440};  // of the modes between pixels and free
   if (mode < kPixels || mode > kAnisotropic) return;
-  state.map_mode = mode;
-  if (mode == kPixels) state.window_extent = state.viewport_extent = {1, 1};
+  state.mapMode = mode;
+  if (mode == kPixels) state.windowExtent = state.viewportExtent = {1, 1};
   if (mode == kPixels || mode > kTwips) return;
   const double units = kUnitsPerInch[mode - kPixels - 1];
-  state.window_extent = {units, units};
-  state.viewport_extent = {units_per_inch_.x(), -units_per_inch_.y()};
+  state.windowExtent = {units, units};
+  state.viewportExtent = {unitsPerInch_.x(), -unitsPerInch_.y()};
 }
 
 void Player::SetWindowExtent(QPointF extent) {
-  if (state.map_mode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.window_extent = extent;
+  if (state.mapMode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.windowExtent = extent;
 }
 
 void Player::SetViewportExtent(QPointF extent) {
-  if (state.map_mode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.viewport_extent = extent;
+  if (state.mapMode >= kIsotropic && std::isnormal(extent.x() * extent.y())) state.viewportExtent = extent;
 }
 
 QTransform Player::ToDevice() const {
-  double x = state.viewport_extent.x() / state.window_extent.x();
-  double y = state.viewport_extent.y() / state.window_extent.y();
-  if (state.map_mode == kIsotropic) {
+  double x = state.viewportExtent.x() / state.windowExtent.x();
+  double y = state.viewportExtent.y() / state.windowExtent.y();
+  if (state.mapMode == kIsotropic) {
     const double least = std::min(std::abs(x), std::abs(y));
     x = std::copysign(least, x);
     y = std::copysign(least, y);
   }
-  return state.world * QTransform(x, 0, 0, y, state.viewport_origin.x() - x * state.window_origin.x(),
-                                  state.viewport_origin.y() - y * state.window_origin.y());
+  return state.world * QTransform(x, 0, 0, y, state.viewportOrigin.x() - x * state.windowOrigin.x(),
+                                  state.viewportOrigin.y() - y * state.windowOrigin.y());
 }
 
 Path Player::Mapped(Path path, const QTransform& transform) {
@@ -171,8 +171,8 @@ void Player::CombineClip(const Path& logical, Combine how) {
   CombineOnSurface(Mapped(logical, ToSurface()), how);
 }
 
-void Player::CombineDeviceClip(const Path& on_device, Combine how) {
-  CombineOnSurface(Mapped(on_device, device_to_surface_), how);
+void Player::CombineDeviceClip(const Path& onDevice, Combine how) {
+  CombineOnSurface(Mapped(onDevice, deviceToSurface_), how);
 }
 
 void Player::ClipToPath(Combine how) {
@@ -205,22 +205,22 @@ void Player::ResetClip() {
 }
 
 void Player::KeepClip() {
-  if (state.clip.box) Narrow(&state.lasting_clip, *state.clip.box);
-  if (state.lasting_clip.shapes.size() < kMostClipShapes) state.lasting_clip.shapes += state.clip.shapes;
+  if (state.clip.box) Narrow(&state.lastingClip, *state.clip.box);
+  if (state.lastingClip.shapes.size() < kMostClipShapes) state.lastingClip.shapes += state.clip.shapes;
   ResetClip();
 }
 
 void Player::ChangeClip() {
   DrawHeldLayer();
-  clip_changed_ = true;
+  clipChanged_ = true;
 }
 
 void Player::Prepare() {
   DrawHeldLayer();
-  if (!std::exchange(clip_changed_, false)) return;
+  if (!std::exchange(clipChanged_, false)) return;
   Draw_Restore(surface_);
   Draw_Save(surface_);
-  for (const Clip* clip : {&state.lasting_clip, &state.clip}) {
+  for (const Clip* clip : {&state.lastingClip, &state.clip}) {
     if (clip->box) Draw_Clip(surface_, *clip->box);
     for (const Path& shape : clip->shapes) Draw_Clip(surface_, shape);
   }
@@ -239,14 +239,14 @@ bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE
 
   RectF window(0, 0, extent.width ? extent.width : rect.Width(),
                extent.height ? extent.height : rect.Height());
-  QPointF units_per_inch(Draw_Resolution(surface) * std::abs(window.Width()) / rect.Width(),
-                         Draw_Resolution(surface) * std::abs(window.Height()) / rect.Height());
+  QPointF unitsPerInch(Draw_Resolution(surface) * std::abs(window.Width()) / rect.Width(),
+                       Draw_Resolution(surface) * std::abs(window.Height()) / rect.Height());
   const auto box = platform::ReadPlaceableHeader(bytes);
   if (box && box->left != box->right && box->top != box->bottom) {
     window = RectF(box->left, box->top, box->right, box->bottom);
-    if (box->units_per_inch) units_per_inch = QPointF(box->units_per_inch, box->units_per_inch);
+    if (box->unitsPerInch) unitsPerInch = QPointF(box->unitsPerInch, box->unitsPerInch);
   }
-  return metafile::PlayWindowsMetafile(surface, rect, records, {window, units_per_inch});
+  return metafile::PlayWindowsMetafile(surface, rect, records, {window, unitsPerInch});
 }
 
 }  // namespace desk

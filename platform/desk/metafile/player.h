@@ -36,7 +36,7 @@ struct LogicalFont {
   double height = 0;  // negative: of the em; positive: of the line
   double width = 0;
   double escapement = 0;  // in tenths of a degree
-  uint8_t character_set = 0;
+  uint8_t characterSet = 0;
   FontSpec spec;
 };
 
@@ -60,29 +60,29 @@ struct Clip {
 // What a save keeps.
 struct State {
   QTransform world;
-  uint32_t map_mode = kPixels;
-  QPointF window_origin, viewport_origin;
-  QPointF window_extent{1, 1}, viewport_extent{1, 1};
+  uint32_t mapMode = kPixels;
+  QPointF windowOrigin, viewportOrigin;
+  QPointF windowExtent{1, 1}, viewportExtent{1, 1};
 
   LogicalPen pen;
   LogicalBrush brush;
   LogicalFont font;
-  ZCOLOR text_color = kBlack;
+  ZCOLOR textColor = kBlack;
   ZCOLOR background = kWhite;
   bool opaque = true;
   bool winding = false;
   bool clockwise = false;
   uint32_t mix = 13;  // of pens and brushes with the ground; this one covers it
-  uint32_t text_align = 0;
-  double character_extra = 0;
+  uint32_t textAlign = 0;
+  double characterExtra = 0;
   PointF position;
   Clip clip;
-  Clip lasting_clip;  // which no record widens
+  Clip lastingClip;  // which no record widens
 };
 
 struct Device {
   RectF frame;  // what the picture shows of it
-  QPointF units_per_inch;
+  QPointF unitsPerInch;
 };
 
 struct TextRun {
@@ -99,7 +99,7 @@ struct Blit {
   static constexpr uint32_t kCopy = 0x00CC0020;
 
   // For the records whose source counts rows in the order in which the bitmap stores them.
-  void CountSourceAsStored(std::string_view bitmap_header);
+  void CountSourceAsStored(std::string_view bitmapHeader);
 
   RectF target;  // mirrored where it runs backwards
   RectF source;  // in pixels from the top left corner; empty for all
@@ -136,7 +136,7 @@ class Player {
   void ExcludeClip(const RectF& rect);
   void OffsetClip(PointF distance);
   void CombineClip(const Path& logical, Combine how);
-  void CombineDeviceClip(const Path& on_device, Combine how);
+  void CombineDeviceClip(const Path& onDevice, Combine how);
   void ClipToPath(Combine how);
   void ResetClip();
   void KeepClip();
@@ -148,17 +148,17 @@ class Player {
   void Lines(std::span<const PointF> points);
   void Curves(std::span<const PointF> points);
   void Shape(Path logical);
-  void Rectangle(const RectF& box, PointF corner_ellipse = {});
+  void Rectangle(const RectF& box, PointF cornerEllipse = {});
   void Ellipse(const RectF& box);
   void Arc(ArcKind kind, const RectF& box, PointF from, PointF to);
   void ArcTo(const RectF& box, PointF from, PointF to);
-  void AngleArcTo(PointF center, double radius, double start_degrees, double sweep_degrees);
+  void AngleArcTo(PointF center, double radius, double startDegrees, double sweepDegrees);
   void Dot(PointF point, ZCOLOR color);
   void Fill(const Path& logical, const LogicalBrush& brush);
   void Frame(const Path& logical, const LogicalBrush& brush, double thickness);
 
   void BeginPath();
-  void EndPath() { in_path_ = false; }
+  void EndPath() { inPath_ = false; }
   void CloseFigure();
   void DropPath();
   void StrokePath();
@@ -168,26 +168,26 @@ class Player {
   // --- Text (lettering.cpp) ---
   void Text(const TextRun& run);
   // Of bytes in the font's character set, with an advance for each byte or none.
-  void Text(TextRun run, std::string_view bytes, std::span<const double> byte_advances);
+  void Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances);
 
   // --- Bitmaps (blits.cpp) ---
   // None as well when the metafile has used up its share of pixels.
-  std::optional<platform::Raster> Decode(std::string_view header_and_table, std::string_view bits);
+  std::optional<platform::Raster> Decode(std::string_view headerAndTable, std::string_view bits);
   std::optional<platform::Raster> Decode(std::string_view packed);
   // Grey without a pattern, or with one too large to be one.
-  static LogicalBrush PatternBrush(std::optional<platform::Raster> pattern, bool is_stencil);
+  static LogicalBrush PatternBrush(std::optional<platform::Raster> pattern, bool isStencil);
   void Draw(const Blit& blit, std::optional<platform::Raster> raster);
   void DrawWithoutSource(const Blit& blit);
 
  private:
   struct Layer {
     uint32_t operation;
-    QTransform to_surface;  // from the unit square
+    QTransform toSurface;  // from the unit square
     platform::Raster raster;
   };
 
   QTransform ToDevice() const;
-  QTransform ToSurface() const { return ToDevice() * device_to_surface_; }
+  QTransform ToSurface() const { return ToDevice() * deviceToSurface_; }
   static Path Mapped(Path path, const QTransform& transform);
   void CombineOnSurface(Path shape, Combine how);
   void ChangeClip();
@@ -196,7 +196,7 @@ class Player {
 
   void Continue(const Path& logical);
   void Outline(const Path& logical);
-  void Paint(Path on_surface, const Pen& pen, const LogicalBrush* brush);
+  void Paint(Path onSurface, const Pen& pen, const LogicalBrush* brush);
   Pen SurfacePen() const;
   ZCOLOR Mixed(ZCOLOR color) const;
 
@@ -206,16 +206,16 @@ class Player {
 
   const ZDC surface_;
   const RectF area_;
-  const QPointF units_per_inch_;
-  QTransform device_to_surface_;
+  const QPointF unitsPerInch_;
+  QTransform deviceToSurface_;
   std::vector<State> saved_;
-  bool clip_changed_ = false;
+  bool clipChanged_ = false;
   Path path_;  // in the surface's places
-  bool in_path_ = false;
-  bool figure_open_ = false;  // the path ends at the position
+  bool inPath_ = false;
+  bool figureOpen_ = false;  // the path ends at the position
   std::set<std::string> faces_;
   std::optional<Layer> held_;  // a mask that may belong to the next bitmap
-  int64_t pixels_left_ = 2 * platform::kMostPixels;
+  int64_t pixelsLeft_ = 2 * platform::kMostPixels;
 };
 
 // `bytes` begin with the metafile's own header. False when they are damaged.

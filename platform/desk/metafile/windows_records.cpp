@@ -97,8 +97,8 @@ RectF SizeAndCorner(Cursor& in) {
 }
 
 QPointF Scaled(QPointF extent, Cursor& in) {
-  const double y_by = in.I16(), y = in.I16(), x_by = in.I16(), x = in.I16();
-  return {extent.x() * x / x_by, extent.y() * y / y_by};
+  const double yBy = in.I16(), y = in.I16(), xBy = in.I16(), x = in.I16();
+  return {extent.x() * x / xBy, extent.y() * y / yBy};
 }
 
 std::vector<PointF> Points(Cursor& in, size_t count) {
@@ -137,17 +137,17 @@ Region ReadRegion(Cursor& in) {
 // A device's bitmap as a packed one: u16 type, width, height, bytes in a row, u8 planes, depth; rows from the
 // top. It has no colour table, so only black and white and true colours can be told.
 std::string PackDeviceBitmap(Cursor in, size_t gap) {
-  const int64_t width = in.Skip(2).U16(), height = in.U16(), row_size = in.U16();
+  const int64_t width = in.Skip(2).U16(), height = in.U16(), rowSize = in.U16();
   const int64_t planes = in.U8(), depth = in.U8();
-  const auto packed_row_size = static_cast<size_t>((width * depth + 31) / 32 * 4);
-  if (planes != 1 || (depth != 1 && depth < 16) || row_size * 8 < width * depth) return {};
+  const auto packedRowSize = static_cast<size_t>((width * depth + 31) / 32 * 4);
+  if (planes != 1 || (depth != 1 && depth < 16) || rowSize * 8 < width * depth) return {};
   std::string packed;
   platform::AppendLittle<uint32_t>(&packed, {40, width, -height, depth << 16 | planes, 0, 0, 0, 0, 0, 0});
   if (depth == 1) platform::AppendLittle<uint32_t>(&packed, {kBlack, kWhite});
   in.Skip(gap);
   for (int64_t y = 0; y < height && !in.Overrun(); ++y) {
-    std::string row(in.Take(row_size));
-    row.resize(packed_row_size);
+    std::string row(in.Take(rowSize));
+    row.resize(packedRowSize);
     packed += row;
   }
   return packed;
@@ -157,20 +157,20 @@ class Reader {
  public:
   Reader(ZDC surface, const RectF& area, const Device& device)
       : size_(std::abs(device.frame.Width()), std::abs(device.frame.Height())),
-        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.units_per_inch}) {
-    state_.map_mode = kAnisotropic;
-    state_.window_origin = {device.frame.left, device.frame.top};
-    state_.window_extent = {device.frame.Width(), device.frame.Height()};
-    state_.viewport_extent = size_;
+        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}) {
+    state_.mapMode = kAnisotropic;
+    state_.windowOrigin = {device.frame.left, device.frame.top};
+    state_.windowExtent = {device.frame.Width(), device.frame.Height()};
+    state_.viewportExtent = size_;
   }
 
   // False when the record is too short.
   bool Play(uint16_t function, Cursor in) {
     const auto low = static_cast<Function>(function);
     // A blit of a source's kind that has exactly its arguments has a spare word in the place of a bitmap.
-    const bool has_source = in.Rest().size() != 2u * (function >> 8);
+    const bool hasSource = in.Rest().size() != 2u * (function >> 8);
     SetAttribute(low, in) || SetMapping(low, in) || HandleObject(low, in) || DrawShape(low, in) ||
-        DrawText(low, in) || DrawBitmap(low, in, has_source);
+        DrawText(low, in) || DrawBitmap(low, in, hasSource);
     return !in.Overrun();
   }
 
@@ -182,7 +182,7 @@ class Reader {
         state_.background = ColorOf(in.U32());
         break;
       case kSetTextColor:
-        state_.text_color = ColorOf(in.U32());
+        state_.textColor = ColorOf(in.U32());
         break;
       case kSetBackgroundMode:
         state_.opaque = in.U16() == kOpaqueMode;
@@ -194,10 +194,10 @@ class Reader {
         state_.winding = in.U16() == kWindingMode;
         break;
       case kSetCharacterExtra:
-        state_.character_extra = in.I16();
+        state_.characterExtra = in.I16();
         break;
       case kSetTextAlign:
-        state_.text_align = in.U16();
+        state_.textAlign = in.U16();
         break;
       case kSave:
         player_.Save();
@@ -231,32 +231,32 @@ class Reader {
   bool SetMapping(Function function, Cursor& in) {
     switch (function) {
       case kSetMapMode:
-        if (const uint16_t mode = in.U16(); mode != kPixels && !(has_window_ && mode <= kTwips))
+        if (const uint16_t mode = in.U16(); mode != kPixels && !(hasWindow_ && mode <= kTwips))
           player_.SetMapMode(mode);
         break;
       case kSetWindowOrigin:
-        state_.window_origin = ToQt(Backwards(in));
+        state_.windowOrigin = ToQt(Backwards(in));
         break;
       case kSetWindowExtent:
         SetWindowExtent(ToQt(Backwards(in)));
         break;
       case kSetViewportOrigin:
-        if (player_.Saves() > 0 && has_viewport_) state_.viewport_origin = ToQt(Backwards(in));
+        if (player_.Saves() > 0 && hasViewport_) state_.viewportOrigin = ToQt(Backwards(in));
         break;
       case kSetViewportExtent:
         SetViewportExtent(ToQt(Backwards(in)));
         break;
       case kOffsetWindow:
-        state_.window_origin += ToQt(Backwards(in));
+        state_.windowOrigin += ToQt(Backwards(in));
         break;
       case kOffsetViewport:
-        state_.viewport_origin += ToQt(Backwards(in));
+        state_.viewportOrigin += ToQt(Backwards(in));
         break;
       case kScaleWindow:
-        player_.SetWindowExtent(Scaled(state_.window_extent, in));
+        player_.SetWindowExtent(Scaled(state_.windowExtent, in));
         break;
       case kScaleViewport:
-        player_.SetViewportExtent(Scaled(state_.viewport_extent, in));
+        player_.SetViewportExtent(Scaled(state_.viewportExtent, in));
         break;
       default:
         return false;
@@ -267,22 +267,22 @@ class Reader {
   void SetWindowExtent(QPointF extent) {
     if (extent.x() == 0 || extent.y() == 0) return;
     // A square is what a metafile of unknown shape is given. Its letters must be squeezed with the rest.
-    if (!std::exchange(has_window_, true) && !has_viewport_ && size_.x() == size_.y()) {
+    if (!std::exchange(hasWindow_, true) && !hasViewport_ && size_.x() == size_.y()) {
       size_.ry() *= std::abs(extent.y() / extent.x());
-      state_.viewport_extent = size_;
+      state_.viewportExtent = size_;
       player_.SetFrame({0, 0, size_.x(), size_.y()});
     }
-    if (state_.map_mode < kIsotropic) {
-      state_.map_mode = kAnisotropic;
-      state_.viewport_extent = size_;
+    if (state_.mapMode < kIsotropic) {
+      state_.mapMode = kAnisotropic;
+      state_.viewportExtent = size_;
     }
     player_.SetWindowExtent(extent);
   }
 
   // The first one tells how large the file's own device was.
   void SetViewportExtent(QPointF extent) {
-    if (extent.x() == 0 || extent.y() == 0 || state_.map_mode < kIsotropic) return;
-    if (!std::exchange(has_viewport_, true)) {
+    if (extent.x() == 0 || extent.y() == 0 || state_.mapMode < kIsotropic) return;
+    if (!std::exchange(hasViewport_, true)) {
       size_ = extent;
       player_.SetFrame({0, 0, extent.x(), extent.y()});
     }
@@ -304,10 +304,10 @@ class Reader {
         break;
       }
       case kCreateBitmapBrush: {
-        const bool of_device = in.U16() == kPatternStyle;
+        const bool ofDevice = in.U16() == kPatternStyle;
         const std::string_view bitmap = in.Skip(2).Rest();
-        const bool is_packed = platform::ReadBitmapHeader(bitmap).has_value();
-        AddPattern(is_packed ? std::string(bitmap) : PackDeviceBitmap(in, 0), of_device);
+        const bool isPacked = platform::ReadBitmapHeader(bitmap).has_value();
+        AddPattern(isPacked ? std::string(bitmap) : PackDeviceBitmap(in, 0), ofDevice);
         break;
       }
       case kCreatePatternBrush:
@@ -331,7 +331,7 @@ class Reader {
       case kDelete:
         if (const size_t slot = in.U16(); slot < objects_.size()) {
           objects_[slot] = {};
-          free_slots_.insert(slot);
+          freeSlots_.insert(slot);
         }
         break;
       default:
@@ -341,15 +341,15 @@ class Reader {
   }
 
   void Add(const Object& object) {
-    if (!free_slots_.empty())
-      objects_[free_slots_.extract(free_slots_.begin()).value()] = object;
+    if (!freeSlots_.empty())
+      objects_[freeSlots_.extract(freeSlots_.begin()).value()] = object;
     else if (objects_.size() < kMostObjects)
       objects_.push_back(object);
   }
 
-  void AddPattern(std::string_view packed, bool of_device) {
+  void AddPattern(std::string_view packed, bool ofDevice) {
     const auto header = platform::ReadBitmapHeader(packed);
-    Add(Player::PatternBrush(player_.Decode(packed), of_device && header && header->depth == 1));
+    Add(Player::PatternBrush(player_.Decode(packed), ofDevice && header && header->depth == 1));
   }
 
   template <class Kind>
@@ -461,19 +461,19 @@ class Reader {
     return true;
   }
 
-  bool DrawBitmap(Function function, Cursor& in, bool has_source) {
+  bool DrawBitmap(Function function, Cursor& in, bool hasSource) {
     Blit blit;
     switch (function) {
       case kPatternBlit:
         blit.operation = in.U32();
-        has_source = false;
+        hasSource = false;
         blit.target = SizeAndCorner(in);
         break;
       case kBlit:
       case kDeviceBlit: {
         blit.operation = in.U32();
         const PointF corner = Backwards(in);
-        blit.target = SizeAndCorner(in.Skip(has_source ? 0 : 2));
+        blit.target = SizeAndCorner(in.Skip(hasSource ? 0 : 2));
         blit.source = At(corner, {std::abs(blit.target.Width()), std::abs(blit.target.Height())});
         break;
       }
@@ -482,7 +482,7 @@ class Reader {
       case kStretchBits:
         blit.operation = in.U32();
         blit.source = SizeAndCorner(in.Skip(function == kStretchBits ? 2 : 0));
-        blit.target = SizeAndCorner(in.Skip(has_source || function == kStretchBits ? 0 : 2));
+        blit.target = SizeAndCorner(in.Skip(hasSource || function == kStretchBits ? 0 : 2));
         break;
       case kBitsToDevice: {
         const PointF corner = Backwards(in.Skip(6));
@@ -494,20 +494,20 @@ class Reader {
         return false;
     }
     if (in.Overrun()) return true;
-    if (!has_source) return player_.DrawWithoutSource(blit), true;
+    if (!hasSource) return player_.DrawWithoutSource(blit), true;
     if (function == kStretchBits || function == kBitsToDevice) blit.CountSourceAsStored(in.Rest());
-    const bool of_device = function == kDeviceBlit || function == kDeviceStretch;
-    player_.Draw(blit, of_device ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Rest()));
+    const bool ofDevice = function == kDeviceBlit || function == kDeviceStretch;
+    player_.Draw(blit, ofDevice ? player_.Decode(PackDeviceBitmap(in, 0)) : player_.Decode(in.Rest()));
     return true;
   }
 
   QPointF size_;  // of the device
   Player player_;
   State& state_ = player_.state;
-  bool has_window_ = false;
-  bool has_viewport_ = false;
+  bool hasWindow_ = false;
+  bool hasViewport_ = false;
   std::vector<Object> objects_;
-  std::set<size_t> free_slots_;
+  std::set<size_t> freeSlots_;
 };
 
 }  // namespace

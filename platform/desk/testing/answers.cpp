@@ -55,8 +55,8 @@ void Cancel(QWidget* window) {
 
 void Answer(const QPointer<QWidget>& dialog, int showing) {
   Answers& answers = TheAnswers();
-  const auto is_up = [&] { return dialog && dialog->isVisible() && answers.showings[dialog] == showing; };
-  if (!is_up()) return;
+  const auto isUp = [&] { return dialog && dialog->isVisible() && answers.showings[dialog] == showing; };
+  if (!isUp()) return;
   const auto found =
       std::ranges::find(answers.waiting, NumberOf(dialog), [](const auto& pair) { return pair.first; });
   if (found == answers.waiting.end()) {
@@ -68,10 +68,10 @@ void Answer(const QPointer<QWidget>& dialog, int showing) {
   const std::function<void(ZWND)> answer = std::move(found->second);
   answers.waiting.erase(found);
   Settle();
-  if (!is_up()) return;
+  if (!isUp()) return;
   answer(Wnd_FromWidget(dialog));
   Settle();
-  if (!is_up()) return;
+  if (!isUp()) return;
   ADD_FAILURE() << "the answer did not close " << Describe(dialog);
   Cancel(dialog);
 }

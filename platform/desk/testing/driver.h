@@ -30,7 +30,7 @@ void UseRealFonts();
 void UseDarkPalette();
 
 // A shown and active top-level window of an own class, with the focus.
-ZWND Open(std::string_view class_name, ZSIZE size = {400, 300}, uint32_t style = 0, void* param = nullptr);
+ZWND Open(std::string_view className, ZSIZE size = {400, 300}, uint32_t style = 0, void* param = nullptr);
 
 // Handles all that is waiting: posted messages, painting.
 void Settle();

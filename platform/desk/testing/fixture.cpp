@@ -26,19 +26,19 @@ namespace {
   return setenv("QT_QPA_PLATFORM", "offscreen:configfile=" TEST_SCREEN, 1) == 0;
 }();
 
-int32_t beeps_before = 0;
-QtMessageHandler usual_handler = nullptr;
+int32_t beepsBefore = 0;
+QtMessageHandler usualHandler = nullptr;
 
 void HushOffscreen(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-  if (!text.startsWith("This plugin does not support")) usual_handler(type, context, text);
+  if (!text.startsWith("This plugin does not support")) usualHandler(type, context, text);
 }
 
 }  // namespace
 
 DeskTest::DeskTest() {
   Desk_Start();
-  if (!usual_handler) {
-    usual_handler = qInstallMessageHandler(HushOffscreen);
+  if (!usualHandler) {
+    usualHandler = qInstallMessageHandler(HushOffscreen);
     QApplication::setStyle("Fusion");
     QApplication::setFont(QFont("Liberation Sans", 10));
   }
@@ -46,7 +46,7 @@ DeskTest::DeskTest() {
   QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, qEnvironmentVariable("BRIXA_SETTINGS"));
   UseTestFace(true);
   WatchDialogs();
-  beeps_before = BeepCount();
+  beepsBefore = BeepCount();
 }
 
 DeskTest::~DeskTest() {
@@ -87,8 +87,8 @@ void UseDarkPalette() {
   Settle();
 }
 
-ZWND Open(std::string_view class_name, ZSIZE size, uint32_t style, void* param) {
-  const ZWND window = Wnd_Create({.class_name = class_name,
+ZWND Open(std::string_view className, ZSIZE size, uint32_t style, void* param) {
+  const ZWND window = Wnd_Create({.className = className,
                                   .style = style | WS_VISIBLE,
                                   .rect = ZRECT::At({100, 100}, size),
                                   .param = param});
@@ -110,7 +110,7 @@ std::vector<std::string> PaintedTexts(ZWND window) {
 }
 
 int32_t Beeps() {
-  return BeepCount() - beeps_before;
+  return BeepCount() - beepsBefore;
 }
 
 Picture Grab(ZWND window) {

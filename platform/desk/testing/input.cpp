@@ -120,7 +120,7 @@ ZPOINT PlaceToClick(ZWND item) {
 // The steps that are still to run, and who goes on with them while one waits for the user.
 struct Script {
   std::deque<std::function<void()>> steps;
-  int settling_depth = -1;  // of the innermost `Settle`
+  int settlingDepth = -1;  // of the innermost `Settle`
   QTimer* watch = nullptr;
   QDeadlineTimer deadline;
 };
@@ -141,8 +141,8 @@ void RunNextStep() {
 void WatchScript() {
   Script& script = TheScript();
   script.watch->start(1);
-  const bool in_other_loop = DispatchDepth() != script.settling_depth + 1;
-  if (!in_other_loop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
+  const bool inOtherLoop = DispatchDepth() != script.settlingDepth + 1;
+  if (!inOtherLoop || !(Wnd_GetCapture() || QApplication::activePopupWidget())) return;
   if (!script.steps.empty()) return RunNextStep();
   if (!script.deadline.hasExpired()) return;
   ADD_FAILURE() << "a drag or a menu waits for input that the test does not give";
@@ -158,12 +158,12 @@ void ReleaseButtons() {
 }
 
 void Settle() {
-  const int outer = std::exchange(TheScript().settling_depth, DispatchDepth());
+  const int outer = std::exchange(TheScript().settlingDepth, DispatchDepth());
   for (int round = 0; round < kSettlingRounds; ++round) {
     QApplication::processEvents();
     if (DispatchDepth() == 0) QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   }
-  TheScript().settling_depth = outer;
+  TheScript().settlingDepth = outer;
 }
 
 bool WaitUntil(const std::function<bool()>& done) {
@@ -176,8 +176,8 @@ bool WaitUntil(const std::function<bool()>& done) {
 
 void Steps(std::vector<std::function<void()>> steps) {
   Script& script = TheScript();
-  const bool is_outermost = !script.watch;
-  if (is_outermost) {
+  const bool isOutermost = !script.watch;
+  if (isOutermost) {
     script.watch = new QTimer;
     script.watch->setSingleShot(true);
     QObject::connect(script.watch, &QTimer::timeout, WatchScript);
@@ -186,7 +186,7 @@ void Steps(std::vector<std::function<void()>> steps) {
   const size_t later = script.steps.size();
   script.steps.insert(script.steps.begin(), steps.begin(), steps.end());
   while (script.steps.size() > later) RunNextStep();
-  if (is_outermost) delete std::exchange(script.watch, nullptr);
+  if (isOutermost) delete std::exchange(script.watch, nullptr);
 }
 
 void MoveMouse(ZWND window, ZPOINT point, uint32_t modifiers) {
@@ -223,11 +223,11 @@ void DoubleClick(ZWND window, ZPOINT point, uint32_t modifiers) {
 void Drag(ZWND window, ZPOINT from, ZPOINT to, uint32_t modifiers) {
   Settle();
   // On the screen, since the window may follow the drag.
-  const auto move_to = [=, origin = Wnd_ToScreen(window, ZPOINT{})](ZPOINT point) {
+  const auto moveTo = [=, origin = Wnd_ToScreen(window, ZPOINT{})](ZPOINT point) {
     return [=] { MoveMouse(window, Wnd_FromScreen(window, origin + point), modifiers); };
   };
-  Steps({[=] { MouseDown(window, from, modifiers); }, move_to({(from.x + to.x) / 2, (from.y + to.y) / 2}),
-         move_to(to), [=] { MouseUp(nullptr, {}, modifiers); }});
+  Steps({[=] { MouseDown(window, from, modifiers); }, moveTo({(from.x + to.x) / 2, (from.y + to.y) / 2}),
+         moveTo(to), [=] { MouseUp(nullptr, {}, modifiers); }});
 }
 
 void Wheel(ZWND window, ZPOINT point, int32_t delta, uint32_t modifiers) {
@@ -248,20 +248,20 @@ void ClickItem(ZWND dialog, int32_t id) {
 
 std::string TipAt(ZWND window, ZPOINT point) {
   MoveMouse(window, point);
-  const QPoint on_screen = ToQt(Wnd_ToScreen(window, point));
+  const QPoint onScreen = ToQt(Wnd_ToScreen(window, point));
   QWidget* top = Wnd_Widget(Wnd_GetTopLevel(window));
-  QWidget* under = top ? top->childAt(top->mapFromGlobal(on_screen)) : nullptr;
+  QWidget* under = top ? top->childAt(top->mapFromGlobal(onScreen)) : nullptr;
   if (!under) under = top;
   if (!under) return {};
-  QHelpEvent event(QEvent::ToolTip, under->mapFromGlobal(on_screen), on_screen);
+  QHelpEvent event(QEvent::ToolTip, under->mapFromGlobal(onScreen), onScreen);
   QApplication::sendEvent(under, &event);
 
   QString text;
   for (QWidget* tip : QApplication::topLevelWidgets()) {
     auto* label = qobject_cast<QLabel*>(tip);
     if (!label || !label->isVisible() || label->windowType() != Qt::ToolTip) continue;
-    const bool is_rich = label->textFormat() != Qt::PlainText && Qt::mightBeRichText(label->text());
-    text = is_rich ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text();
+    const bool isRich = label->textFormat() != Qt::PlainText && Qt::mightBeRichText(label->text());
+    text = isRich ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text();
     label->hide();
   }
   Wnd_HideTip();

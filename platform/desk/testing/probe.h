@@ -22,7 +22,7 @@ class ProbeTest : public DeskTest {
 
   static ZWND Child(ZWND parent, int32_t id, ZRECT rect, uint32_t style = 0) {
     return Wnd_Create(
-        {.class_name = "Probe", .style = style | WS_VISIBLE, .rect = rect, .parent = parent, .id = id});
+        {.className = "Probe", .style = style | WS_VISIBLE, .rect = rect, .parent = parent, .id = id});
   }
 
   void Watch(std::set<uint32_t> messages) { watched_ = std::move(messages); }
@@ -35,9 +35,9 @@ class ProbeTest : public DeskTest {
     if (current_->watched_.contains(message))
       current_->seen_.push_back(std::to_string(Wnd_GetId(window)) + " " + Describe(message, wparam, lparam));
     if (const Handler handler = current_->handlers_[message]) return handler(window, wparam, lparam);
-    const bool is_own =
+    const bool isOwn =
         message == WM_KEYDOWN || message == WM_CHAR || message == WM_MOUSEWHEEL || message == WM_CONTEXTMENU;
-    return is_own ? 0 : Wnd_Default(window, message, wparam, lparam);
+    return isOwn ? 0 : Wnd_Default(window, message, wparam, lparam);
   }
 
  private:

@@ -21,8 +21,8 @@
 namespace desk {
 namespace {
 
-int paint_depth = 0;
-bool offscreen_by_choice = false;
+int paintDepth = 0;
+bool offscreenByChoice = false;
 
 // From the raw list, since a name that is no UTF-8 does not survive the toolkit's texts.
 std::vector<std::string> PathsOf(const QMimeData& data) {
@@ -109,9 +109,9 @@ class Application : public QApplication {
 
     const Entry* entry = FindEntry(widget);
     const ZWND window = entry && entry->procedure && entry->widget == widget ? entry->handle : nullptr;
-    paint_depth += type == QEvent::Paint;
+    paintDepth += type == QEvent::Paint;
     const bool handled = QApplication::notify(receiver, event);
-    paint_depth -= type == QEvent::Paint;
+    paintDepth -= type == QEvent::Paint;
     if (window) ReportChange(window, type);
     return handled;
   }
@@ -175,12 +175,12 @@ bool Guarded(const std::function<void()>& call) {
 }
 
 bool IsPainting() {
-  return paint_depth > 0;
+  return paintDepth > 0;
 }
 
 void Desk_Start() {
   if (QCoreApplication::instance()) return;
-  offscreen_by_choice = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
+  offscreenByChoice = qgetenv("QT_QPA_PLATFORM").startsWith("offscreen");
   static auto* platforms = new std::string(Platforms());
   static char option[] = "-platform";
   static char* arguments[] = {program_invocation_name, option, platforms->data(), nullptr};
@@ -207,7 +207,7 @@ void Desk_Start() {
 
 bool Desk_HasDisplay() {
   Desk_Start();
-  return offscreen_by_choice || QApplication::platformName() != "offscreen";
+  return offscreenByChoice || QApplication::platformName() != "offscreen";
 }
 
 QString& ProgramTitle() {

@@ -43,15 +43,15 @@ Qt::WindowFlags FlagsOf(WindowKind kind) {
   }
 }
 
-ZWND MakeOwnWindow(const WindowClass& window_class, QWidget* parent, uint32_t style) {
+ZWND MakeOwnWindow(const WindowClass& windowClass, QWidget* parent, uint32_t style) {
   auto* framed =
-      style & (WS_BORDER | WS_HSCROLL | WS_VSCROLL) ? new FramedWidget(parent, window_class, style) : nullptr;
-  QWidget* client = framed ? framed->Client() : new OwnWidget(parent, window_class);
+      style & (WS_BORDER | WS_HSCROLL | WS_VSCROLL) ? new FramedWidget(parent, windowClass, style) : nullptr;
+  QWidget* client = framed ? framed->Client() : new OwnWidget(parent, windowClass);
   QWidget* widget = framed ? framed : client;
   widget->setFocusPolicy(style & WS_TABSTOP ? Qt::TabFocus : Qt::NoFocus);
   const ZWND window = Wnd_FromWidget(widget);
   SetClientWidget(*FindEntry(window), client);
-  if (window_class.cursor != Cursor::kArrow) Wnd_SetCursor(window, window_class.cursor);
+  if (windowClass.cursor != Cursor::kArrow) Wnd_SetCursor(window, windowClass.cursor);
   return window;
 }
 
@@ -76,8 +76,8 @@ void ApplySpec(ZWND window, const WindowSpec& spec) {
 
 }  // namespace
 
-void Wnd_RegisterClass(const WindowClass& window_class) {
-  Classes()[KeyOf(window_class.name)] = {window_class};
+void Wnd_RegisterClass(const WindowClass& windowClass) {
+  Classes()[KeyOf(windowClass.name)] = {windowClass};
 }
 
 void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make) {
@@ -94,7 +94,7 @@ bool Wnd_IsClassRegistered(std::string_view name) {
 
 ZWND Wnd_Create(const WindowSpec& spec) {
   Desk_Start();
-  const auto found = Classes().find(KeyOf(spec.class_name));
+  const auto found = Classes().find(KeyOf(spec.className));
   QWidget* parent = Wnd_ClientWidget(spec.parent);
   if (found == Classes().end() || (spec.parent && !parent)) return nullptr;
 
@@ -104,7 +104,7 @@ ZWND Wnd_Create(const WindowSpec& spec) {
                                         : MakeOwnWindow(registration.own, parent, spec.style);
   Entry* entry = FindEntry(window);
   if (!entry) return nullptr;
-  entry->class_name = registration.own.name;
+  entry->className = registration.own.name;
   entry->style = spec.style;
   ApplySpec(window, spec);
 
@@ -119,7 +119,7 @@ ZWND Wnd_Create(const WindowSpec& spec) {
 std::string Wnd_GetClass(ZWND window) {
   const Entry* entry = FindEntry(window);
   if (!entry) return {};
-  if (!entry->class_name.empty()) return entry->class_name;
+  if (!entry->className.empty()) return entry->className;
   const QWidget* widget = entry->widget;
   if (qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget) ||
       qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget))

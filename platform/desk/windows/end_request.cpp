@@ -23,31 +23,31 @@ namespace {
 
 constexpr int kRetryMilliseconds = 200;
 
-ZWND main_window = nullptr;
-int signal_pipe[2] = {-1, -1};
-bool close_pending = false;
-bool session_is_ending = false;
+ZWND mainWindow = nullptr;
+int signalPipe[2] = {-1, -1};
+bool closePending = false;
+bool sessionIsEnding = false;
 
 void OnSignal(int) {
   const int error = errno;
-  [[maybe_unused]] const ssize_t written = write(signal_pipe[1], "", 1);  // a full pipe has been told enough
+  [[maybe_unused]] const ssize_t written = write(signalPipe[1], "", 1);  // a full pipe has been told enough
   errno = error;
 }
 
 void BringQuestionToFront() {
   QWidget* question = QApplication::activeModalWidget();
   if (!question) return;
-  Wnd_Activate(main_window);
+  Wnd_Activate(mainWindow);
   Wnd_Activate(Wnd_FromWidget(question));
 }
 
 // A question is the user's to answer, and what he has typed is his to keep.
 bool MayCancel(const QWidget& dialog) {
   if (const auto* box = qobject_cast<const QMessageBox*>(&dialog)) return box->buttons().size() == 1;
-  const auto is_changed = [](const auto* edit) { return edit->document()->isModified(); };
+  const auto isChanged = [](const auto* edit) { return edit->document()->isModified(); };
   return std::ranges::none_of(dialog.findChildren<QLineEdit*>(), &QLineEdit::isModified) &&
-         std::ranges::none_of(dialog.findChildren<QTextEdit*>(), is_changed) &&
-         std::ranges::none_of(dialog.findChildren<QPlainTextEdit*>(), is_changed);
+         std::ranges::none_of(dialog.findChildren<QTextEdit*>(), isChanged) &&
+         std::ranges::none_of(dialog.findChildren<QPlainTextEdit*>(), isChanged);
 }
 
 // Each dialog is asked once.
@@ -66,26 +66,26 @@ void CancelDialog() {
 
 void CloseWhenFree() {
   // Whoever showed a dialog that has just been answered goes on first.
-  if (Dispatching::Depth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(main_window)) {
+  if (Dispatching::Depth() > 1 || Loop_IsBusy() || Wnd_IgnoresInput(mainWindow)) {
     QTimer::singleShot(kRetryMilliseconds, qApp, CloseWhenFree);
     return CancelDialog();
   }
-  close_pending = false;
+  closePending = false;
   QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
-  Wnd_Send(main_window, WM_CLOSE);
+  Wnd_Send(mainWindow, WM_CLOSE);
 }
 
 void TakeSignals() {
-  for (char bytes[16]; read(signal_pipe[0], bytes, sizeof bytes) > 0;) {
+  for (char bytes[16]; read(signalPipe[0], bytes, sizeof bytes) > 0;) {
   }
-  if (!std::exchange(close_pending, true)) CloseWhenFree();
+  if (!std::exchange(closePending, true)) CloseWhenFree();
 }
 
 void AskForSessionEnd(QSessionManager& session) {
-  if (!Wnd_Exists(main_window)) return;
+  if (!Wnd_Exists(mainWindow)) return;
   session.allowsInteraction();
-  session_is_ending = !Loop_IsBusy() && Wnd_Send(main_window, WM_QUERYENDSESSION) != 0;
-  if (session_is_ending)
+  sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
+  if (sessionIsEnding)
     session.release();
   else
     session.cancel();
@@ -94,15 +94,15 @@ void AskForSessionEnd(QSessionManager& session) {
 }  // namespace
 
 bool SessionIsEnding() {
-  return session_is_ending;
+  return sessionIsEnding;
 }
 
 void Loop_SetMainWindow(ZWND window) {
   Desk_Start();
-  main_window = window;
-  if (signal_pipe[0] >= 0 || pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+  mainWindow = window;
+  if (signalPipe[0] >= 0 || pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
-  [[maybe_unused]] static auto* volatile watch = new Subscription(Loop_Watch(signal_pipe[0], TakeSignals));
+  [[maybe_unused]] static auto* volatile watch = new Subscription(Loop_Watch(signalPipe[0], TakeSignals));
   for (int number : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);

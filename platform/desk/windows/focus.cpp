@@ -65,8 +65,8 @@ void Wnd_SetFocus(ZWND window) {
   QWidget* top = widget->window();
   if (!top->isVisible() || IsBehindModalDialog(top)) return;
   // Never away from another program, in which the user may be typing.
-  const bool may_activate = QApplication::activeWindow() || QApplication::platformName() == "offscreen";
-  if (top != QApplication::activeWindow() && may_activate) top->activateWindow();
+  const bool mayActivate = QApplication::activeWindow() || QApplication::platformName() == "offscreen";
+  if (top != QApplication::activeWindow() && mayActivate) top->activateWindow();
   FollowToolkit(top->focusWidget());
 }
 

@@ -71,10 +71,10 @@ void Retire(QWidget* widget) {
 
   const ZWND window = entry->handle;
   const QPointer<QWidget> alive = widget;
-  const bool in_destructor = alive.isNull();
+  const bool inDestructor = alive.isNull();
   WithdrawInputFrom(window);
   Wnd_Send(window, WM_DESTROY);
-  if (alive || in_destructor) RetireChildren(widget);
+  if (alive || inDestructor) RetireChildren(widget);
   Wnd_Send(window, WM_NCDESTROY);
   Forget(window);
 }
@@ -116,11 +116,11 @@ QWidget* Wnd_ClientWidget(ZWND window) {
   return entry ? entry->client : nullptr;
 }
 
-ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view class_name) {
+ZWND Wnd_Attach(QWidget* widget, ZWNDPROC procedure, std::string_view className) {
   Entry* entry = FindEntry(Wnd_FromWidget(widget));
   if (!entry) return nullptr;
   entry->procedure = procedure;
-  if (!class_name.empty()) entry->class_name = class_name;
+  if (!className.empty()) entry->className = className;
   return entry->handle;
 }
 

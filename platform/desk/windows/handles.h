@@ -17,15 +17,15 @@ struct Entry {
   QWidget* widget = nullptr;
   QWidget* client = nullptr;  // the same, unless a frame or scroll bars lie around it
   ZWNDPROC procedure = nullptr;
-  std::string class_name;
+  std::string className;
   uint32_t style = 0;
   void* data = nullptr;
   std::map<std::string, uintptr_t, std::less<>> properties;
   std::map<uintptr_t, QTimer*> timers;
   std::optional<Font> font;
-  std::optional<ZSIZE> reported_size;
+  std::optional<ZSIZE> reportedSize;
   Cursor cursor = Cursor::kArrow;
-  bool ignores_input = false;
+  bool ignoresInput = false;
   ZWND preferred = nullptr;  // to it, meanwhile
   bool dying = false;
 };

@@ -58,11 +58,11 @@ struct Input {
   std::optional<ZPOINT> pointer;
   ZWND capture = nullptr;
   Drag* drag = nullptr;
-  Filters<ZWND, Keystroke> key_filters;
-  Filters<ZWND, uint32_t, ZPOINT> mouse_filters;
+  Filters<ZWND, Keystroke> keyFilters;
+  Filters<ZWND, uint32_t, ZPOINT> mouseFilters;
   // The toolkit asks about shortcuts before it sends a key: the filters are asked then, and their answer is
   // kept.
-  std::optional<std::pair<int, bool>> filtered_key;
+  std::optional<std::pair<int, bool>> filteredKey;
 };
 
 Input& TheInput() {
@@ -102,7 +102,7 @@ void NoteState(const QEvent& event) {
 bool IsIgnored(const QWidget* widget) {
   if (IsShutOut(widget)) return true;
   for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget())
-    if (const Entry* entry = FindEntry(widget); entry && entry->ignores_input) return true;
+    if (const Entry* entry = FindEntry(widget); entry && entry->ignoresInput) return true;
   return false;
 }
 
@@ -133,11 +133,11 @@ bool Drop(QWidget* widget, QEvent* event) {
 
 void Step(Drag& drag) {
   if (drag.end || std::exchange(drag.stepping, true)) return;
-  const ZPOINT on_screen = Desk_PointerPosition();
-  bool go_on = false;
-  Guarded([&] { go_on = drag.step({Wnd_FromScreen(drag.window, on_screen), on_screen, Key_Modifiers()}); });
+  const ZPOINT onScreen = Desk_PointerPosition();
+  bool goOn = false;
+  Guarded([&] { goOn = drag.step({Wnd_FromScreen(drag.window, onScreen), onScreen, Key_Modifiers()}); });
   drag.stepping = false;
-  if (!go_on) drag.end = TrackEnd::kCancelled;
+  if (!goOn) drag.end = TrackEnd::kCancelled;
 }
 
 void Track(Drag& drag, QEvent* event) {
@@ -150,7 +150,7 @@ void Track(Drag& drag, QEvent* event) {
       drag.end = type == QEvent::MouseButtonRelease ? TrackEnd::kReleased : TrackEnd::kLost;
   } else if (type == QEvent::KeyPress || type == QEvent::KeyRelease) {
     const uint32_t key = Key_FromEvent(*static_cast<QKeyEvent*>(event));
-    if (key == VK_ESCAPE && type == QEvent::KeyPress && drag.options.escape_cancels)
+    if (key == VK_ESCAPE && type == QEvent::KeyPress && drag.options.escapeCancels)
       drag.end = TrackEnd::kCancelled;
     if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) Step(drag);
   }
@@ -167,15 +167,15 @@ bool IsForMenu(QWidget* widget) {
 
 bool FilterKey(QWidget* widget, QKeyEvent* event) {
   Input& input = TheInput();
-  const auto filtered = std::exchange(input.filtered_key, std::nullopt);
+  const auto filtered = std::exchange(input.filteredKey, std::nullopt);
   if (event->type() == QEvent::KeyRelease) return false;
   if (event->type() == QEvent::KeyPress && filtered && filtered->first == event->key())
     return filtered->second;
 
   const uint32_t key = Key_FromEvent(*event);
-  if (key == 0 || input.key_filters.Empty() || IsForMenu(widget)) return false;
-  const bool taken = input.key_filters.Take(Wnd_FromWidget(widget), {key, input.modifiers});
-  if (event->type() == QEvent::ShortcutOverride) input.filtered_key = {event->key(), taken};
+  if (key == 0 || input.keyFilters.Empty() || IsForMenu(widget)) return false;
+  const bool taken = input.keyFilters.Take(Wnd_FromWidget(widget), {key, input.modifiers});
+  if (event->type() == QEvent::ShortcutOverride) input.filteredKey = {event->key(), taken};
   if (taken) event->accept();
   return taken;
 }
@@ -184,8 +184,8 @@ bool FilterMouse(QWidget* widget, QEvent* event) {
   Input& input = TheInput();
   const bool wheel = event->type() == QEvent::Wheel;
   const uint32_t message = wheel ? WM_MOUSEWHEEL : MessageOf(*static_cast<QMouseEvent*>(event));
-  if (message != 0 && !input.mouse_filters.Empty() &&
-      input.mouse_filters.Take(Wnd_FromWidget(widget), message, *input.pointer)) {
+  if (message != 0 && !input.mouseFilters.Empty() &&
+      input.mouseFilters.Take(Wnd_FromWidget(widget), message, *input.pointer)) {
     event->accept();
     return true;
   }
@@ -206,8 +206,8 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!IsInput(*event)) return false;
   Input& input = TheInput();
   // What a widget hands to another has been here before.
-  const bool from_user = event->spontaneous();
-  if (from_user) NoteState(*event);
+  const bool fromUser = event->spontaneous();
+  if (fromUser) NoteState(*event);
   Loop_RequestIdle();
 
   if (input.drag && !input.drag->end) {
@@ -215,19 +215,19 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
     return true;
   }
   if (IsIgnored(widget)) return Drop(widget, event);
-  if (!from_user) return false;
+  if (!fromUser) return false;
   if (IsKey(event->type())) return FilterKey(widget, static_cast<QKeyEvent*>(event));
   return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
 }
 
-void CancelMouseModes(const QWidget* taking_over) {
+void CancelMouseModes(const QWidget* takingOver) {
   Input& input = TheInput();
-  const auto is_lost = [taking_over](ZWND window) {
+  const auto isLost = [takingOver](ZWND window) {
     const QWidget* widget = Wnd_Widget(window);
-    return widget && widget->window() != taking_over;
+    return widget && widget->window() != takingOver;
   };
-  if (input.drag && !input.drag->end && is_lost(input.drag->window)) input.drag->end = TrackEnd::kLost;
-  if (!is_lost(input.capture)) return;
+  if (input.drag && !input.drag->end && isLost(input.drag->window)) input.drag->end = TrackEnd::kLost;
+  if (!isLost(input.capture)) return;
   Wnd_Send(input.capture, WM_CANCELMODE);
   ChangeCapture(nullptr);
 }
@@ -291,8 +291,8 @@ ZPOINT Desk_PointerPosition() {
   const Input& input = TheInput();
   // While a button is down, the place of the event that is being handled counts, not where the pointer is by
   // now.
-  const bool from_events = input.drag || input.buttons || QApplication::platformName() == "offscreen";
-  return from_events && input.pointer ? *input.pointer : FromQt(QCursor::pos());
+  const bool fromEvents = input.drag || input.buttons || QApplication::platformName() == "offscreen";
+  return fromEvents && input.pointer ? *input.pointer : FromQt(QCursor::pos());
 }
 
 void Desk_SetPointerPosition(ZPOINT point) {
@@ -302,11 +302,11 @@ void Desk_SetPointerPosition(ZPOINT point) {
 }
 
 Subscription Loop_FilterKeys(std::function<bool(ZWND, Keystroke)> filter) {
-  return TheInput().key_filters.Add(std::move(filter));
+  return TheInput().keyFilters.Add(std::move(filter));
 }
 
 Subscription Loop_FilterMouse(std::function<bool(ZWND, uint32_t, ZPOINT)> filter) {
-  return TheInput().mouse_filters.Add(std::move(filter));
+  return TheInput().mouseFilters.Add(std::move(filter));
 }
 
 void Wnd_SetCapture(ZWND window) {
@@ -337,7 +337,7 @@ TrackEnd Wnd_Track(ZWND window, const std::function<bool(const TrackStep&)>& ste
 
   QTimer repeat;
   QObject::connect(&repeat, &QTimer::timeout, [&] { Step(drag); });
-  if (options.repeat_milliseconds > 0) repeat.start(options.repeat_milliseconds);
+  if (options.repeatMilliseconds > 0) repeat.start(options.repeatMilliseconds);
   Loop_RunUntil([&] { return drag.end || !Wnd_Exists(window); });
   input.drag = nullptr;
   if (input.capture == window) ChangeCapture(nullptr);

@@ -13,7 +13,7 @@ namespace desk {
 bool InterceptInput(QWidget* widget, QEvent* event);
 
 // Ends drag and capture, unless they belong to the window that is taking over.
-void CancelMouseModes(const QWidget* taking_over);
+void CancelMouseModes(const QWidget* takingOver);
 // Takes focus and capture from a window that is about to go.
 void WithdrawInputFrom(ZWND window);
 

@@ -43,15 +43,15 @@ class KeyField : public QLineEdit {
       return QLineEdit::event(event);
     const auto& key = *static_cast<QKeyEvent*>(event);
     const Keystroke stroke{Key_FromEvent(key), Key_ModifiersFromEvent(key)};
-    const bool is_plain = !(stroke.modifiers & (kWithCtrl | kWithAlt));
-    if (is_plain && (stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)) {
+    const bool isPlain = !(stroke.modifiers & (kWithCtrl | kWithAlt));
+    if (isPlain && (stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE)) {
       event->setAccepted(stroke.key == VK_TAB && event->type() == QEvent::KeyPress);
       return stroke.key == VK_TAB && QLineEdit::event(event);
     }
 
     event->accept();
-    const bool is_modifier = stroke.key == VK_SHIFT || stroke.key == VK_CONTROL || stroke.key == VK_MENU;
-    if (event->type() == QEvent::ShortcutOverride || stroke.key == 0 || is_modifier) return true;
+    const bool isModifier = stroke.key == VK_SHIFT || stroke.key == VK_CONTROL || stroke.key == VK_MENU;
+    if (event->type() == QEvent::ShortcutOverride || stroke.key == 0 || isModifier) return true;
     const bool empties = stroke.modifiers == 0 && (stroke.key == VK_BACK || stroke.key == VK_DELETE);
     SetStroke(empties ? Keystroke{} : stroke);
     Wnd_NotifyParent(Wnd_FromWidget(this), kKeyFieldChanged);
@@ -91,9 +91,9 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {
   // For a modifier's own key, platforms differ in whether the state is that before or after.
-  const auto bit = [&](Qt::KeyboardModifier modifier, int own_key, uint32_t value) {
+  const auto bit = [&](Qt::KeyboardModifier modifier, int ownKey, uint32_t value) {
     const bool down =
-        event.key() == own_key ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);
+        event.key() == ownKey ? event.type() != QEvent::KeyRelease : event.modifiers().testFlag(modifier);
     return down ? value : 0;
   };
   return bit(Qt::ShiftModifier, Qt::Key_Shift, kWithShift) |

@@ -28,14 +28,14 @@ struct Loops {
   bool woken = false;
   QObject* context = nullptr;
 
-  QTimer* quiet_timer = nullptr;
-  std::function<bool()> idle_pass;
-  bool idle_due = false;
+  QTimer* quietTimer = nullptr;
+  std::function<bool()> idlePass;
+  bool idleDue = false;
   int pumps = 0;
   std::optional<ZWND> only;  // of the innermost `Loop_PumpOnly`
-  const QWidget* modal_at_pump = nullptr;
-  std::vector<QPointer<QSocketNotifier>> waiting_descriptors;
-  std::optional<int> quit_code;
+  const QWidget* modalAtPump = nullptr;
+  std::vector<QPointer<QSocketNotifier>> waitingDescriptors;
+  std::optional<int> quitCode;
   bool running = false;
 };
 
@@ -94,9 +94,9 @@ void DoQuietWork() {
   Loops& loops = TheLoops();
   if (Dispatching::Depth() > 1 || Loop_IsBusy()) return;
   DeleteBuriedWidgets();
-  if (!std::exchange(loops.idle_due, false) || !loops.idle_pass) return;
-  Guarded([&, pass = loops.idle_pass] {
-    if (pass()) loops.idle_due = true;
+  if (!std::exchange(loops.idleDue, false) || !loops.idlePass) return;
+  Guarded([&, pass = loops.idlePass] {
+    if (pass()) loops.idleDue = true;
   });
 }
 
@@ -112,7 +112,7 @@ class InnerLoop {
     Loops& loops = TheLoops();
     --loops.pumps;
     if (std::exchange(loops.only, outer_) == outer_) return;
-    for (const auto& notifier : std::exchange(loops.waiting_descriptors, {}))
+    for (const auto& notifier : std::exchange(loops.waitingDescriptors, {}))
       if (notifier) notifier->setEnabled(true);
     Wake();
   }
@@ -137,9 +137,9 @@ void Pump(int32_t milliseconds) {
 
 void StartLoops() {
   Loops& loops = TheLoops();
-  loops.quiet_timer = new QTimer(qApp);
-  loops.quiet_timer->setSingleShot(true);
-  QObject::connect(loops.quiet_timer, &QTimer::timeout, DoQuietWork);
+  loops.quietTimer = new QTimer(qApp);
+  loops.quietTimer->setSingleShot(true);
+  QObject::connect(loops.quietTimer, &QTimer::timeout, DoQuietWork);
   {
     const std::lock_guard lock(loops.mutex);
     loops.context = qApp;
@@ -151,14 +151,13 @@ void StopLoops() {
   Loops& loops = TheLoops();
   const std::lock_guard lock(loops.mutex);
   loops.context = nullptr;
-  loops.quiet_timer = nullptr;
+  loops.quietTimer = nullptr;
 }
 
 void ScheduleQuietWork() {
   const Loops& loops = TheLoops();
-  if (!loops.quiet_timer || loops.quiet_timer->isActive()) return;
-  if (((loops.idle_due && loops.idle_pass) || HasBuriedWidgets()) && !Loop_IsBusy())
-    loops.quiet_timer->start(0);
+  if (!loops.quietTimer || loops.quietTimer->isActive()) return;
+  if (((loops.idleDue && loops.idlePass) || HasBuriedWidgets()) && !Loop_IsBusy()) loops.quietTimer->start(0);
 }
 
 bool IsShutOut(const QWidget* widget) {
@@ -167,49 +166,49 @@ bool IsShutOut(const QWidget* widget) {
   const QWidget* allowed = Wnd_Widget(*only);
   // A dialog that comes up meanwhile must be answered, whoever owns it.
   const QWidget* modal = QApplication::activeModalWidget();
-  const bool is_newer = modal != TheLoops().modal_at_pump;
+  const bool isNewer = modal != TheLoops().modalAtPump;
   for (; widget; widget = widget->parentWidget())
-    if (widget == allowed || (is_newer && widget == modal)) return false;
+    if (widget == allowed || (isNewer && widget == modal)) return false;
   return true;
 }
 
 int Loop_Run() {
   Desk_Start();
   Loops& loops = TheLoops();
-  if (!loops.quit_code) {
+  if (!loops.quitCode) {
     Loop_RequestIdle();
     loops.running = true;
     const int code = QApplication::exec();
     loops.running = false;
-    if (!loops.quit_code) loops.quit_code = code;
+    if (!loops.quitCode) loops.quitCode = code;
   }
   Clip_RenderAll();
-  return *std::exchange(loops.quit_code, std::nullopt);
+  return *std::exchange(loops.quitCode, std::nullopt);
 }
 
 void Loop_Quit(int code) {
-  TheLoops().quit_code = code;
+  TheLoops().quitCode = code;
   if (TheLoops().running) QApplication::exit(code);
 }
 
 void ForgetQuit() {
-  TheLoops().quit_code.reset();
+  TheLoops().quitCode.reset();
 }
 
 void Loop_SetIdle(std::function<bool()> pass) {
-  TheLoops().idle_pass = std::move(pass);
+  TheLoops().idlePass = std::move(pass);
   Loop_RequestIdle();
 }
 
 void Loop_RequestIdle() {
-  TheLoops().idle_due = true;
+  TheLoops().idleDue = true;
   if (Dispatching::Depth() == 0) ScheduleQuietWork();
 }
 
 bool Loop_RunUntil(const std::function<bool()>& done) {
   const InnerLoop inner(TheLoops().only);
   while (!done()) {
-    if (TheLoops().quit_code) return false;
+    if (TheLoops().quitCode) return false;
     QApplication::processEvents(QEventLoop::WaitForMoreEvents);
   }
   return true;
@@ -231,9 +230,9 @@ void Loop_Pump(int32_t milliseconds) {
 
 void Loop_PumpOnly(ZWND window, int32_t milliseconds) {
   const InnerLoop inner(window);
-  const QWidget* outer = std::exchange(TheLoops().modal_at_pump, QApplication::activeModalWidget());
+  const QWidget* outer = std::exchange(TheLoops().modalAtPump, QApplication::activeModalWidget());
   Pump(milliseconds);
-  TheLoops().modal_at_pump = outer;
+  TheLoops().modalAtPump = outer;
 }
 
 bool Loop_IsBusy() {
@@ -255,7 +254,7 @@ Subscription Loop_Watch(int descriptor, std::function<void()> ready) {
   const auto watching = std::make_shared<bool>(true);
   const auto serve = [notifier, watching, ready = std::move(ready)] {
     notifier->setEnabled(false);
-    if (IsShutOut(nullptr)) return TheLoops().waiting_descriptors.push_back(notifier);
+    if (IsShutOut(nullptr)) return TheLoops().waitingDescriptors.push_back(notifier);
     Guarded(ready);
     if (*watching) notifier->setEnabled(true);
     Loop_RequestIdle();
@@ -264,7 +263,7 @@ Subscription Loop_Watch(int descriptor, std::function<void()> ready) {
   return Subscription([notifier, watching] {
     *watching = false;
     if (!notifier) return;
-    std::erase(TheLoops().waiting_descriptors, notifier);
+    std::erase(TheLoops().waitingDescriptors, notifier);
     notifier->setEnabled(false);
     notifier->deleteLater();
   });

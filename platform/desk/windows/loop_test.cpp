@@ -65,7 +65,7 @@ TEST_F(LoopTest, IdlePassesComeFromTheMainLoopAloneAndThenRest) {
 
 TEST_F(LoopTest, APumpForOneWindowHoldsAllElseBack) {
   const ZWND frame = Open("Probe");
-  const ZWND progress = Wnd_Create({.class_name = "Probe",
+  const ZWND progress = Wnd_Create({.className = "Probe",
                                     .rect = {600, 0, 700, 100},
                                     .parent = frame,
                                     .id = 2,
@@ -131,7 +131,7 @@ TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
     end = Wnd_Track(window, note, options);
     return 0;
   });
-  const auto drag_with = [&](std::function<void()> midway) {
+  const auto dragWith = [&](std::function<void()> midway) {
     Steps({[&] {
              MouseDown(window, {0, 0});
            },
@@ -148,19 +148,19 @@ TEST_F(LoopTest, ADragIsTrackedUntilReleaseEscapeOrADialog) {
   Drag(window, {10, 10}, {-50, 10});
   EXPECT_THAT(steps, ElementsAre("-20", "-50", "-50"));
   EXPECT_EQ(end, TrackEnd::kReleased);
-  options.escape_cancels = false;
-  drag_with([] { Press(VK_ESCAPE), Press(VK_MENU); });
+  options.escapeCancels = false;
+  dragWith([] { Press(VK_ESCAPE), Press(VK_MENU); });
   EXPECT_THAT(steps, ElementsAre("7", "7 alt", "7", "7"));
   EXPECT_EQ(end, TrackEnd::kReleased);
   EXPECT_THAT(Seen(), IsEmpty());
 
-  options.escape_cancels = true;
-  drag_with([] { Press(VK_ESCAPE); });
+  options.escapeCancels = true;
+  dragWith([] { Press(VK_ESCAPE); });
   EXPECT_EQ(end, TrackEnd::kCancelled);
   OnMessage();
-  drag_with([] { QMessageBox::warning(nullptr, "", "In between"); });
+  dragWith([] { QMessageBox::warning(nullptr, "", "In between"); });
   EXPECT_EQ(end, TrackEnd::kLost);
-  drag_with([&] { Wnd_Destroy(window); });
+  dragWith([&] { Wnd_Destroy(window); });
   EXPECT_EQ(end, TrackEnd::kCancelled);
 }
 
@@ -169,7 +169,7 @@ TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
   const WaitCursor wait;
   Wnd_SetCapture(window);
   Watch({WM_CANCELMODE, WM_SETFOCUS, WM_KILLFOCUS, WM_LBUTTONDOWN});
-  const ZWND modal = Wnd_Create({.class_name = "Probe",
+  const ZWND modal = Wnd_Create({.className = "Probe",
                                  .style = 0,
                                  .rect = {600, 0, 700, 100},
                                  .parent = window,
@@ -224,11 +224,11 @@ TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
   Watch({WM_LBUTTONDOWN, WM_CLOSE});
   {
     const Subscription filter =
-        Loop_FilterMouse([](ZWND, uint32_t, ZPOINT on_screen) { return on_screen.x < 110; });
+        Loop_FilterMouse([](ZWND, uint32_t, ZPOINT onScreen) { return onScreen.x < 110; });
     Click(window, {5, 5});
     Click(window, {15, 5});
   }
-  const ZWND popup = Wnd_Create({.class_name = "Probe",
+  const ZWND popup = Wnd_Create({.className = "Probe",
                                  .rect = {300, 300, 350, 350},
                                  .parent = window,
                                  .id = 3,
@@ -255,7 +255,7 @@ TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
   On(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
-  const auto ends_within = [](QDialog& dialog, int milliseconds) {
+  const auto endsWithin = [](QDialog& dialog, int milliseconds) {
     Loop_Post([&] {
       raise(SIGTERM);
       QTimer::singleShot(milliseconds, &dialog, [&] { dialog.done(99); });
@@ -267,16 +267,16 @@ TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
   AllowDialog(0);
   Loop_Post([&] {
     QMessageBox question(QMessageBox::Question, "", "Yours or mine?", QMessageBox::Yes | QMessageBox::No);
-    EXPECT_FALSE(ends_within(question, kSoon));
+    EXPECT_FALSE(endsWithin(question, kSoon));
     QDialog dialog;
     QLineEdit edit(&dialog);
     edit.setModified(true);
-    EXPECT_FALSE(ends_within(dialog, kSoon));
+    EXPECT_FALSE(endsWithin(dialog, kSoon));
     QMessageBox news(QMessageBox::Information, "", "Done.", QMessageBox::Ok);
-    EXPECT_TRUE(ends_within(news, kLate));
+    EXPECT_TRUE(endsWithin(news, kLate));
     QDialog untouched;
     QLineEdit name("name", &untouched);
-    EXPECT_TRUE(ends_within(untouched, kLate));
+    EXPECT_TRUE(endsWithin(untouched, kLate));
   });
   EXPECT_EQ(Loop_Run(), 7);
 }

@@ -16,11 +16,11 @@ class Outline : public QWidget {
     setAttribute(Qt::WA_ShowWithoutActivating);
   }
 
-  void Cover(const QRegion& on_screen) {
-    const QRect bounds = on_screen.boundingRect();
+  void Cover(const QRegion& onScreen) {
+    const QRect bounds = onScreen.boundingRect();
     setGeometry(
         {isWindow() ? bounds.topLeft() : parentWidget()->mapFromGlobal(bounds.topLeft()), bounds.size()});
-    setMask(on_screen.translated(-bounds.topLeft()));
+    setMask(onScreen.translated(-bounds.topLeft()));
     raise();
     show();
   }

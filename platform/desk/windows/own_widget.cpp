@@ -40,8 +40,8 @@ QString TextOf(const QKeyEvent& event, Keystroke stroke) {
 
 }  // namespace
 
-OwnWidget::OwnWidget(QWidget* parent, const WindowClass& window_class)
-    : QWidget(parent), background_(window_class.background), unicode_(window_class.unicode) {
+OwnWidget::OwnWidget(QWidget* parent, const WindowClass& windowClass)
+    : QWidget(parent), background_(windowClass.background), unicode_(windowClass.unicode) {
   setAttribute(Qt::WA_OpaquePaintEvent, background_ != SystemColor::kNone);
   setAttribute(Qt::WA_InputMethodEnabled);
   setMouseTracking(true);
@@ -72,10 +72,10 @@ bool OwnWidget::event(QEvent* event) {
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick: {
       auto* mouse = static_cast<QMouseEvent*>(event);
-      const bool closes_popup = window()->windowType() == Qt::Popup &&
-                                event->type() == QEvent::MouseButtonPress &&
-                                !window()->geometry().contains(mouse->globalPosition().toPoint());
-      if (closes_popup)
+      const bool closesPopup = window()->windowType() == Qt::Popup &&
+                               event->type() == QEvent::MouseButtonPress &&
+                               !window()->geometry().contains(mouse->globalPosition().toPoint());
+      if (closesPopup)
         window()->close();
       else if (isEnabled())
         SendMouse(Handle(), *mouse);
@@ -86,7 +86,7 @@ bool OwnWidget::event(QEvent* event) {
       Wnd_Send(Handle(), WM_MOUSELEAVE);
       break;
     case QEvent::ToolTip:
-      if (!tip_at) break;
+      if (!tipAt) break;
       ShowTipAt(*this, static_cast<QHelpEvent*>(event)->pos());
       return true;
     default:
@@ -104,16 +104,16 @@ bool OwnWidget::TakeKey(const QKeyEvent& event) {
   const Keystroke stroke{Key_FromEvent(event), Key_ModifiersFromEvent(event)};
   const bool down = event.type() == QEvent::KeyPress;
   if (!down && event.isAutoRepeat()) return true;
-  const bool is_dialog_key = stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE;
-  if (is_dialog_key && !WantsDialogKey(stroke.key)) return false;
+  const bool isDialogKey = stroke.key == VK_TAB || stroke.key == VK_RETURN || stroke.key == VK_ESCAPE;
+  if (isDialogKey && !WantsDialogKey(stroke.key)) return false;
 
-  const bool with_alt =
+  const bool withAlt =
       (stroke.modifiers & kWithAlt && !(stroke.modifiers & kWithCtrl)) || stroke.key == VK_MENU;
-  const uint32_t message = with_alt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
+  const uint32_t message = withAlt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
   const intptr_t lparam = 1 | (event.isAutoRepeat() ? kKeyRepeated : 0);
-  const bool is_from_child = focusWidget() && focusWidget() != this;
+  const bool isFromChild = focusWidget() && focusWidget() != this;
   const bool taken = stroke.key != 0 && Offer(Handle(), message, stroke.key, lparam);
-  if (!down || is_from_child || (is_dialog_key && !taken)) return taken;
+  if (!down || isFromChild || (isDialogKey && !taken)) return taken;
   return TakeText(TextOf(event, stroke), lparam) || taken;
 }
 
@@ -167,23 +167,23 @@ void OwnWidget::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   for (const QRect& rect : event->region())
     Draw_WithPainter(painter, [&](ZDC surface) { Paint(surface, FromQt(rect)); });
-  if (!HasCaret() || blinks_left_ % 2 != 0) return;
+  if (!HasCaret() || blinksLeft_ % 2 != 0) return;
   painter.setCompositionMode(QPainter::CompositionMode_Difference);
   Draw_WithPainter(painter, [&](ZDC surface) { Draw_Fill(surface, FromQt(caret_), kWhite); });
 }
 
 void OwnWidget::Scroll(int dx, int dy, const QRect& area) {
   const auto children = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
-  const bool is_covered = std::ranges::any_of(children, [&](const QWidget* child) {
+  const bool isCovered = std::ranges::any_of(children, [&](const QWidget* child) {
     return child->isVisible() && !child->isWindow() && child->geometry().intersects(area);
   });
-  if (is_covered || IsPainting()) return update(area);
+  if (isCovered || IsPainting()) return update(area);
   scroll(dx, dy, area);
   if (HasCaret()) update(QRegion(caret_) + caret_.translated(dx, dy));
 }
 
 bool OwnWidget::HasCaret() const {
-  return caret_shown_ && !caret_.isEmpty() && Handle() && Wnd_GetFocus() == Handle();
+  return caretShown_ && !caret_.isEmpty() && Handle() && Wnd_GetFocus() == Handle();
 }
 
 void OwnWidget::SetCaret(const QRect& rect) {
@@ -196,21 +196,21 @@ void OwnWidget::SetCaret(const QRect& rect) {
 }
 
 void OwnWidget::ShowCaret(bool show) {
-  if (std::exchange(caret_shown_, show) != show) RestartCaret();
+  if (std::exchange(caretShown_, show) != show) RestartCaret();
 }
 
 void OwnWidget::RestartCaret() {
   const int period = QApplication::cursorFlashTime() / 2;
-  blinks_left_ = kBlinks;
+  blinksLeft_ = kBlinks;
   if (HasCaret() && period > 0)
-    blink_timer_.start(period, this);
+    blinkTimer_.start(period, this);
   else
-    blink_timer_.stop();
+    blinkTimer_.stop();
   update(caret_);
 }
 
 void OwnWidget::timerEvent(QTimerEvent*) {
-  if (--blinks_left_ == 0) blink_timer_.stop();
+  if (--blinksLeft_ == 0) blinkTimer_.stop();
   update(caret_);
 }
 
@@ -220,9 +220,9 @@ void OwnWidget::SetSizes(QSize preferred, QSize least) {
   Wnd_Widget(Handle())->updateGeometry();
 }
 
-FramedWidget::FramedWidget(QWidget* parent, const WindowClass& window_class, uint32_t style)
+FramedWidget::FramedWidget(QWidget* parent, const WindowClass& windowClass, uint32_t style)
     : QFrame(parent),
-      client_(new OwnWidget(this, window_class)),
+      client_(new OwnWidget(this, windowClass)),
       horizontal_(new ScrollBar(Qt::Horizontal, this)),
       vertical_(new ScrollBar(Qt::Vertical, this)) {
   if (style & WS_BORDER) setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);

@@ -14,7 +14,7 @@ class ScrollBar;
 // The client area: turns painting and input into messages, and shows the caret.
 class OwnWidget : public QWidget {
  public:
-  OwnWidget(QWidget* parent, const WindowClass& window_class);
+  OwnWidget(QWidget* parent, const WindowClass& windowClass);
   ~OwnWidget() override;
 
   static OwnWidget* Of(ZWND window);  // null for the toolkit's widgets
@@ -32,9 +32,9 @@ class OwnWidget : public QWidget {
   QSize sizeHint() const override { return preferred_; }
   QSize minimumSizeHint() const override { return least_; }
 
-  std::function<std::optional<Tip>(ZPOINT)> tip_at;
+  std::function<std::optional<Tip>(ZPOINT)> tipAt;
   std::function<AccessInfo()> describe;
-  bool is_listened_to = false;  // a screen reader has asked about it
+  bool isListenedTo = false;  // a screen reader has asked about it
 
  protected:
   bool event(QEvent* event) override;
@@ -57,15 +57,15 @@ class OwnWidget : public QWidget {
   QSize preferred_{120, 60};
   QSize least_{0, 0};
   QRect caret_;
-  bool caret_shown_ = true;
-  int blinks_left_ = 0;  // the caret is lit while this is even
-  QBasicTimer blink_timer_;
+  bool caretShown_ = true;
+  int blinksLeft_ = 0;  // the caret is lit while this is even
+  QBasicTimer blinkTimer_;
 };
 
 // Frame and scroll bars around a client area.
 class FramedWidget : public QFrame {
  public:
-  FramedWidget(QWidget* parent, const WindowClass& window_class, uint32_t style);
+  FramedWidget(QWidget* parent, const WindowClass& windowClass, uint32_t style);
   ~FramedWidget() override;
 
   OwnWidget* Client() const { return client_; }

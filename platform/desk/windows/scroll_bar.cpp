@@ -62,9 +62,9 @@ void ScrollBar::paintEvent(QPaintEvent* event) {
 }
 
 void ScrollBar::wheelEvent(QWheelEvent* event) {
-  wheel_rest_ += (event->angleDelta().x() + event->angleDelta().y()) * QApplication::wheelScrollLines();
-  const int lines = wheel_rest_ / kWheelNotch;
-  wheel_rest_ %= kWheelNotch;
+  wheelRest_ += (event->angleDelta().x() + event->angleDelta().y()) * QApplication::wheelScrollLines();
+  const int lines = wheelRest_ / kWheelNotch;
+  wheelRest_ %= kWheelNotch;
   for (int line = 0; line < std::abs(lines); ++line) Report(lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
 }
 

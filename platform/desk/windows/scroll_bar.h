@@ -24,7 +24,7 @@ class ScrollBar : public QScrollBar {
   void Report(uint32_t code, int position);
 
   int position_ = 0;
-  int wheel_rest_ = 0;
+  int wheelRest_ = 0;
 };
 
 }  // namespace desk

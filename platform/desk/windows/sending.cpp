@@ -156,7 +156,7 @@ void ReportSize(ZWND window) {
   Entry* entry = FindEntry(window);
   if (!entry || !entry->procedure) return;
   const ZSIZE size = FromQt(entry->client->size());
-  if (std::exchange(entry->reported_size, size) != size)
+  if (std::exchange(entry->reportedSize, size) != size)
     Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(MakeWords(size.width, size.height)));
 }
 

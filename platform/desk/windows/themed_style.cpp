@@ -69,17 +69,16 @@ class ThemedStyle : public QProxyStyle {
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override {
     QProxyStyle::drawPrimitive(element, option, painter, widget);
-    const bool is_dark =
+    const bool isDark =
         option->palette.color(QPalette::Text).lightness() > option->palette.color(QPalette::Base).lightness();
-    const bool is_box = element == PE_IndicatorCheckBox;
-    if (!(is_box || element == PE_IndicatorRadioButton) || !is_dark || baseStyle()->name() != "fusion")
-      return;
+    const bool isBox = element == PE_IndicatorCheckBox;
+    if (!(isBox || element == PE_IndicatorRadioButton) || !isDark || baseStyle()->name() != "fusion") return;
     const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
     painter->save();
     painter->setPen(option->palette.color(QPalette::Disabled, QPalette::Text));
     painter->setBrush(Qt::NoBrush);
-    painter->setRenderHint(QPainter::Antialiasing, !is_box);
-    is_box ? painter->drawRect(outline) : painter->drawEllipse(outline);
+    painter->setRenderHint(QPainter::Antialiasing, !isBox);
+    isBox ? painter->drawRect(outline) : painter->drawEllipse(outline);
     painter->restore();
   }
 

@@ -42,7 +42,7 @@ class LineTip : public QLabel {
     move(std::max(screen.left(), std::min(corner.x(), screen.right() - width())), corner.y());
   }
 
-  bool BelongsTo(QPoint on_screen) const { return area_.contains(parentWidget()->mapFromGlobal(on_screen)); }
+  bool BelongsTo(QPoint onScreen) const { return area_.contains(parentWidget()->mapFromGlobal(onScreen)); }
 
  protected:
   bool event(QEvent* event) override {
@@ -74,7 +74,7 @@ void HideLineTip() {
 
 void ShowTipAt(OwnWidget& widget, QPoint point) {
   std::optional<Tip> tip;
-  Guarded([&, tip_at = widget.tip_at] { tip = tip_at(FromQt(point)); });
+  Guarded([&, tipAt = widget.tipAt] { tip = tipAt(FromQt(point)); });
   if (!tip || tip->text.empty()) return Wnd_HideTip();
   if (!tip->place)
     return QToolTip::showText(widget.mapToGlobal(point), PlainTip(ToQt(tip->text)), &widget, ToQt(tip->area));
@@ -109,8 +109,8 @@ void NoteForTip(const QWidget* receiver, const QEvent& event) {
   }
 }
 
-void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tip_at) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->tip_at = std::move(tip_at);
+void Wnd_SetTips(ZWND window, std::function<std::optional<Tip>(ZPOINT)> tipAt) {
+  if (OwnWidget* own = OwnWidget::Of(window)) own->tipAt = std::move(tipAt);
 }
 
 void Wnd_HideTip() {

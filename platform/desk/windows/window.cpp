@@ -96,8 +96,8 @@ void Wnd_SetParent(ZWND window, ZWND parent) {
     return;
   const bool shown = !widget->isHidden();
   const QRect place = widget->geometry();
-  const bool is_owned = widget->isWindow() && widget->parentWidget();
-  widget->setParent(above, is_owned ? widget->windowFlags() : Qt::WindowFlags());
+  const bool isOwned = widget->isWindow() && widget->parentWidget();
+  widget->setParent(above, isOwned ? widget->windowFlags() : Qt::WindowFlags());
   widget->setGeometry(place);
   widget->setVisible(shown);
 }
@@ -135,15 +135,15 @@ ZWND Wnd_FindById(ZWND parent, int32_t id) {
   return nullptr;
 }
 
-std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view class_name) {
+std::vector<ZWND> Wnd_FindByClass(ZWND parent, std::string_view className) {
   std::vector<ZWND> all = AllWithin(parent);
-  std::erase_if(all, [&](ZWND window) { return !Wnd_IsClass(window, class_name); });
+  std::erase_if(all, [&](ZWND window) { return !Wnd_IsClass(window, className); });
   return all;
 }
 
-ZWND Wnd_At(ZPOINT on_screen) {
+ZWND Wnd_At(ZPOINT onScreen) {
   Desk_Start();
-  return Wnd_FromWidget(QApplication::widgetAt(ToQt(on_screen)));
+  return Wnd_FromWidget(QApplication::widgetAt(ToQt(onScreen)));
 }
 
 void Wnd_Move(ZWND window, const ZRECT& rect) {
@@ -167,17 +167,17 @@ ZRECT Wnd_GetClientRect(ZWND window) {
   return client ? FromQt(client->rect()) : ZRECT{};
 }
 
-ZPOINT Wnd_ToScreen(ZWND window, ZPOINT in_client) {
+ZPOINT Wnd_ToScreen(ZWND window, ZPOINT inClient) {
   const QWidget* client = Wnd_ClientWidget(window);
-  return client ? FromQt(client->mapToGlobal(ToQt(in_client))) : in_client;
+  return client ? FromQt(client->mapToGlobal(ToQt(inClient))) : inClient;
 }
 
-ZPOINT Wnd_FromScreen(ZWND window, ZPOINT on_screen) {
-  return on_screen - Wnd_ToScreen(window, ZPOINT{});
+ZPOINT Wnd_FromScreen(ZWND window, ZPOINT onScreen) {
+  return onScreen - Wnd_ToScreen(window, ZPOINT{});
 }
 
-ZRECT Wnd_ToScreen(ZWND window, const ZRECT& in_client) {
-  return ZRECT::At(Wnd_ToScreen(window, in_client.TopLeft()), in_client.Size());
+ZRECT Wnd_ToScreen(ZWND window, const ZRECT& inClient) {
+  return ZRECT::At(Wnd_ToScreen(window, inClient.TopLeft()), inClient.Size());
 }
 
 void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE least) {
@@ -219,7 +219,7 @@ bool Wnd_IsEnabled(ZWND window) {
 void Wnd_IgnoreInput(ZWND window, bool ignore) {
   Entry* entry = FindEntry(window);
   if (!entry) return;
-  entry->ignores_input = ignore;
+  entry->ignoresInput = ignore;
   entry->preferred = nullptr;
 }
 
@@ -230,7 +230,7 @@ void Wnd_IgnoreInputFor(ZWND window, ZWND preferred) {
 
 bool Wnd_IgnoresInput(ZWND window) {
   const Entry* entry = FindEntry(window);
-  return entry && entry->ignores_input;
+  return entry && entry->ignoresInput;
 }
 
 void Wnd_AcceptFiles(ZWND window, bool accept) {

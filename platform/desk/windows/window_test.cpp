@@ -24,8 +24,8 @@ class WindowTest : public ProbeTest {};
 TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
   Watch({WM_CREATE, WM_SIZE, WM_DESTROY, WM_NCDESTROY});
   const ZWND top =
-      Wnd_Create({.class_name = "PROBE", .text = "Title", .style = 0, .rect = {0, 0, 200, 100}, .id = 1});
-  const ZWND child = Wnd_Create({.class_name = "Probe",
+      Wnd_Create({.className = "PROBE", .text = "Title", .style = 0, .rect = {0, 0, 200, 100}, .id = 1});
+  const ZWND child = Wnd_Create({.className = "Probe",
                                  .style = WS_BORDER | WS_VISIBLE,
                                  .rect = {10, 10, 62, 42},
                                  .parent = top,
@@ -42,8 +42,8 @@ TEST_F(WindowTest, LivesFromCreateToDestroyWithItsChildren) {
   Wnd_Destroy(top);
   EXPECT_THAT(Seen(), ElementsAre("1 destroy", "2 destroy", "2 gone", "1 gone"));
   EXPECT_FALSE(Wnd_Exists(child));
-  EXPECT_EQ(Wnd_Create({.class_name = "Probe", .parent = top}), nullptr);
-  EXPECT_EQ(Wnd_Create({.class_name = "Unknown"}), nullptr);
+  EXPECT_EQ(Wnd_Create({.className = "Probe", .parent = top}), nullptr);
+  EXPECT_EQ(Wnd_Create({.className = "Unknown"}), nullptr);
 }
 
 TEST_F(WindowTest, ARefusedOrThrowingCreationLeavesNothing) {
@@ -115,7 +115,7 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
   const struct {
     int key;
     Qt::KeyboardModifiers modifiers;
-    uint32_t scan_code;
+    uint32_t scanCode;
     Keystroke expected;
   } cases[] = {{Qt::Key_A, Qt::ControlModifier, 38, {'A', kWithCtrl}},
                {Qt::Key_Period, {}, 60, {VK_OEM_PERIOD}},
@@ -132,7 +132,7 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
                {Qt::Key_At, Qt::GroupSwitchModifier, 24, {'2'}},
                {Qt::Key_VolumeUp, {}, 123, {}}};
   for (const auto& one : cases) {
-    const QKeyEvent event(QEvent::KeyPress, one.key, one.modifiers, one.scan_code, 0, 0);
+    const QKeyEvent event(QEvent::KeyPress, one.key, one.modifiers, one.scanCode, 0, 0);
     EXPECT_EQ((Keystroke{Key_FromEvent(event), Key_ModifiersFromEvent(event)}), one.expected) << one.key;
   }
 }
@@ -305,7 +305,7 @@ TEST_F(WindowTest, FieldsKeepToTheCodePage) {
 TEST_F(WindowTest, AKeyFieldTakesOneStroke) {
   const ZWND window = Open("Probe");
   const ZWND field =
-      Wnd_Create({.class_name = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
+      Wnd_Create({.className = kKeyFieldClass, .rect = {0, 0, 100, 24}, .parent = window, .id = 7});
   Watch({WM_COMMAND});
   Wnd_SetFocus(field);
   Press('V', kWithCtrl | kWithShift);

@@ -71,7 +71,7 @@ EXECUTE_PROC(Doc_DoInsertObject) {
   desk::FileDialog dialog{
       .title = uikit::FastString(msg::kInsertObject),
       .folder = Frame_GetCurrentDirectory(),
-      .ok_text = uikit::FastString(msg::kInsert),
+      .okText = uikit::FastString(msg::kInsert),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!document || !desk::Dlg_OpenFile(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));

@@ -54,11 +54,11 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
                      .filter = choice->type < std::ssize(offer.types) ? choice->type : 0,
                      .folder = offer.folder,
                      .path = choice->path,
-                     .default_extension = "txt",
-                     .ok_text = FastString(msg::kExport),
+                     .defaultExtension = "txt",
+                     .okText = FastString(msg::kExport),
                      .help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kExportPage); },
                      .module = uikit::g_hinstResource->Handle(),
-                     .extra_dialog = kExportPage};
+                     .extraDialog = kExportPage};
   request.procedure = [&](ZWND page, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) FillRanges(page, offer, choice->range);
     if (message == WM_INITDIALOG || (message == WM_COMMAND && CommandId(wparam) == kIdFileType))

@@ -114,7 +114,7 @@ Font FontFor(const tagTAVCHARA& format, const Font& plain) {
   spec.strikeout = format.mask & TAVCHAR_STRIKEOUT && format.strikeout;
   if (format.mask & TAVCHAR_FONT) {
     spec.face = format.fontName;
-    spec.character_set = format.charSet;
+    spec.characterSet = format.charSet;
     spec.family = static_cast<FontFamily>(format.fontFamily);
   }
   return Font(spec);
@@ -129,8 +129,8 @@ bool HighlighterList_Initialize() {
 
 ZWND HighlighterList_Open(ZWND pen, tagTAV* infobase, const tagTAVID& current,
                           std::function<void(const tagTAVID&)> chosen) {
-  const ZWND popup = Wnd_Create(
-      {.class_name = kHighlighterListClass, .style = 0, .parent = pen, .kind = WindowKind::kPopup});
+  const ZWND popup =
+      Wnd_Create({.className = kHighlighterListClass, .style = 0, .parent = pen, .kind = WindowKind::kPopup});
   if (!popup) return nullptr;
   auto* list = new List(popup, infobase, std::move(chosen));
   list->setFont(ToQt(Wnd_GetFont(pen)));

@@ -114,7 +114,7 @@ class CNewStyleDlg : public CNewItemDlg {
 };
 
 // From one showing to the next; kAnyStyleKind is all that are offered.
-uint32_t g_filter = kAnyStyleKind;
+uint32_t filter = kAnyStyleKind;
 
 class CStyleDlg : public CItemDlg {
  public:
@@ -131,14 +131,14 @@ class CStyleDlg : public CItemDlg {
     for (const KindLook& look : kLooks) {
       if (kinds_ & look.kind) List_Add(Window(), kFilter, String(look.many), look.kind);
     }
-    if (!List_SelectData(Window(), kFilter, g_filter)) List_Select(Window(), kFilter, 0);
+    if (!List_SelectData(Window(), kFilter, filter)) List_Select(Window(), kFilter, 0);
     SetFilter();
     StyleList_SetInfobase(Item(kList), context_.infobase);
     List(nullptr);
     CItemDlg::OnInitDialog();
   }
 
-  void OnDestroy() override { g_filter = Filter(); }
+  void OnDestroy() override { filter = Filter(); }
 
   void OnCommand(int id, int code) override {
     if (id == kFilter && code == kSelectionChanged) Show(nullptr);

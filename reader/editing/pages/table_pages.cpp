@@ -40,8 +40,8 @@ LengthSetup ColumnWidthSetup(int32_t unit) {
   return {.unit = unit,
           .least = kLeastColumnWidth,
           .most = kGreatestWidth,
-          .zero_is_auto = true,
-          .negative_is_percent = true,
+          .zeroIsAuto = true,
+          .negativeIsPercent = true,
           .stepper = SteppedColumnWidth};
 }
 

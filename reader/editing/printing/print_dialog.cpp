@@ -194,7 +194,7 @@ class CPrintDlg : public uikit::CZRDialog {
                       .filters = uikit::ParseFilters(String(msg::kPdfFiles)),
                       .folder = Frame_GetCurrentDirectory(),
                       .path = std::string(uikit::Tav_SplitUIL(locator).name) + ".pdf",
-                      .default_extension = "pdf"};
+                      .defaultExtension = "pdf"};
     if (!Dlg_SaveFile(Window(), &dialog)) return false;
     Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
     request_.setup.file = dialog.path;

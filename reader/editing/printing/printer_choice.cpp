@@ -46,7 +46,7 @@ PrintSetup GetPrinterChoice() {
   const std::vector<PrinterInfo> printers = Print_Printers();
   PrintSetup setup = Shared();
   if (!setup.file.empty() || std::ranges::count(printers, setup.printer, &PrinterInfo::name)) return setup;
-  const auto usual = std::ranges::find_if(printers, &PrinterInfo::is_default);
+  const auto usual = std::ranges::find_if(printers, &PrinterInfo::isDefault);
   if (printers.empty()) return {.file = kAnyFile};
   return {.printer = (usual == printers.end() ? printers.front() : *usual).name};
 }

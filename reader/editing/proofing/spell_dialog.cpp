@@ -194,8 +194,8 @@ class CSpellDlg : public CSearchDlg {
     FileDialog request{.title = String(msg::kYourDictionary),
                        .filters = uikit::ParseFilters(String(msg::kDictionaryFiles)),
                        .path = DictionaryPath(TheSpelling().userDictionary),
-                       .default_extension = "dct",
-                       .must_exist = false};
+                       .defaultExtension = "dct",
+                       .mustExist = false};
     if (!Dlg_OpenFile(Window(), &request)) return;
     if (dictionaries_.Open(request.path)) {
       TheSpelling().userDictionary = request.path;

@@ -14,12 +14,12 @@ size_t RowSize(int32_t width, uint32_t depth) {
 
 std::optional<platform::Raster> DecodeIcon(std::string_view bytes) {
   const std::optional<platform::BitmapHeader> header = platform::ReadBitmapHeader(bytes);
-  if (!header || header->table_offset < kHeaderSize || header->compression != 0 || header->top_down)
+  if (!header || header->tableOffset < kHeaderSize || header->compression != 0 || header->topDown)
     return std::nullopt;
   const int32_t width = header->width, height = header->height / 2;
   if (width > kLargestSide || height > kLargestSide || height == 0) return std::nullopt;
   const size_t maskRow = RowSize(width, 1),
-               mask = header->bits_offset + RowSize(width, header->depth) * height;
+               mask = header->bitsOffset + RowSize(width, header->depth) * height;
   if (bytes.size() < mask + maskRow * height) return std::nullopt;
 
   // Read as a bitmap of the stated height, the colours are its lower half.

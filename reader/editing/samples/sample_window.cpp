@@ -88,7 +88,7 @@ void Preview_WriteGrey(ZWND document, std::string_view text, const tagTAVCHARA* 
 void Preview_NewParagraph(ZWND document) {
   Document_InsertBreak(document, DOCUMENT_BREAK_PARAGRAPH);
   // Overrides go when they are set to what is inherited, which an empty text shows.
-  const ZWND empty = desk::Wnd_Create({.class_name = kDocumentClass, .style = 0, .parent = document});
+  const ZWND empty = desk::Wnd_Create({.className = kDocumentClass, .style = 0, .parent = document});
   Document_SetInfobase(empty, Document_GetInfobase(document));
   tagTAVCHARA character{.size = sizeof character};
   tagTAVPARA paragraph{.size = sizeof paragraph};

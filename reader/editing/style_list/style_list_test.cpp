@@ -15,7 +15,7 @@ using namespace desk;
 using namespace desk::test;
 using testing::ElementsAre;
 
-std::vector<int> g_reports;
+std::vector<int> reports;
 
 class StyleList : public DeskTest {
  protected:
@@ -31,10 +31,10 @@ class StyleList : public DeskTest {
     book_->AddLinkStyle("Jump", "");
     StyleList_Initialize();
     Wnd_RegisterClass({"Host", [](ZWND window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
-                         if (message == WM_COMMAND) g_reports.push_back(CommandCode(wparam));
+                         if (message == WM_COMMAND) reports.push_back(CommandCode(wparam));
                          return Wnd_Default(window, message, wparam, lparam);
                        }});
-    g_reports.clear();
+    reports.clear();
   }
   ~StyleList() override {
     Wnd_Destroy(host_);
@@ -44,7 +44,7 @@ class StyleList : public DeskTest {
 
   ZWND Make(uint32_t style) {
     host_ = Open("Host");
-    const ZWND list = Wnd_Create({.class_name = kStyleListClass,
+    const ZWND list = Wnd_Create({.className = kStyleListClass,
                                   .style = WS_VISIBLE | style,
                                   .rect = {0, 0, 250, 200},
                                   .parent = host_});
@@ -98,7 +98,7 @@ TEST_F(StyleList, FollowsTheInfobase) {
     EXPECT_EQ(Selected(list), "");
     StyleList_SetInfobase(list, nullptr);
     EXPECT_FALSE(StyleList_SetCurSel(list, nullptr, kAnyStyleKind));
-    EXPECT_THAT(g_reports, ElementsAre());
+    EXPECT_THAT(reports, ElementsAre());
     Wnd_Destroy(host_);
   }
 }
@@ -108,7 +108,7 @@ TEST_F(StyleList, TellsAChoiceFromADismissal) {
   StyleList_SetCurSel(list, nullptr, kAnyStyleKind);
   Wnd_SetFocus(list);
   for (const uint32_t key : {VK_F4, VK_ESCAPE, VK_F4, VK_DOWN, VK_RETURN}) Press(key);
-  EXPECT_THAT(g_reports, ElementsAre(kStyleListDismissed, kSelectionChanged, kStyleListChosen));
+  EXPECT_THAT(reports, ElementsAre(kStyleListDismissed, kSelectionChanged, kStyleListChosen));
   EXPECT_EQ(Selected(list), "(No paragraph style)");
 }
 

@@ -30,7 +30,7 @@ using namespace msg;
 
 constexpr char kFinder[] = "tavfind";
 
-WelcomeDialog* g_welcome = nullptr;  // while it shows
+WelcomeDialog* welcome = nullptr;  // while it shows
 
 // Empty when none lies beside the reader.
 const std::string& Frame_FindTavFind() {
@@ -217,9 +217,9 @@ bool App_RegisterCommands() {
 void Frame_ShowWelcomeDialog(bool asked) {
   if (g_bBrixaHelp || (!asked && !Frame_GetWelcomeDialog())) return;
   WelcomeDialog dialog(Frame_GetWindow(), TheFrame().settings.recentFiles.Files(), HasFinder());
-  g_welcome = &dialog;
+  welcome = &dialog;
   dialog.DoModal();
-  g_welcome = nullptr;
+  welcome = nullptr;
   if (!dialog.showAgain) Frame_SetWelcomeDialog(false);
   if (dialog.choice == WelcomeDialog::kOpen && !dialog.file.empty()) return Frame_OpenOrComplain(dialog.file);
   constexpr uint32_t kCommandOfChoice[] = {0,          kCmdExplore,  kCmdOpen,
@@ -228,7 +228,7 @@ void Frame_ShowWelcomeDialog(bool asked) {
 }
 
 void Frame_CancelWelcomeDialog() {
-  if (g_welcome) Dlg_End(g_welcome->Window(), kIdCancel);
+  if (welcome) Dlg_End(welcome->Window(), kIdCancel);
 }
 
 }  // namespace reader::shell

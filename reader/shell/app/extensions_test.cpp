@@ -17,7 +17,7 @@ class Extensions : public ReaderTest {
   }
   ~Extensions() override { Brevio_CleanupInstance(); }  // while `command_` lives
 
-  KxMsgProc& kx_ = g_trial.reader;
+  KxMsgProc& kx_ = trial.reader;
   tagZRCMDINFOA command_{.cbSize = sizeof command_,
                          .lpszCategory = "ImportURL",
                          .lpszName = "Import URL",
@@ -26,12 +26,12 @@ class Extensions : public ReaderTest {
 };
 
 TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
-  g_trial.on[KX_START] = [&](uintptr_t, uintptr_t) { return Kx_RegisterCommand(kx_, &command_, nullptr); };
+  trial.on[KX_START] = [&](uintptr_t, uintptr_t) { return Kx_RegisterCommand(kx_, &command_, nullptr); };
   Start();
   EXPECT_THAT(MenuTexts("&File"), Contains("From the &Web"));
   EXPECT_THAT(Bar("Standard")->Settings().commands, Contains(5008));
   const ZWND view = Kx_GetActiveView(kx_);
-  g_trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t second) {
+  trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t second) {
     auto* query = reinterpret_cast<tagKXQUERY*>(second);
     strcat(query->text, " more");
     query->checkedBranches = 1;
@@ -39,29 +39,29 @@ TEST_F(Extensions, HearWhatHappensAndMayChangeOrStopIt) {
   };
   EXPECT_FALSE(Kx_Query(kx_, view, "love", 1));
   EXPECT_TRUE(Kx_Query(kx_, view, "love", 0));
-  g_trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t tab) { return tab == 2 ? KX_VETO : 0; };
+  trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t tab) { return tab == 2 ? KX_VETO : 0; };
   for (const int32_t tab : {1, 2}) Kx_SetValue(kx_, KXM_SET_TAB, view, tab);
   EXPECT_EQ(Kx_GetTab(kx_, view), 1);
   const tagTAVLINKA link{.typeName = "Odd"};
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_STREQ(Kx_GetError(kx_), "This Odd link cannot be followed.");
-  g_trial.on[KX_LINK] = [](uintptr_t, uintptr_t) { return KX_HANDLED; };
+  trial.on[KX_LINK] = [](uintptr_t, uintptr_t) { return KX_HANDLED; };
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_THAT(TakeLog(), ElementsAre("query love more as 2", "link"));
   EXPECT_TRUE(ExtMgr_FindModule("TRIALEXTENSION.DLL"));
   Command(msg::kCmdCloseAll);
   Brevio_CleanupInstance();
-  EXPECT_THAT(g_trial.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
+  EXPECT_THAT(trial.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));
 }
 
 TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
   command_.uBitmapID = 1;
   command_.nImage = 1;
-  g_trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
+  trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
     return Kx_RegisterCommand(kx_, &command_, platform::LoadModule(kTrialExtension));
   };
   std::string commandLine;
-  g_trial.on[KX_FRAME_LOADED] = [&](uintptr_t, uintptr_t text) {
+  trial.on[KX_FRAME_LOADED] = [&](uintptr_t, uintptr_t text) {
     commandLine = reinterpret_cast<const char*>(text);
     return 0;
   };
@@ -75,18 +75,18 @@ TEST_F(Extensions, BringTheirOwnPicturesAndHearOfTheEndOfTheStart) {
 }
 
 TEST_F(Extensions, OneThatRefusesLeavesNoTrace) {
-  g_trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
+  trial.on[KX_START] = [&](uintptr_t, uintptr_t) {
     return Kx_RegisterCommand(kx_, &command_, nullptr), KX_STOP;
   };
   Start();
   EXPECT_EQ(uikit::CmdMgr_GetCommandID("Import URL"), 0);
-  EXPECT_THAT(g_trial.codes, ElementsAre(KX_START));
+  EXPECT_THAT(trial.codes, ElementsAre(KX_START));
 }
 
 TEST_F(Extensions, AViewClosedInsideANotificationGoesLater) {
   Start();
   const ZWND first = Kx_GetActiveView(kx_);
-  g_trial.on[KX_POST_OPEN] = [&](uintptr_t, uintptr_t second) {
+  trial.on[KX_POST_OPEN] = [&](uintptr_t, uintptr_t second) {
     const auto view = reinterpret_cast<ZWND>(second);
     EXPECT_TRUE(Kx_OpenInto(kx_, first, "c.tav", nullptr, nullptr));
     EXPECT_TRUE(Kx_Close(kx_, view, 0));

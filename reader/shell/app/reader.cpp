@@ -77,7 +77,7 @@ const Step kSteps[] = {
      [](Saving saving) { Frame_Terminate(saving.batch); }},
     {StartLoop, EndLoop},
 };
-size_t g_startedSteps = 0;
+size_t startedSteps = 0;
 
 Subscription& KeyFilter() {
   static auto* filter = new Subscription;
@@ -100,13 +100,13 @@ void EndLoop(Saving) {
 void EndSteps(Saving saving) {
   GiveUpServiceName();
   if (!g_bBrixaHelp) uikit::BrixaHelpExit();
-  while (g_startedSteps > 0) kSteps[--g_startedSteps].end(saving);
+  while (startedSteps > 0) kSteps[--startedSteps].end(saving);
 }
 
 ZWND SplashDialog() {
   constexpr char kSplashClass[] = "BrixaSplash";
   Wnd_RegisterClass({.name = kSplashClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
-  const ZWND splash = Wnd_Create({.class_name = kSplashClass, .style = 0, .kind = WindowKind::kSplash});
+  const ZWND splash = Wnd_Create({.className = kSplashClass, .style = 0, .kind = WindowKind::kSplash});
   const ZWND inside = Dlg_CreateChild(uikit::g_hinstResource->Handle(), kSplashDialog, splash,
                                       [](ZWND, uint32_t, uintptr_t, intptr_t) { return intptr_t{0}; });
   Wnd_Show(inside);
@@ -204,10 +204,10 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
   if (!g_bBrixaHelp) uikit::BrixaHelpInit(CmdLine_ParseConfiguration(arguments), Brevio_GetLocale());
   uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
   const std::optional<Key> key = OpenConfiguration();
-  while (g_startedSteps < std::size(kSteps) && kSteps[g_startedSteps].start(key ? &*key : nullptr))
-    ++g_startedSteps;
+  while (startedSteps < std::size(kSteps) && kSteps[startedSteps].start(key ? &*key : nullptr))
+    ++startedSteps;
   Wnd_Destroy(splash);  // before any dialog can come
-  if (g_startedSteps < std::size(kSteps)) {
+  if (startedSteps < std::size(kSteps)) {
     const std::string error = uikit::Brevio_GetError();
     EndSteps({});
     uikit::Brevio_SetError(error);
@@ -227,7 +227,7 @@ bool Brevio_InitializeInstance(const Arguments& arguments) {
 }
 
 void Brevio_CleanupInstance() {
-  if (g_startedSteps == 0) return;
+  if (startedSteps == 0) return;
   platform::CFile turn;
   WaitForTurn(&turn);
   uikit::KeyBatch batch;

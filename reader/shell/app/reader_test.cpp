@@ -212,7 +212,7 @@ TEST_F(Reader, AnOpenPopupIsAskedForItsOwnHelp) {
                        return message == WM_HELP ? 1 : Wnd_Default(window, message, wparam, lparam);
                      }});
   view_.popup =
-      Wnd_Create({.class_name = "Trial Popup", .parent = Frame_GetWindow(), .kind = WindowKind::kTool});
+      Wnd_Create({.className = "Trial Popup", .parent = Frame_GetWindow(), .kind = WindowKind::kTool});
   EXPECT_TRUE(PreTranslate(view_.popup, {VK_F1}));
   EXPECT_EQ(Wnd_GetText(view_.popup), "asked");
   Wnd_Destroy(std::exchange(view_.popup, nullptr));

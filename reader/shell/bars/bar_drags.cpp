@@ -32,7 +32,7 @@ void FrameBars::Track(CToolBar* bar, ZPOINT pressed) {
   ZRECT outline;
   Overlay overlay(host_.frame);
   const TrackEnd end = Wnd_Track(bar->Window(), [&](const TrackStep& step) {
-    at = step.on_screen;
+    at = step.onScreen;
     side = step.modifiers & kWithAlt ? kFloating : SideAt(at);
     if (!bar->EnableDocking(side)) side = kFloating;
     outline = DragOutline(*bar, side, pressed).Moved(at.x - pressed.x, at.y - pressed.y);
@@ -60,7 +60,7 @@ void FrameBars::TrackEdge(CToolBar* bar, FloatPart edge, ZPOINT pressed) {
   ZRECT outline = before;
   Overlay overlay(host_.frame);
   const TrackEnd end = Wnd_Track(bar->Window(), [&](const TrackStep& step) {
-    const ZPOINT grown = host_.units.ToUnits(nearEdge ? pressed - step.on_screen : step.on_screen - pressed);
+    const ZPOINT grown = host_.units.ToUnits(nearEdge ? pressed - step.onScreen : step.onScreen - pressed);
     layout = sideways ? LayOutToWidth(bar->Items(), std::max(0, former.width + grown.x))
                       : LayOutToHeight(bar->Items(), std::max(0, former.height + grown.y));
     const ZSIZE size = FloatFrameSize(bar->WindowSize(layout));

@@ -33,7 +33,7 @@ FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> tip)
     : host_{frame, {}, std::move(tip), [this](CToolBar* bar, ZPOINT at) { Track(bar, at); }} {
   Wnd_RegisterClass({.name = kStripClass, .procedure = Wnd_Default, .background = SystemColor::kFace});
   for (const DockSide side : kDockSides) {
-    strips_[side] = Wnd_Create({.class_name = kStripClass, .style = 0, .parent = frame, .id = side});
+    strips_[side] = Wnd_Create({.className = kStripClass, .style = 0, .parent = frame, .id = side});
   }
 }
 

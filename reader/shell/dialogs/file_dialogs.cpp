@@ -70,11 +70,11 @@ class CNewOptionsDlg : public uikit::CZRDialog {
 // `pressed` is for the button below the toolkit's controls, which only the first type of file may need.
 void Prepare(FileDialog* request, uint32_t buttonText, bool forAllTypes, std::function<void(ZWND)> pressed) {
   request->folder = Frame_GetCurrentDirectory();
-  request->default_extension = "tav";
-  request->type_label = FastString(msg::kFileTypeLabel);
+  request->defaultExtension = "tav";
+  request->typeLabel = FastString(msg::kFileTypeLabel);
   request->help = [](ZWND) { uikit::Help(uikit::kHelpForDialog, kFileDialogExtra); };
   request->module = uikit::g_hinstResource->Handle();
-  request->extra_dialog = kFileDialogExtra;
+  request->extraDialog = kFileDialogExtra;
   request->procedure = [=](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_INITDIALOG) Dlg_SetText(dialog, kExtraButton, FastString(buttonText));
     if (message == WM_COMMAND && wparam == MakeCommand(kIdFileType, kSelectionChanged))
@@ -91,7 +91,7 @@ std::optional<tagOPENDLG> OpenDialog() {
   tagOPENDLG chosen;
   FileDialog request{.title = FastString(msg::kOpenInfobase),
                      .filters = uikit::ParseFilters(FastString(msg::kFilesToOpen)),
-                     .ok_text = FastString(msg::kOpenButton)};
+                     .okText = FastString(msg::kOpenButton)};
   Prepare(&request, msg::kPasswordButton, true, [&](ZWND dialog) {
     auto& phrase = chosen.options.passPhrase;
     SetFixedText(phrase, {});
@@ -107,7 +107,7 @@ std::optional<tagNEWDLG> NewDialog() {
   tagNEWDLG chosen;
   FileDialog request{.title = FastString(msg::kNewInfobase),
                      .filters = uikit::ParseFilters(FastString(msg::kFilesToCreate)),
-                     .ok_text = FastString(msg::kCreateButton)};
+                     .okText = FastString(msg::kCreateButton)};
   tagTAV* master = ActiveInfobaseView() ? TavView_GetTav(ActiveInfobaseView()) : nullptr;
   if (!master || !(Tav_GetSecurity(master) & TAV_RIGHT_SHADOW)) request.filters.resize(1);
   Prepare(&request, msg::kOptionsButton, false,

@@ -27,7 +27,7 @@ std::deque<KXES>& Slots() {
   return *slots;
 }
 
-int g_notifying = 0;
+int notifying = 0;
 
 template <class T>
 uintptr_t Word(T value) {
@@ -40,9 +40,9 @@ uintptr_t Word(T value) {
 
 template <class First, class Second>
 intptr_t Tell(const KXES& slot, int32_t code, First first, Second second) {
-  ++g_notifying;
+  ++notifying;
   const intptr_t answer = slot.entry(slot.instance, code, Word(first), Word(second));
-  --g_notifying;
+  --notifying;
   return answer;
 }
 
@@ -220,7 +220,7 @@ uintptr_t ExtMgr_FindExtension(void* module) {
 }
 
 bool ExtMgr_IsNotifying() {
-  return g_notifying > 0;
+  return notifying > 0;
 }
 
 }  // namespace shell

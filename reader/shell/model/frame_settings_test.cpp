@@ -204,7 +204,7 @@ TEST_F(FrameSettings, StoredWordsShowInTheUsersLanguage) {
   const desk::Menu menu = MenuMgr_CreateMenu(*MenuMgr_Read(key_, "Menu", kDocumentMenu));
   EXPECT_EQ(menu[0].text, "&Datei");
   EXPECT_EQ(menu[0].items.size(), 3) << "New, Open and Close, and no separators are left over";
-  EXPECT_EQ(std::ranges::find(menu, true, &desk::MenuItem::lists_windows)->text, "&Fenster");
+  EXPECT_EQ(std::ranges::find(menu, true, &desk::MenuItem::listsWindows)->text, "&Fenster");
   EXPECT_EQ(TranslateToolBarName(Frame_Load()->toolBars[0].name), "Tabellen");
   EXPECT_EQ(AccelMgr_GetCue(desk::Keystroke{desk::VK_DELETE, desk::kWithShift | desk::kWithCtrl}),
             "Strg+Umschalt+Entf");

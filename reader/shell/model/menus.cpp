@@ -88,7 +88,7 @@ desk::Menu BuildLevel(const std::vector<Item>& items, size_t* next, bool* wantsW
       const bool listsWindows = IsWindowMenu(item.text) && std::exchange(*wantsWindowMenu, false);
       menu.push_back({.kind = desk::MenuItem::kPopup,
                       .text = shell::MenuMgr_TranslateText(item.text),
-                      .lists_windows = listsWindows,
+                      .listsWindows = listsWindows,
                       .items = BuildLevel(items, next, wantsWindowMenu)});
     } else if (item.type == Item::kSeparator) {
       if (!menu.empty() && menu.back().kind != desk::MenuItem::kSeparator)

@@ -26,7 +26,7 @@ StandIn& test::TheStandIn() {
 
 namespace {
 
-std::unique_ptr<tagPZRMENU> g_menu;
+std::unique_ptr<tagPZRMENU> menu;
 
 bool Note(const std::string& what) {
   TheStandIn().log.push_back(what);
@@ -61,7 +61,7 @@ intptr_t ViewProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam
       if (wparam) ViewSite_SetActiveView(view);
       return 0;
     case FM_GETMENU:
-      return reinterpret_cast<intptr_t>(g_menu.get());
+      return reinterpret_cast<intptr_t>(menu.get());
     case FM_IDLE:
       Status_SetParts(Frame_GetWindow(), {"Record: 1 / 1", "Hit: 0 / 0", "Query: "});
       return 0;
@@ -147,13 +147,13 @@ bool TavView_RegisterCommands() {
 }
 
 bool TavView_Initialize(const uikit::Key* key) {
-  g_menu = key ? MenuMgr_Read(*key, "UI\\Menus\\Document", kDocumentMenu) : nullptr;
-  if (!g_menu) g_menu = MenuMgr_Load(kDocumentMenu, false);
+  menu = key ? MenuMgr_Read(*key, "UI\\Menus\\Document", kDocumentMenu) : nullptr;
+  if (!menu) menu = MenuMgr_Load(kDocumentMenu, false);
   return Start("view");
 }
 
 void TavView_Terminate(const uikit::Key* key) {
-  if (key) MenuMgr_Write(*g_menu, *key, "UI\\Menus\\Document", kDocumentMenu);
+  if (key) MenuMgr_Write(*menu, *key, "UI\\Menus\\Document", kDocumentMenu);
   Note("end view");
 }
 
@@ -245,7 +245,7 @@ bool TavView_CloseAllPopups(ZWND) {
   return Note("close popups");
 }
 tagPZRMENU* TavView_GetMenu(uint32_t number) {
-  return number == kDocumentMenu ? g_menu.get() : nullptr;
+  return number == kDocumentMenu ? menu.get() : nullptr;
 }
 std::string TavView_GetUndoName(ZWND) {
   return "Typing";

@@ -21,22 +21,22 @@ inline struct Trial {
   KxMsgProc reader = nullptr;
   std::vector<int32_t> codes;
   std::map<int32_t, std::function<intptr_t(uintptr_t first, uintptr_t second)>> on;
-} g_trial;
+} trial;
 
 inline intptr_t TrialEntry(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
   if (code == KX_START) {
     *reinterpret_cast<uintptr_t*>(first) = 77;
-    g_trial.reader = reinterpret_cast<KxMsgProc>(second);
+    trial.reader = reinterpret_cast<KxMsgProc>(second);
   }
   EXPECT_EQ(instance, code == KX_START ? 0 : 77);
-  if (code != KX_EVENT || second != KX_EVENT_IDLE) g_trial.codes.push_back(code);
-  return g_trial.on.contains(code) ? g_trial.on[code](first, second) : 0;
+  if (code != KX_EVENT || second != KX_EVENT_IDLE) trial.codes.push_back(code);
+  return trial.on.contains(code) ? trial.on[code](first, second) : 0;
 }
 
 // Before the reader starts.
 inline void InstallTrialExtension() {
-  g_trial = {};
-  *static_cast<KxEntryProc*>(platform::FindInModule(platform::LoadModule(kTrialExtension), "g_trialEntry")) =
+  trial = {};
+  *static_cast<KxEntryProc*>(platform::FindInModule(platform::LoadModule(kTrialExtension), "trialEntry")) =
       TrialEntry;
   uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).Sub("Extensions\\2").Write("", kTrialExtension);
 }

@@ -20,7 +20,7 @@ namespace {
 
 using namespace uikit;
 
-int g_lastType = 0;
+int lastType = 0;
 
 // For as long as it lives, the document's page holds the records of a range, while the window stays as it is.
 class ExportedRecords {
@@ -160,9 +160,9 @@ EXECUTE_PROC(TavView_DoExport) {
                           .tools = tools->session.get(),
                           .types = tools->types,
                           .toolNames = tools->keys};
-  ExportChoice choice{std::string(Tav_SplitUIL(GetLocator(view->infobase.get())).name), g_lastType};
+  ExportChoice choice{std::string(Tav_SplitUIL(GetLocator(view->infobase.get())).name), lastType};
   const bool confirmed = ExportDialog(window, offer, &choice);
-  g_lastType = choice.type;
+  lastType = choice.type;
   if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
   const LoggedErrors errors(tools->session.get());

@@ -38,7 +38,7 @@ EXECUTE_PROC(TavView_DoCreateShortcut) {
       .filters = ParseFilters(FastString(msg::kShortcutFiles)),
       .folder = Frame_GetInfobaseDirectory(),
       .path = std::string(Tav_SplitUIL(locator).name) + ".tvl",
-      .default_extension = "tvl",
+      .defaultExtension = "tvl",
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (request.filters.empty()) return Brevio_Fail(msg::kNoFileTypes);
   if (!desk::Dlg_SaveFile(view->window, &request)) return 1;

@@ -125,10 +125,10 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
 
 bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
   popup->window =
-      Wnd_Create({.class_name = kPopupClass, .style = 0, .parent = owner, .kind = WindowKind::kTool});
+      Wnd_Create({.className = kPopupClass, .style = 0, .parent = owner, .kind = WindowKind::kTool});
   if (!popup->window) return false;
   Popups().push_back(popup);
-  const ZWND document = popup->document = Wnd_Create({.class_name = kDocumentClass,
+  const ZWND document = popup->document = Wnd_Create({.className = kDocumentClass,
                                                       .style = WS_VISIBLE | WS_VSCROLL,
                                                       .parent = popup->window,
                                                       .id = kDocumentId});

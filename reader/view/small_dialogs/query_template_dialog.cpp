@@ -107,7 +107,7 @@ class CQueryTemplateDlg : public uikit::CZRDialog {
   FileDialog TemplateFile() const {
     return {.title = String(msg::kQueryTemplates),
             .filters = uikit::ParseFilters(String(msg::kQueryTemplateFiles)),
-            .default_extension = "tem"};
+            .defaultExtension = "tem"};
   }
 
   void ShowManagerError(uint32_t text) { ErrorMessageBox(text, kIconWarning, {Tav_GetErrorA()}); }

@@ -55,16 +55,16 @@ TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCanc
   void* user = nullptr;
   Document_GetEventHandler(Text(), &tell, &user);
   const auto dialog = [] { return Wnd_FindByClass(nullptr, kDialogClass).front(); };
-  const auto is_cancelled = [&](uint32_t state) { return tell(user, DOCUMENT_EVENT_WORK, 50, state) != 0; };
-  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_CHANGING));
+  const auto isCancelled = [&](uint32_t state) { return tell(user, DOCUMENT_EVENT_WORK, 50, state) != 0; };
+  EXPECT_FALSE(isCancelled(DOCUMENT_WORK_CHANGING));
   EXPECT_FALSE(uikit::IsProgressRunning());
   std::this_thread::sleep_for(std::chrono::milliseconds(1010));
-  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_CHANGING));
+  EXPECT_FALSE(isCancelled(DOCUMENT_WORK_CHANGING));
   ClickItem(dialog(), kIdCancel);
-  EXPECT_TRUE(is_cancelled(DOCUMENT_WORK_CHANGING));
-  EXPECT_FALSE(is_cancelled(DOCUMENT_WORK_BACK));
+  EXPECT_TRUE(isCancelled(DOCUMENT_WORK_CHANGING));
+  EXPECT_FALSE(isCancelled(DOCUMENT_WORK_BACK));
   EXPECT_EQ(Wnd_GetId(dialog()), uikit::kProgressDialogNoCancel);
-  is_cancelled(DOCUMENT_WORK_DONE);
+  isCancelled(DOCUMENT_WORK_DONE);
   EXPECT_FALSE(uikit::IsProgressRunning());
 }
 

@@ -10,7 +10,7 @@ class ExtendedView : public ViewTest {
  protected:
   ExtendedView() { InstallTrialExtension(); }
 
-  static std::vector<int32_t> Heard() { return std::exchange(g_trial.codes, {}); }
+  static std::vector<int32_t> Heard() { return std::exchange(trial.codes, {}); }
 };
 
 TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
@@ -24,10 +24,10 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   tab.viewId = kOwnId;
   tab.panes[0] = kOwnPane;
   ZWND pane = nullptr;
-  g_trial.on[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
+  trial.on[KX_PANE_CONTROL] = [&](uintptr_t parent, uintptr_t which) {
     EXPECT_EQ(which, MakeWords(kOwnId, 0));
     Wnd_RegisterClass({.name = "Map", .procedure = Wnd_Default});
-    pane = Wnd_Create({.class_name = "Map", .parent = reinterpret_cast<ZWND>(parent)});
+    pane = Wnd_Create({.className = "Map", .parent = reinterpret_cast<ZWND>(parent)});
     return reinterpret_cast<intptr_t>(pane);
   };
   Restart();
@@ -41,7 +41,7 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
   Idle();
   EXPECT_FALSE(IsEnabled("Copy"));
 
-  g_trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };
+  trial.on[KX_PRE_TAB] = [](uintptr_t, uintptr_t) { return KX_VETO; };
   Command("Next View");
   EXPECT_EQ(TavView_GetActiveView(View()), kOwnTab);
 
@@ -55,7 +55,7 @@ TEST_F(ExtendedView, AnExtensionFillsAPaneOfItsOwnTabAndMayKeepTheUserThere) {
 TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
   StartOnBook();
   const ZWND first = View();
-  g_trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
+  trial.on[KX_PRE_QUERY] = [](uintptr_t, uintptr_t record) {
     char* const text = reinterpret_cast<tagKXQUERY*>(record)->text;
     return std::string(text) == "plums" ? KX_VETO : (strcat(text, " +beets"), KX_CHANGED);
   };
@@ -69,7 +69,7 @@ TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
   EXPECT_EQ(Place(), "book 5 +red +beets");
 
   std::pair<uintptr_t, uintptr_t> moved;
-  g_trial.on[KX_FOCUS] = [&](uintptr_t from, uintptr_t to) { return moved = {from, to}, 0; };
+  trial.on[KX_FOCUS] = [&](uintptr_t from, uintptr_t to) { return moved = {from, to}, 0; };
   Command("New Window");
   EXPECT_EQ(moved, std::pair(reinterpret_cast<uintptr_t>(first), reinterpret_cast<uintptr_t>(View())));
 }

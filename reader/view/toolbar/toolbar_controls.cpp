@@ -146,7 +146,7 @@ ZWND CreateFormatFontSize() {
 }
 
 ZWND CreateOfClass(uint32_t command, const char* windowClass, int32_t width, uint32_t style) {
-  const ZWND control = Wnd_Create({.class_name = windowClass,
+  const ZWND control = Wnd_Create({.className = windowClass,
                                    .style = WS_DISABLED | style,
                                    .rect = {0, 0, width, kControlHeight},
                                    .parent = Frame_GetWindow(),

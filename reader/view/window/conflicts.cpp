@@ -16,7 +16,7 @@ using namespace desk;
 constexpr size_t kMostQuotedCharacters = 80;
 
 // The document reports from posted messages, which the question's own loop handles.
-bool g_isAsking = false;
+bool isAsking = false;
 
 bool Refuse() {
   uikit::Brevio_SetError(ZrCtrl_GetErrorA());
@@ -30,12 +30,12 @@ bool HasConflict(ZWND document) {
 // Cancel leaves no error text.
 bool SettleConflicts(ZWND document) {
   for (char words[kMostQuotedCharacters + 2]; Document_GetConflictA(document, words, sizeof words);) {
-    if (std::exchange(g_isAsking, true)) return uikit::Brevio_SetError({}), false;
+    if (std::exchange(isAsking, true)) return uikit::Brevio_SetError({}), false;
     std::string quoted = words;
     if (quoted.size() > kMostQuotedCharacters) quoted.replace(kMostQuotedCharacters, quoted.npos, "...");
     const int answer = Dlg_MessageBox(document, uikit::FormatString(msg::kKeepOwnVersion, {quoted}),
                                       uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
-    g_isAsking = false;
+    isAsking = false;
     if (answer != kIdYes && answer != kIdNo) return uikit::Brevio_SetError({}), false;
     if (Document_SettleConflict(document, answer == kIdYes) != ZRCTRL_OK) return Refuse();
   }

@@ -108,7 +108,7 @@ std::optional<Font> ReadInfobaseFont(tagTAV* infobase) {
   const bool isKnownFamily = family <= static_cast<uint8_t>(FontFamily::kDecorative);
   return Font({.face = stored->substr(kFaceOffset, kLongestFace).c_str(),
                .size = PointsToPixels(points),
-               .character_set = characterSet,
+               .characterSet = characterSet,
                .family = isKnownFamily ? static_cast<FontFamily>(family) : FontFamily::kAny});
 }
 
@@ -261,7 +261,7 @@ void TavView_ShowTitlePage(tagTAVVIEW* view) {
   common::ByteReader bytes = ReaderOf(*stored);
   const tagTAVID object = ReadId(bytes);
   view->titlePage = Wnd_Create(
-      {.class_name = kObjectClass, .style = 0, .parent = view->window, .kind = WindowKind::kFramelessTool});
+      {.className = kObjectClass, .style = 0, .parent = view->window, .kind = WindowKind::kFramelessTool});
   if (Object_SetInfobase(view->titlePage, view->infobase.get(), &object) != ZRCTRL_OK)
     return TavView_RemoveTitlePage(view);
   Object_SetObjectID(view->object, &object);

@@ -128,7 +128,7 @@ Picture TabPicture(const tagINFOBASEVIEW& tab) {
 
 ZWND CreateTabCtl(const tagTAVVIEW* view, int32_t style) {
   const ZWND tabs = Wnd_Create(
-      {.class_name = kTabMgrClass, .style = WS_VISIBLE | (style & TMS_TOP), .parent = view->window});
+      {.className = kTabMgrClass, .style = WS_VISIBLE | (style & TMS_TOP), .parent = view->window});
   for (const tagINFOBASEVIEW& tab : ViewDefaults().views)
     TabMgr_Insert(tabs, -1, tab.viewName, TabPicture(tab));
   TabMgr_SetCurTab(tabs, view->activeTab);
@@ -338,7 +338,7 @@ void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) 
   if (!show) Wnd_Destroy(std::exchange(bar.window, nullptr));
   if (show && !bar.window) {
     bar.window =
-        Wnd_Create({.class_name = kScrollBarClass, .style = vertical ? SBS_VERT : 0, .parent = window});
+        Wnd_Create({.className = kScrollBarClass, .style = vertical ? SBS_VERT : 0, .parent = window});
     UpdateScrollBar(bar);
   }
   view->preferences.*kScrollBarKinds[index].shown = show;

@@ -37,7 +37,7 @@ int32_t RulerEventProc(void* user, uint32_t code) {
 }  // namespace
 
 ZWND TavView_CreateRuler(const tagTAVVIEW* view) {
-  const ZWND ruler = desk::Wnd_Create({.class_name = kRulerClass, .style = 0, .parent = view->window});
+  const ZWND ruler = desk::Wnd_Create({.className = kRulerClass, .style = 0, .parent = view->window});
   Ruler_SetBuddyWnd(ruler, view->document);
   Ruler_SetUnits(ruler, view->preferences.units);
   Ruler_SetZoom(ruler, Document_GetZoom(view->document));

@@ -53,7 +53,7 @@ Subsystem& TheSubsystem() {
   return *subsystem;
 }
 
-bool g_writesSettings = true;
+bool writesSettings = true;
 
 std::optional<ZRTAVVIEWMGR> ReadDefaults(const uikit::Key& key) {
   return TavViewMgr_Read(key, kViewsKey, [](std::string_view module) { return ExtMgr_FindModule(module); });
@@ -88,7 +88,7 @@ bool TavView_Load() {
 
 // The key is in a batch, which tells of a failure. What other readers have stored meanwhile stays.
 void TavView_Write(const uikit::Key& key) {
-  if (!g_writesSettings) return;
+  if (!writesSettings) return;
   const Subsystem& now = TheSubsystem();
   const ZRTAVVIEWMGR stored = ReadDefaults(key).value_or(now.firstDefaults);
   TavViewMgr_Write(TavViewMgr_Merge(now.defaults, now.firstDefaults, stored), key, kViewsKey);
@@ -157,7 +157,7 @@ bool TavView_Initialize(const uikit::Key* key) {
   Subsystem& subsystem = TheSubsystem();
   subsystem.firstDefaults = subsystem.defaults;
   for (const auto& menu : subsystem.menus) subsystem.firstMenus.push_back(*menu);
-  g_writesSettings = true;
+  writesSettings = true;
   platform::TempFolder::RemoveAbandoned();
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
@@ -173,7 +173,7 @@ void TavView_Terminate(const uikit::Key* key) {
 }
 
 void TavView_SetRegistryCommitState(bool write) {
-  g_writesSettings = write;
+  writesSettings = write;
 }
 
 ZRTAVVIEWMGR& ViewDefaults() {

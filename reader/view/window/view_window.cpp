@@ -31,7 +31,7 @@ constexpr uint32_t kViewIcon = 2;
 constexpr int32_t kReferenceMargin = 10;
 
 tagTAVVIEW* g_pActiveTavView = nullptr;
-ZWND g_focusedView = nullptr;
+ZWND focusedView = nullptr;
 
 bool CreateControls(tagTAVVIEW* view) {
   const struct {
@@ -46,7 +46,7 @@ bool CreateControls(tagTAVVIEW* view) {
       {&view->object, kObjectClass, msg::kCannotCreateObjectPane},
   };
   for (const auto& [window, windowClass, error] : controls) {
-    *window = Wnd_Create({.class_name = windowClass, .style = 0, .parent = view->window});
+    *window = Wnd_Create({.className = windowClass, .style = 0, .parent = view->window});
     if (!*window) return uikit::Brevio_Fail(error);
   }
   view->activeDocument = view->document;
@@ -91,7 +91,7 @@ void OnDestroy(tagTAVVIEW* view) {
   TavView_RemoveTitlePage(view);
   if (view->isBuilt) TavView_StoreTabs(view);
   if (g_pActiveTavView == view) Wnd_Send(window, FM_ACTIVATEDOC, false);
-  if (g_focusedView == window) QueryTool_SetFont(std::nullopt);
+  if (focusedView == window) QueryTool_SetFont(std::nullopt);
   view->isBuilt = false;
   Popup_DestroyAll(window);
   view->trail.reset();
@@ -121,7 +121,7 @@ ZWND ActiveControl(const tagTAVVIEW* view) {
 }
 
 void OnSetFocus(tagTAVVIEW* view) {
-  ExtMgr_FireSetFocusTavWndChange(std::exchange(g_focusedView, view->window), view->window);
+  ExtMgr_FireSetFocusTavWndChange(std::exchange(focusedView, view->window), view->window);
   if (ActiveControl(view)) Wnd_SetFocus(ActiveControl(view));
   QueryTool_SetFont(view->infobaseFont);
 }

@@ -26,11 +26,10 @@ class CMarginsDlg : public CZRDialog {
  protected:
   void OnInitDialog() override {
     InitSpinner(kLeft, 0, 0, kPage, 360, kUnitCentimetre);
-    Length_Setup(
-        Window(), kWidth,
-        {.zero_is_auto = true, .negative_is_percent = true, .stepper = [](int32_t value, int direction) {
-           return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
-         }});
+    Length_Setup(Window(), kWidth,
+                 {.zeroIsAuto = true, .negativeIsPercent = true, .stepper = [](int32_t value, int direction) {
+                    return value + direction * (value > 0 || (value == 0 && direction > 0) ? 360 : 500);
+                  }});
     Length_Setup(Window(), kLines, {.least = kLine, .most = 5 * kLine, .step = kLine / 2, .scale = kLine});
     CZRDialog::OnInitDialog();
   }

@@ -12,12 +12,12 @@ namespace uikit {
 inline bool MakeHelpInfobase(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = nullptr;
   if (Tav_CreateInfobaseA(session, path, nullptr, &infobase) != TAV_OK) return false;
-  std::string long_text;
-  for (int i = 0; i < 1000; ++i) long_text += "long ";
+  std::string longText;
+  for (int i = 0; i < 1000; ++i) longText += "long ";
   bool written = true;
   for (const char* text :
        {"The left indent moves with the tide: it is the distance between the margin and the text.",
-        "<b>No</b> tide & no indent is 0.", long_text.c_str()}) {
+        "<b>No</b> tide & no indent is 0.", longText.c_str()}) {
     tagTAVRECORD* record = nullptr;
     written = written && Tav_CreateRecord(infobase, nullptr, nullptr, &record) == TAV_OK &&
               Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(text), strlen(text)) == TAV_OK &&

@@ -143,13 +143,13 @@ void ShowBeside(const std::vector<std::string>& lines, const char* face, int32_t
   browser->show();
 }
 
-// `is_beside` leaves room for the toolkit's widget, and takes its size of text.
-void Run(tagTAVPAGE* page, bool is_beside) {
-  const ZWND window = Wnd_Create({.class_name = kDocumentClass,
+// `isBeside` leaves room for the toolkit's widget, and takes its size of text.
+void Run(tagTAVPAGE* page, bool isBeside) {
+  const ZWND window = Wnd_Create({.className = kDocumentClass,
                                   .text = "Document",
-                                  .style = WS_VISIBLE | WS_VSCROLL | (is_beside ? 0 : WS_HSCROLL),
-                                  .rect = is_beside ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
-  Document_SetZoom(window, is_beside ? 100 : 0);
+                                  .style = WS_VISIBLE | WS_VSCROLL | (isBeside ? 0 : WS_HSCROLL),
+                                  .rect = isBeside ? ZRECT{0, 30, 500, 530} : ZRECT{0, 30, 900, 930}});
+  Document_SetZoom(window, isBeside ? 100 : 0);
   Document_SetUndoLevels(window, 100);
   Document_SetEventHandler(window, OnEvent, window);
   Document_SetBinderPage(window, page);

@@ -47,8 +47,8 @@ std::vector<std::string> Placeholders(std::string_view text) {
 void RegisterStandIns(const FormNode& node) {
   if (node.kind == "custom") {
     Wnd_RegisterWidgetClass(node.Text("class"),
-                            [is_field = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
-                              if (is_field) return new QAbstractSpinBox(parent);
+                            [isField = node.Has("field")](QWidget* parent, uint32_t) -> QWidget* {
+                              if (isField) return new QAbstractSpinBox(parent);
                               auto* frame = new QFrame(parent);
                               frame->setFrameShape(QFrame::StyledPanel);
                               return frame;
@@ -67,9 +67,9 @@ void ExpectSamePlaceholders(const FormNode& english, const FormNode& other) {
 void ExpectNothingClipped(const QWidget& dialog) {
   for (const QWidget* widget : dialog.findChildren<QWidget*>()) {
     const auto* label = qobject_cast<const QLabel*>(widget);
-    const bool has_text = label || qobject_cast<const QAbstractButton*>(widget) ||
-                          qobject_cast<const QGroupBox*>(widget) || qobject_cast<const QComboBox*>(widget);
-    if (!has_text || !widget->isVisible()) continue;
+    const bool hasText = label || qobject_cast<const QAbstractButton*>(widget) ||
+                         qobject_cast<const QGroupBox*>(widget) || qobject_cast<const QComboBox*>(widget);
+    if (!hasText || !widget->isVisible()) continue;
     const QSize needed = label && label->wordWrap() ? QSize(0, label->heightForWidth(label->width()))
                                                     : widget->minimumSizeHint();
     EXPECT_EQ(widget->size().expandedTo(needed), widget->size())

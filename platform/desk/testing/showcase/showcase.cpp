@@ -30,10 +30,10 @@ void PaintTexts(ZDC dc) {
       {{"Helv", PointsToPixels(8)}, "To AVOID waste, fine officials filed 1,024 illegible bills."},
       {{"Palatino", 15, false, true, true}, "Italic and underlined"},
       {{"Courier New", 14, false, false, false, true}, "Struck out"},
-      {{.face = "Symbol", .character_set = kSymbolSet}, "abgd SW \xB7 \xA5 \xD6 \xF2 \xC0 \xCE \xDE"},
-      {{.face = "Wingdings", .character_set = kSymbolSet}, "\xA7 l n \xD8 \xFC \xFE J"},
-      {{.face = "Arial Cyr", .character_set = 204}, "\xCF\xF0\xE8\xE2\xE5\xF2"},
-      {{.face = "Terminal", .character_set = kOemSet}, "\xC9\xCD\xCB\xCD\xBB \xB0\xB1\xB2 \x81"},
+      {{.face = "Symbol", .characterSet = kSymbolSet}, "abgd SW \xB7 \xA5 \xD6 \xF2 \xC0 \xCE \xDE"},
+      {{.face = "Wingdings", .characterSet = kSymbolSet}, "\xA7 l n \xD8 \xFC \xFE J"},
+      {{.face = "Arial Cyr", .characterSet = 204}, "\xCF\xF0\xE8\xE2\xE5\xF2"},
+      {{.face = "Terminal", .characterSet = kOemSet}, "\xC9\xCD\xCB\xCD\xBB \xB0\xB1\xB2 \x81"},
       {Font().Spec(), "The desktop's font, as its own widgets have it"}};
   double y = 4;
   for (const auto& [spec, text] : samples)
@@ -123,7 +123,7 @@ void ScrollTo(ZWND window, int32_t position) {
 void DragOutline(ZWND window) {
   Overlay overlay(window);
   const TrackEnd end = Wnd_Track(window, [&](const TrackStep& step) {
-    overlay.ShowFrame(ZRECT::At(step.on_screen, {120, 40}), 3);
+    overlay.ShowFrame(ZRECT::At(step.onScreen, {120, 40}), 3);
     return true;
   });
   Say(end == TrackEnd::kReleased ? "dropped" : "not dropped");
@@ -168,7 +168,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
 int main() {
   Desk_StartProgram("showcase", "Showcase");
   Wnd_RegisterClass({.name = "Showcase", .procedure = Procedure});
-  const ZWND window = Wnd_Create({.class_name = "Showcase",
+  const ZWND window = Wnd_Create({.className = "Showcase",
                                   .text = "Showcase",
                                   .style = WS_VISIBLE | WS_VSCROLL | WS_BORDER,
                                   .rect = {10, 30, 486, 470}});

@@ -20,12 +20,12 @@ struct Keeper {
   const ItemKind* kind;
   void (*run)(tagTAV* infobase, ZWND document);
 };
-tagTAVID g_chosen;
+tagTAVID chosen;
 const Keeper kKeepers[] = {
     {"Highlighter", 135, 136, &kHighlighters,
-     [](tagTAV* infobase, ZWND) { HighlighterDialog(nullptr, infobase, nullptr, &g_chosen, nullptr, 0); }},
+     [](tagTAV* infobase, ZWND) { HighlighterDialog(nullptr, infobase, nullptr, &chosen, nullptr, 0); }},
     {"Field", 132, 133, &kFields,
-     [](tagTAV* infobase, ZWND) { FieldDialog(nullptr, infobase, nullptr, &g_chosen, {}, 0); }},
+     [](tagTAV* infobase, ZWND) { FieldDialog(nullptr, infobase, nullptr, &chosen, {}, 0); }},
     {"Group", 138, 139, &kGroups,
      [](tagTAV* infobase, ZWND document) { GroupDialog(nullptr, infobase, nullptr, document); }},
     {"Style", 10010, 10011, &kCharStyles, [](tagTAV* infobase, ZWND document) {
@@ -154,8 +154,8 @@ TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten)
     ClickItem(dialog, kFormat);
     ClickItem(dialog, kIdOk);
   });
-  ASSERT_TRUE(HighlighterDialog(nullptr, infobase_, nullptr, &g_chosen, &odd, 0));
-  EXPECT_EQ(g_chosen, odd);
+  ASSERT_TRUE(HighlighterDialog(nullptr, infobase_, nullptr, &chosen, &odd, 0));
+  EXPECT_EQ(chosen, odd);
   Must(Tav_ReadHighlighterA(infobase_, &odd, &after));
   EXPECT_EQ(std::popcount(after.mask ^ before.mask), 1);
   EXPECT_EQ(after.fontSize, 211);
@@ -169,7 +169,7 @@ TEST_F(Items, AHighlighterOpensSelectedAndOnlyWhatIsChangedOfItsFormatIsWritten)
     ClickItem(dialog, kFormat);
     ClickItem(dialog, kIdCancel);
   });
-  EXPECT_FALSE(HighlighterDialog(nullptr, OpenAgain(1), nullptr, &g_chosen, nullptr, 0));
+  EXPECT_FALSE(HighlighterDialog(nullptr, OpenAgain(1), nullptr, &chosen, nullptr, 0));
 }
 
 // A definition of any kind, with the dialog that edits its format.
@@ -267,8 +267,8 @@ TEST_F(Items, TheFieldsOfNotesAndPopupsAreHiddenAndRefusedInAnyCase) {
     EXPECT_THAT(RefusalOf(dialog, kRename, kRenameDialog, "popup"), HasSubstr("belong to notes"));
     ClickItem(dialog, kIdOk);
   });
-  ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &g_chosen, std::array{title, place}, 0));
-  EXPECT_EQ(g_chosen, place);
+  ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, std::array{title, place}, 0));
+  EXPECT_EQ(chosen, place);
 
   Select(0, 0, 4);
   OnDialog(134, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
@@ -306,10 +306,10 @@ TEST_F(Items, ANewFieldIsIndexedAsItsTypeAllows) {
       EXPECT_EQ(Dlg_Text(dialog, 133), field.shown);
       ClickItem(dialog, kIdOk);
     });
-    ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &g_chosen, {}, 0));
+    ASSERT_TRUE(FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0));
     uint32_t type = 0, options = 0;
-    Must(Tav_GetFieldType(infobase_, &g_chosen, &type));
-    Must(Tav_GetFieldIndexOptions(infobase_, &g_chosen, &options));
+    Must(Tav_GetFieldType(infobase_, &chosen, &type));
+    Must(Tav_GetFieldIndexOptions(infobase_, &chosen, &options));
     EXPECT_EQ(type, field.type + 1);
     EXPECT_EQ(options, field.options);
   }
@@ -332,7 +332,7 @@ TEST_F(Items, ADatesPictureIsWrittenOnlyWhenAnotherIsChosen) {
       ClickItem(dialog, 163);
       ClickItem(dialog, kIdCancel);
     });
-    FieldDialog(nullptr, infobase_, nullptr, &g_chosen, {}, 0);
+    FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0);
     EXPECT_EQ(Tav_IsModified(infobase_) != 0, chooses);
   }
   uint32_t picture = 0;

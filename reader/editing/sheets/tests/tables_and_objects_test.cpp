@@ -107,7 +107,7 @@ TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
   book_->AddPicture("Map", 16384, 1001);
   Show({"{picture Map 0 0}", kTwoCells});
   Select(0, 0, 1);
-  const PageSteps give_width = [](ZWND page) {
+  const PageSteps giveWidth = [](ZWND page) {
     EXPECT_EQ(Dlg_Text(page, 175), "None");
     TypeInto(page, 100, "0.1");
     EXPECT_EQ(Dlg_Text(page, 175), "Automatic");
@@ -117,7 +117,7 @@ TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
   Document_GetPicture(document_, &picture, nullptr, nullptr, nullptr);
   picture.leftBorder = picture.topBorder = picture.rightBorder = picture.bottomBorder = absent;
   ASSERT_EQ(Document_SetPicture(document_, &picture), 0);
-  picture = FormatPicture(2, give_width);
+  picture = FormatPicture(2, giveWidth);
   EXPECT_EQ(std::pair(picture.leftBorder.width, picture.leftBorder.color), std::pair(144, TAVCOLOR_SPECIAL));
 
   Select(1, 0, 0);
@@ -127,7 +127,7 @@ TEST_F(TablesAndObjects, ALineThatWasNotThereIsAutomaticAndNotInItsOldColor) {
   table.leftBorder = table.topBorder = table.rightBorder = table.bottomBorder = absent;
   table.rowBorder = table.columnBorder = absent;
   ASSERT_EQ(Document_SetTableFormat(document_, &table), 0);
-  FormatTable(TablePage::kTableBorder, give_width);
+  FormatTable(TablePage::kTableBorder, giveWidth);
   EXPECT_EQ(std::pair(Table().leftBorder.width, Table().leftBorder.color), std::pair(144, TAVCOLOR_SPECIAL));
 }
 

@@ -2,9 +2,9 @@
 #include "uikit/extension/kx.h"
 
 extern "C" {
-KX_EXPORT KxEntryProc g_trialEntry = nullptr;
+KX_EXPORT KxEntryProc trialEntry = nullptr;
 }
 
 intptr_t KxExtensionProc(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
-  return g_trialEntry ? g_trialEntry(instance, code, first, second) : 0;
+  return trialEntry ? trialEntry(instance, code, first, second) : 0;
 }

@@ -83,10 +83,10 @@ class Files : public DeskTest {
     const auto type = std::ranges::find(keys, tool) - keys.begin();
     ASSERT_LT(type, std::ssize(keys)) << testing::PrintToString(keys);
     OnDialog(kFileDialog, [&](ZWND dialog) {
-      const ZWND name_field = Wnd_GetFocus();
+      const ZWND nameField = Wnd_GetFocus();
       more(Wnd_FindById(dialog, kExportPage));
       List_Select(dialog, kIdFileType, static_cast<int>(type));
-      Wnd_SetText(name_field, Here(name));
+      Wnd_SetText(nameField, Here(name));
       Wnd_As<QDialog>(dialog)->accept();
     });
     Command(command);

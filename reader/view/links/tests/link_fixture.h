@@ -71,9 +71,9 @@ class Book : public document::SampleInfobase {
   // A record in which each link has the text "link", and nothing stands between them. Each note has a
   // paragraph.
   void AddLinks(const std::vector<Link>& links, uint32_t token = TXR_LINK) {
-    const tagTAVID last = IdAt(GetCount(other_page).view - 1);
+    const tagTAVID last = IdAt(GetCount(otherPage).view - 1);
     tagTAVRECORD* record = nullptr;
-    Must(Tav_CreatePageRecord(other_page, &last, nullptr, &record, nullptr));
+    Must(Tav_CreatePageRecord(otherPage, &last, nullptr, &record, nullptr));
     for (const Link& link : links) {
       if (token == TXR_NOTE && &link != &links.front()) Write(record, "{p}");
       const tagTAVLINKA stored = link.Record();
