@@ -8,40 +8,41 @@
 #include "controls/document/changes/replacement.h"
 #include "controls/document/changes/restyling.h"
 #include "controls/document/editor/store.h"
+#include "controls/document/editor/strings.enu.h"
 
 namespace document {
 
 // By the number of its name.
 enum class UndoKind : uint32_t {
   kNone = 0,  // leaves no step
-  kInsertTable = 146,
-  kDelete = 147,
-  kCharStyle = 149,
-  kCharFormat = 150,
-  kLink = 151,
-  kInsertObject = 152,
-  kInsertPicture = 153,
-  kDestination = 154,
-  kBookmark = 155,
-  kFields = 156,
-  kInsertGenerated = 157,
-  kParaStyle = 158,
-  kParaFormat = 159,
-  kTableFormat = 160,
-  kNote = 161,
-  kCellFormat = 162,
-  kLevel = 165,
-  kGroups = 166,
-  kPaste = 169,
-  kPasteObject = 170,
-  kHighlighter = 171,
-  kInsertColumns = 172,
-  kInsertRows = 173,
-  kDeleteColumns = 174,
-  kDeleteRows = 175,
-  kMergeCells = 176,
-  kSplitCells = 177,
-  kTyping = 2145,
+  kInsertTable = msg::kUndoInsertTable,
+  kDelete = msg::kUndoDelete,
+  kCharStyle = msg::kUndoCharStyle,
+  kCharFormat = msg::kUndoCharFormat,
+  kLink = msg::kUndoLink,
+  kInsertObject = msg::kUndoInsertObject,
+  kInsertPicture = msg::kUndoInsertPicture,
+  kDestination = msg::kUndoDestination,
+  kBookmark = msg::kUndoBookmark,
+  kFields = msg::kUndoFields,
+  kInsertGenerated = msg::kUndoInsertGenerated,
+  kParaStyle = msg::kUndoParaStyle,
+  kParaFormat = msg::kUndoParaFormat,
+  kTableFormat = msg::kUndoTableFormat,
+  kNote = msg::kUndoNote,
+  kCellFormat = msg::kUndoCellFormat,
+  kLevel = msg::kUndoLevel,
+  kGroups = msg::kUndoGroups,
+  kPaste = msg::kUndoPaste,
+  kPasteObject = msg::kUndoPasteObject,
+  kHighlighter = msg::kUndoHighlighter,
+  kInsertColumns = msg::kUndoInsertColumns,
+  kInsertRows = msg::kUndoInsertRows,
+  kDeleteColumns = msg::kUndoDeleteColumns,
+  kDeleteRows = msg::kUndoDeleteRows,
+  kMergeCells = msg::kUndoMergeCells,
+  kSplitCells = msg::kUndoSplitCells,
+  kTyping = msg::kUndoTyping,
 };
 
 class Editor {
