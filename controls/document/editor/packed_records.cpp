@@ -2,9 +2,9 @@
 
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
-#include "language/enu/strings.h"
 #include "platform/path.h"
 
 namespace document {
@@ -65,9 +65,7 @@ std::string_view PackedRecords::BytesOf(size_t index) {
     readBlock_.reset();
     readBytes_.resize(block.size);
     if (file_.ReadAt(block.start, readBytes_.data(), block.size) != block.size)
-      common::CException::ThrowSystem(
-          ZRCTRL_FAILED, file_.SystemError(), msg::kCannotRead,
-          {block.size, block.start >> 32, block.start & 0xFFFFFFFF, file_.GetPath()});
+      controls::Fail(ZRCTRL_FAILED, msg::kCannotReadKeptText);
     readBlock_ = index;
   }
   return readBytes_;
