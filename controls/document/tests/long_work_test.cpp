@@ -1,4 +1,8 @@
 // Changes of many records, which are cancelled wherever they can be.
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/clipboard.h"
 #include "platform/test_process.h"
@@ -178,6 +182,24 @@ TEST_F(LongWorkTest, HitsStayMarkedWhenADeletionIsCancelled) {
   onWork_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
   ASSERT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_CANCELLED);
   EXPECT_EQ(Painted(window_), before);
+}
+
+TEST_F(LongWorkTest, AnUndoWhoseTemporaryFileIsDamagedChangesNothing) {
+  Show(Texts(60, std::string(40000, 'x')));
+  SelectAll();
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  const Texts before = Described();
+  int files = 0;
+  for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+    std::error_code gone;
+    const std::string file = std::filesystem::read_symlink(open, gone);
+    if (file.find("/TavUnd") != std::string::npos)
+      files += ftruncate(std::stoi(open.path().filename()), 0) == 0;
+  }
+  ASSERT_GT(files, 0);
+  EXPECT_EQ(Document_Undo(window_), ZRCTRL_FAILED);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Text that is kept in a temporary file could not be read.");
+  EXPECT_EQ(Described(), before);
 }
 
 TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
