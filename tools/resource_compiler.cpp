@@ -151,6 +151,17 @@ void WriteBytes(std::ostream& out, const std::string& bytes) {
   out << '"';
 }
 
+// A blank would end the path.
+std::string InDependencies(const std::string& path) {
+  std::string escaped;
+  for (char c : path) {
+    if (c == ' ' || c == '#') escaped += '\\';
+    if (c == '$') escaped += '$';
+    escaped += c;
+  }
+  return escaped;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -193,10 +204,10 @@ int main(int argc, char** argv) {
   if (output.ends_with(".h")) return WriteNames(output, names);
   const std::vector<std::string> pictures = CompileForms(formFiles, names, german, &tables);
   std::ofstream dependencies(output + ".d");
-  dependencies << output << ':';
+  dependencies << InDependencies(output) << ':';
   // The build takes a list without any file for a missing one.
-  for (int i = 2; i < argc; ++i) dependencies << ' ' << argv[i];
-  for (const std::string& picture : pictures) dependencies << ' ' << picture;
+  for (int i = 2; i < argc; ++i) dependencies << ' ' << InDependencies(argv[i]);
+  for (const std::string& picture : pictures) dependencies << ' ' << InDependencies(picture);
   dependencies << '\n';
 
   std::ofstream out(output);
