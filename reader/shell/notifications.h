@@ -19,7 +19,7 @@ void ExtMgr_FirePreClose(ZWND view, bool keepWindow);
 void ExtMgr_FireClose(ZWND view);
 void ExtMgr_FirePostClose(ZWND view, bool keepWindow);
 
-// False when one vetoes. Text and type (tav_view.h) may come back changed.
+// False when one vetoes. Text and type may come back changed.
 bool ExtMgr_FirePreQueryChange(ZWND view, std::string* text, QueryType* type);
 void ExtMgr_FireQuery(ZWND view);
 void ExtMgr_FirePostQueryChange(ZWND view, const std::string& text, QueryType type);
