@@ -62,5 +62,7 @@ DESK_EXPORT bool Print_Finish(ZDC surface);
 DESK_EXPORT void Print_Abort(ZDC surface);
 // The system's words for the last failure.
 DESK_EXPORT std::string Print_Error();
+// Its number (platform/error_text.h) when the file was at fault, else 0.
+DESK_EXPORT int Print_FileError();
 
 }  // namespace desk

@@ -1,7 +1,7 @@
 #include "uikit/base/handler_library.h"
 
-#include "platform/error_text.h"
 #include "platform/file.h"
+#include "uikit/base/reason_text.h"
 
 namespace uikit {
 namespace {
@@ -25,8 +25,7 @@ std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className,
   void* module = file.empty() ? nullptr : platform::LoadModule(file);
   if (!module) {
     const bool missing = file.empty() || platform::ModuleError().empty();
-    if (failure)
-      *failure = {false, missing ? platform::ErrorText(platform::kFileNotFound) : platform::ModuleError()};
+    if (failure) *failure = {false, missing ? ReasonText(platform::kFileNotFound) : platform::ModuleError()};
     return nullptr;
   }
   std::unique_ptr<HandlerLibrary> library(new HandlerLibrary(module));

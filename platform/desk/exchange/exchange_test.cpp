@@ -11,6 +11,7 @@
 #include "platform/desk/printing.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
+#include "platform/file.h"
 
 namespace desk::test {
 namespace {
@@ -125,6 +126,7 @@ TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
   EXPECT_EQ(OutputOf("ls -A; cat old.pdf"), "old.pdf\nold");
   EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
   EXPECT_NE(Print_Error(), "");
+  EXPECT_EQ(Print_FileError(), platform::kPathNotFound);
 }
 
 TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {

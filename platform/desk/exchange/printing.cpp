@@ -28,8 +28,11 @@ std::string& LastError() {
   return *error;
 }
 
-bool Fail(std::string error) {
+int lastFileError = 0;
+
+bool Fail(std::string error, int fileError = 0) {
   LastError() = std::move(error);
+  lastFileError = fileError;
   return false;
 }
 
@@ -103,7 +106,7 @@ struct Job : Document, Surface {
 };
 
 bool FileResult(int error) {
-  return error == 0 || Fail(platform::ErrorText(error));
+  return error == 0 || Fail(platform::ErrorText(error), error);
 }
 
 bool WriteFile(Job& job) {
@@ -208,6 +211,10 @@ void Print_Abort(ZDC surface) {
 
 std::string Print_Error() {
   return LastError();
+}
+
+int Print_FileError() {
+  return lastFileError;
 }
 
 }  // namespace desk

@@ -8,6 +8,7 @@
 #include "reader/view/resources/view.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
@@ -96,6 +97,11 @@ struct Job {
   }
 };
 
+std::string PrintReason() {
+  const int error = desk::Print_FileError();
+  return error ? uikit::ReasonText(error) : desk::Print_Error();
+}
+
 }  // namespace
 
 bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
@@ -104,12 +110,11 @@ bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   const ZDC printer = desk::Print_Begin(request.setup, name);
-  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {desk::Print_Error()});
+  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {PrintReason()});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();
   if (printed && !progress->WasCancelled())
-    return desk::Print_Finish(printer) ||
-           uikit::Brevio_Fail(msg::kCannotCompletePrinting, {desk::Print_Error()});
+    return desk::Print_Finish(printer) || uikit::Brevio_Fail(msg::kCannotCompletePrinting, {PrintReason()});
   desk::Print_Abort(printer);
   return printed;
 }
