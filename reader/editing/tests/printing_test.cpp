@@ -41,6 +41,17 @@ class Printing : public CommandTest {
     return words;
   }
 
+  void PrintOnFullDisk() {
+    OnMessage();
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit fullDisk{1000, usual.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &fullDisk);
+    EXPECT_EQ(Print([](ZWND) {}), "none");
+    setrlimit(RLIMIT_FSIZE, &usual);
+  }
+
   std::string PrintRange(int tab, int range) {
     return Print([=](ZWND dialog) {
       List_Select(dialog, kTabs, tab);
@@ -155,19 +166,20 @@ TEST_F(Printing, AFailureIsShownOnceAndThePanesComeBack) {
   EXPECT_EQ(PrintRange(0, kTagged), "red beets");
   EXPECT_EQ(state(), before);
 
-  OnMessage();
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  const rlimit fullDisk{1000, usual.rlim_max};
-  signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &fullDisk);
-  EXPECT_EQ(Print([](ZWND) {}), "none");
-  setrlimit(RLIMIT_FSIZE, &usual);
+  PrintOnFullDisk();
   TavView_SetPageMargins(View(), {9000, 0, 9000, 0});
   OnMessage();
   EXPECT_EQ(PrintRange(0, kTagged), "none");
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("could not be completed"), HasSubstr("margins")));
   EXPECT_EQ(state(), before);
+}
+
+TEST_F(Printing, AFailureIsSaidInOneLanguage) {
+  shell::Brevio_CleanupInstance();
+  ASSERT_TRUE(shell::Brevio_LoadResources({"-l1031"}) &&
+              shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
+  PrintOnFullDisk();
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
 }
 
 TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {
