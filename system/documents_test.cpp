@@ -2,10 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <regex>
 #include <set>
 
 #include "platform/test_folder.h"
@@ -28,12 +29,25 @@ std::set<std::string> ListSources(const fs::path& root) {
   return paths;
 }
 
-std::vector<std::string> FindAll(const std::string& text, const char* pattern) {
-  const std::regex regex(pattern);
+// What stands between these, on one line and without a blank.
+std::vector<std::string> FindAll(const std::string& text, std::string_view before, char behind) {
   std::vector<std::string> found;
-  for (std::sregex_iterator at(text.begin(), text.end(), regex), end; at != end; ++at)
-    found.push_back((*at)[1]);
+  for (size_t at = text.find(before); at != text.npos; at = text.find(before, at)) {
+    at += before.size();
+    const size_t end = text.find_first_of(std::string(" \n") + behind, at);
+    if (end == text.npos || text[end] != behind) continue;
+    found.push_back(text.substr(at, end - at));
+    at = end + 1;
+  }
   return found;
+}
+
+// Whether it has the form of a file or folder of the sources, as in `platform/file.h` and `platform/`.
+bool IsPath(const std::string& name) {
+  constexpr std::string_view kEndings[] = {"/", ".h", ".cpp", ".md", ".forms"};
+  return !name.empty() && std::islower(name[0]) && !name.starts_with("build/") &&
+         std::ranges::all_of(name, [](char c) { return std::isalnum(c) || strchr("_/.", c); }) &&
+         std::ranges::any_of(kEndings, [&](std::string_view ending) { return name.ends_with(ending); });
 }
 
 TEST(Documents, LeadToFilesThatAreThere) {
@@ -46,12 +60,15 @@ TEST(Documents, LeadToFilesThatAreThere) {
     const std::string text(std::istreambuf_iterator<char>(file), {});
     const std::string folder = document.substr(0, document.rfind('/') + 1);
 
-    for (const std::string& link : FindAll(text, R"(\]\(([^):#\s]+)[#)])"))
+    for (std::string link : FindAll(text, "](", ')')) {
+      if (link.find(':') != link.npos) continue;
+      link.resize(std::min(link.find('#'), link.size()));
       EXPECT_TRUE(fs::exists(root.string() + folder + link)) << document << " links to " << link;
+    }
 
     // By the path from the top, or by its end below the document's folder.
-    for (std::string name : FindAll(text, R"(`([a-z][\w/]*(?:/|\.h|\.cpp|\.md|\.forms))`)")) {
-      if (name.starts_with("build/")) continue;
+    for (std::string name : FindAll(text, "`", '`')) {
+      if (!IsPath(name)) continue;
       if (name.ends_with('/')) name.pop_back();
       const auto isNamed = [&](const std::string& path) {
         return path == '/' + name || (path.starts_with(folder) && path.ends_with('/' + name));
