@@ -58,5 +58,29 @@ TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
   for (char letter : {'a', 'b', 'c'}) EXPECT_EQ(std::count(text.begin(), text.end(), letter), kLetters);
 }
 
+// A window that joins two records must not pass over one that somebody has put between them.
+TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
+  const STAVID one = Append("one");
+  Append("three");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    Write(tav, one, "two", {});
+    return result != 0 ? result : Srv_Commit(tav, nullptr, nullptr, &version, error);
+  }});
+
+  tav = Open("Law.tav", 2);
+  Ask("", {"[include:[universe]]"});
+  ASSERT_EQ(other.Do(0), 0);
+  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
+  Rewrite(tav, one, "One");
+  Commit(tav);  // takes in what the other has saved, but leaves the page as it was
+  ASSERT_EQ(Count(pages[0]).view, 2u);
+  EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 2, &version, error), TAV_FAILED);
+  EXPECT_EQ(Count(pages[0]).view, 3u);
+  EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 3, &version, error), 0) << error;
+}
+
 }  // namespace
 }  // namespace retrieval

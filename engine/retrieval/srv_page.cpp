@@ -10,6 +10,7 @@
 #include "engine/model/records.h"
 #include "engine/model/server_lock.h"
 #include "engine/retrieval/handles.h"
+#include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/page_sets.h"
 #include "language/enu/strings.h"
 
@@ -29,6 +30,17 @@ using storage::Found;
 using storage::Set;
 
 namespace {
+
+// Whether these records of a page that shows all of them still follow one another. What others have put
+// between them the page does not know before it is refreshed.
+bool AreNeighbours(const CPage& page, const Set& records) {
+  const uint32_t count = records.GetCount();
+  if (count == 1 || page.GetDescription().isSorted || !page.GetDescription().Includes(retrieval::kAllRecords))
+    return true;
+  const retrieval::SetPtr all = GetEffectiveUniverseSet(page.GetBinder().searched);
+  const Found first = all->FindTumbler(records.At(0)), last = all->FindTumbler(records.At(count - 1));
+  return first.order == 0 && last.order == 0 && last.ordinal - first.ordinal + 1 == count;
+}
 
 constexpr uint32_t kRootIndex = UINT32_MAX;
 
@@ -275,7 +287,8 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
 
 int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
                             char* error) {
-  return ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+  bool isOutdated = false;
+  const int32_t result = ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
     const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
     if (wanted == 0) return;
@@ -286,8 +299,13 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
         if (other.get() != &shown && Intersects(other->GetLocked(), records))
           CException::Throw(TAV_FAILED, msg::kLockedInOtherWindow);
     LockRecords(infobase, records, 0, wanted);
+    isOutdated = !AreNeighbours(shown, records);
+    if (isOutdated) CException::Throw(TAV_FAILED, msg::kNoLongerNeighbours);
     shown.SetLocked(Union(shown.GetLocked(), records));
   });
+  if (isOutdated)
+    ReadEntry(InfobaseOf(page), nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+  return result;
 }
 
 int32_t Srv_TagRecord(tagSRVPAGE* page, int32_t tag, uint32_t first, uint32_t count, uint32_t* version,

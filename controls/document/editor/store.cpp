@@ -93,7 +93,9 @@ void Store::Lock(uint32_t first, uint32_t last) {
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
   NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  Check(Tav_LockPageRecords(Page(), first, last - first + 1));
+  const int32_t result = Tav_LockPageRecords(Page(), first, last - first + 1);
+  if (Records().Upheavals() != upheavals) throw PageMoved();  // others have put records between these
+  Check(result);
   NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
   for (LoadedRecord* const record : unlocked) record->isLocked = true;
