@@ -7,6 +7,7 @@
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/lock_items.h"
 #include "engine/storage/pages/backup_file.h"
+#include "engine/storage/pages/control_files.h"
 #include "engine/storage/pages/links.h"
 #include "engine/storage/pages/user_table.h"
 #include "language/enu/strings.h"
@@ -92,7 +93,10 @@ bool CLockFile::IsOwn(const std::string& path) const {
   const std::string description = DescribeFile("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
-  return owner == OwnerBytes{} && (text == description.substr(0, kind) || text == std::string(kind, 0));
+  OwnerBytes unnoted{};  // what every new file has there
+  std::copy_n(kLockMask, sizeof kLockMask, unnoted.begin());
+  return (owner == OwnerBytes{} || owner == unnoted) &&
+         (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
 // With the undo files of those who died while they had it.
