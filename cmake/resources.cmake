@@ -6,7 +6,7 @@ function(resources target)
     get_filename_component(path ${file} ABSOLUTE)
     list(APPEND files ${path})
   endforeach()
-  if(target MATCHES "deu4$")
+  if(target MATCHES "deu4$")  # what the system says of its errors
     list(APPEND files ${PROJECT_SOURCE_DIR}/platform/error_text.deu.txt)
   endif()
   set(output ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)

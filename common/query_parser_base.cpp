@@ -103,7 +103,9 @@ void CParserToolBase::SetError(int code, size_t start, size_t length) {
   errorLength_ = length;
 }
 
-void CParserToolBase::ThrowError() { throw Failure(); }
+void CParserToolBase::ThrowError() {
+  throw Failure();
+}
 
 void CParserToolBase::Match(int token, int error) {
   if (token_ != token) SyntaxError(error);

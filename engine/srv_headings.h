@@ -1,5 +1,5 @@
-/* Further kinds for Srv_Iterate: the lists of SRV_CHILDREN and SRV_HEADINGS with the headings as they are written,
-   in place of their words in lower case. */
+/* Further kinds for Srv_Iterate: the lists of SRV_CHILDREN and SRV_HEADINGS with the headings as they are
+   written, in place of their words in lower case. */
 #ifndef ENGINE_SRV_HEADINGS_H
 #define ENGINE_SRV_HEADINGS_H
 

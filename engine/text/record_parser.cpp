@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-constexpr size_t kWindow = 4096;  // text given to the language module at once; no word is longer
+constexpr size_t kWindow = 4096;        // text given to the language module at once; no word is longer
 constexpr uint32_t kWordsOfBlock = 63;  // keeps the text of a pop-up away from the text around it
 constexpr uint16_t kHeadingOptions = kIndexValue | kIndexOutside;
 

@@ -84,7 +84,7 @@ class EditingPlace {
   std::string user_;
   uint32_t inside_ = 0;
   bool hasSign_ = false;
-  bool isLost_ = false;    // for as long as somebody is inside
+  bool isLost_ = false;  // for as long as somebody is inside
   bool isContested_ = false;
   uint64_t lastBeat_ = 0;  // when nobody else can have had the sign
   std::condition_variable_any wake_;

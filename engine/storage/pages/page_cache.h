@@ -2,7 +2,8 @@
 //
 // A page belongs to an owner, and the owner's kind says what happens to its unlocked pages when memory gets
 // short: pages read from a file are dropped, pages of a file being created are saved by their owner and then
-// dropped, all others go to a temporary file and come back by themselves.
+// dropped, all others go to a temporary file and come back by themselves. Pages that hold changes go there
+// earlier, when they are many (cache_limits.h).
 //
 // Used under the engine's server lock.
 #pragma once

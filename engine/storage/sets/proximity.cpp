@@ -64,8 +64,8 @@ bool HavePlacesOfTheirOwn(const Words& words, int64_t high) {
   return !shared || Distinct(words, high).Exists();
 }
 
-// `words` holds those with positions, at least one, and is used up. Positions are tried as the first of a match as long as
-// every word has one left; all others within its bounds then take part.
+// `words` holds those with positions, at least one, and is used up. Positions are tried as the first of a
+// match as long as every word has one left; all others within its bounds then take part.
 template <class Window>
 void FindInAnyOrder(Words& words, Window& window, Match& match) {
   int64_t until = 0;
