@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/path.h"
 
@@ -17,20 +18,52 @@ std::string Storable(const std::string& text) {
   return isLine ? text.substr(0, kMaxWord) : std::string();
 }
 
+// The word of the first line, which is taken off the text.
+std::string_view TakeWord(std::string_view& text) {
+  std::string_view word = text.substr(0, text.find('\n'));
+  text.remove_prefix(std::min(word.size() + 1, text.size()));
+  if (word.ends_with('\r')) word.remove_suffix(1);
+  return word;
+}
+
 std::set<std::string> ReadWords(std::string_view text) {
   std::set<std::string> words;
-  while (!text.empty()) {
-    const std::string_view line = text.substr(0, text.find('\n'));
-    text.remove_prefix(std::min(line.size() + 1, text.size()));
-    if (!line.empty()) words.emplace(line);
-  }
+  while (!text.empty()) words.emplace(TakeWord(text));
+  words.erase("");
   return words;
 }
 
-std::string WriteWords(const std::set<std::string>& words) {
-  std::string text;
-  for (const std::string& word : words) text += word + "\n";
-  return text;
+std::string WithWord(std::string text, const std::string& word) {
+  if (ReadWords(text).contains(word)) return text;
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+  return text + word + '\n';
+}
+
+std::string WithoutWord(std::string_view text, const std::string& word) {
+  std::string others;
+  while (!text.empty()) {
+    const std::string_view before = text;
+    if (TakeWord(text) != word) others += before.substr(0, before.size() - text.size());
+  }
+  return others;
+}
+
+// Not a text, an infobase or whatever else somebody chooses by mistake. Words may be phrases.
+bool IsWordList(const std::string& path) {
+  constexpr size_t kMostBlanks = 3;  // in a line, on average
+  std::ifstream file(path, std::ios::binary);
+  size_t lines = 1, blanks = 0, length = 0;
+  for (std::istreambuf_iterator<char> next(file), end; next != end; ++next) {
+    const auto c = static_cast<uint8_t>(*next);
+    if (c == '\n') {
+      ++lines;
+      length = 0;
+    } else if (c != '\r' && (c < 32 || ++length > kMaxWord)) {
+      return false;
+    }
+    blanks += c == ' ';
+  }
+  return blanks <= kMostBlanks * lines;
 }
 
 // One letter too many, too few, wrong, or changed with its neighbour.
@@ -60,7 +93,9 @@ int32_t Dictionary::Start(const std::string& userWords) {
   if (!userWords.empty() && userWords != userFile_.GetPath()) {
     platform::SharedText file(userWords);
     std::error_code error;
-    const bool exists = std::filesystem::is_regular_file(userWords, error);
+    const bool exists = std::filesystem::exists(userWords, error);
+    if (exists && !(std::filesystem::is_regular_file(userWords, error) && IsWordList(userWords)))
+      return NL_DICTIONARY_REFUSED;
     if (!exists && !file.Change(0644, [](const std::string& text) { return text; }))
       return NL_DICTIONARY_NOT_READY;
     userFile_ = std::move(file);
@@ -207,31 +242,30 @@ bool Dictionary::KnowsNoun(const std::string& word) {
   return speller_.Knows(word) || speller_.Knows(WithCapital(word));
 }
 
-int32_t Dictionary::ChangeUserWords(const std::function<bool(std::set<std::string>&)>& change) {
-  if (starts_ == 0 || userFile_.GetPath().empty()) return NL_DICTIONARY_NOT_READY;
-  bool isDone = false;
-  const bool isWritten = userFile_.Change(0644, [&](const std::string& text) {
-    std::set<std::string> words = ReadWords(text);
-    isDone = change(words);
-    return WriteWords(words);
-  });
-  if (!isWritten) return NL_DICTIONARY_NOT_READY;
-  return isDone ? NL_OK : NL_DICTIONARY_NO_ENTRY;
+int32_t Dictionary::ChangeUserWords(const std::function<std::string(const std::string&)>& change) {
+  const std::string& path = userFile_.GetPath();
+  if (starts_ == 0 || path.empty()) return NL_DICTIONARY_NOT_READY;
+  struct stat status;
+  const mode_t mode = stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0644;
+  return userFile_.Change(mode, change) ? NL_OK : NL_DICTIONARY_NOT_READY;
 }
 
 int32_t Dictionary::AddWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
   const std::string stored = Storable(word);
   if (starts_ > 0 && stored.empty()) return NL_DICTIONARY_REFUSED;
-  return ChangeUserWords([&](std::set<std::string>& words) {
-    words.insert(stored);
-    return true;
-  });
+  return ChangeUserWords([&](const std::string& text) { return WithWord(text, stored); });
 }
 
 int32_t Dictionary::RemoveWord(const std::string& word) {
   const std::lock_guard lock(mutex_);
-  return ChangeUserWords([&](std::set<std::string>& words) { return words.erase(Storable(word)) > 0; });
+  bool isThere = false;
+  const int32_t result = ChangeUserWords([&](const std::string& text) {
+    std::string others = WithoutWord(text, Storable(word));
+    isThere = others != text;
+    return others;
+  });
+  return result == NL_OK && !isThere ? NL_DICTIONARY_NO_ENTRY : result;
 }
 
 int32_t Dictionary::AddAssociation(const std::string& word, const std::string& text, uint32_t type) {

@@ -4,7 +4,8 @@
 //   ZRSTEM.LEX, ZRTHES.LEX   prepared forms and synonyms (lexicon.h); may be missing
 //   ZREDIT.LEX               what users have added to the two and taken out (association_edits.h)
 //
-// The user's own words are a text file of their own, a line a word.
+// The user's own words are a text file of their own, a line a word. It may be a list that somebody keeps by
+// hand: only the lines of words that are added or removed change.
 #pragma once
 
 #include <functional>
@@ -40,8 +41,8 @@ class Dictionary {
   explicit Dictionary(std::string folder, DictionaryRules rules = {})
       : folder_(std::move(folder)), rules_(std::move(rules)) {}
 
-  // Counted. A path of user words replaces the one before it; an empty one leaves it. A start that fails
-  // changes nothing.
+  // Counted. A path of user words replaces the one before it; an empty one leaves it. What is no
+  // list of words is refused. A start that fails changes nothing.
   int32_t Start(const std::string& userWords);
   void Stop();
   bool IsReady() const;
@@ -68,7 +69,7 @@ class Dictionary {
   Stem FindStem(const std::string& word);
   Stem FindStemOfCompound(const std::string& word);
   std::vector<Association> List(const std::string& word);
-  int32_t ChangeUserWords(const std::function<bool(std::set<std::string>&)>& change);
+  int32_t ChangeUserWords(const std::function<std::string(const std::string&)>& change);
 
   const std::string folder_;
   const DictionaryRules rules_;

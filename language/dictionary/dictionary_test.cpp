@@ -33,6 +33,9 @@ class DictionaryTest : public platform::TestFolder {
   void Write(const std::string& name, const std::string& text) {
     std::ofstream(folder_ + "/" + name) << text;
   }
+  std::string Read(const std::string& name) const {
+    return (std::ostringstream() << std::ifstream(folder_ + "/" + name).rdbuf()).str();
+  }
   std::string UserWords() const { return folder_ + "/user.txt"; }
 };
 
@@ -91,6 +94,39 @@ TEST_F(DictionaryTest, KnowsTheUsersWords) {
   EXPECT_EQ(other.RemoveWord("run"), NL_DICTIONARY_NO_ENTRY);
   EXPECT_FALSE(mine.Knows("h\xE4usle"));
   EXPECT_TRUE(mine.Knows("run"));  // the speller's own
+}
+
+// Whatever somebody takes for his list of words is his.
+TEST_F(DictionaryTest, ChangesOnlyTheLinesOfItsWordsInAListOfOthers) {
+  constexpr char kList[] = "OOoUserDict1\nlang: <none>\ntype: positive\n---\nzebra\r\n\nNew York\napple";
+  Write("user.txt", kList);
+  std::filesystem::permissions(UserWords(),
+                               std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+  Dictionary dictionary(folder_);
+  ASSERT_EQ(dictionary.Start(UserWords()), NL_OK);
+  EXPECT_TRUE(dictionary.Knows("zebra"));
+  EXPECT_EQ(dictionary.AddWord("mule"), NL_OK);
+  EXPECT_EQ(dictionary.AddWord("zebra"), NL_OK);
+  EXPECT_EQ(Read("user.txt"), std::string(kList) + "\nmule\n");
+  EXPECT_EQ(dictionary.RemoveWord("mule"), NL_OK);
+  EXPECT_EQ(dictionary.RemoveWord("horse"), NL_DICTIONARY_NO_ENTRY);
+  EXPECT_EQ(Read("user.txt"), std::string(kList) + "\n");
+  struct stat status;
+  EXPECT_EQ(stat(UserWords().c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST_F(DictionaryTest, RefusesWhatIsNoListOfWords) {
+  std::filesystem::create_directory(folder_ + "/folder");
+  Write("infobase", std::string("TAV\0\x01\0", 6));
+  Write("letter", "Dear Sir,\nthank you very much for your letter of the 3rd.\nWe shall answer it soon.\n");
+  Write("book", std::string(100, 'x'));
+  Dictionary dictionary(folder_);
+  ASSERT_EQ(dictionary.Start(UserWords()), NL_OK);
+  for (const char* other : {"folder", "infobase", "letter", "book"})
+    EXPECT_EQ(dictionary.Start(folder_ + "/" + other), NL_DICTIONARY_REFUSED) << other;
+  EXPECT_EQ(dictionary.AddWord("x"), NL_OK);
+  EXPECT_EQ(Read("user.txt"), "x\n");
 }
 
 TEST_F(DictionaryTest, StartsOnlyWithItsFiles) {

@@ -144,6 +144,9 @@ TEST_F(Spelling, ABadDictionaryEndsNothing) {
     ClickItem(dialog, kDictionary);
     OnFileDialog("/proc/bad.dct");
     EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("cannot be opened"));
+    std::ofstream("letter.txt") << std::string(100, 'x');
+    OnFileDialog(here_ + "/letter.txt");
+    EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("not a list of words"));
     ClickItem(dialog, kAdd);
     EXPECT_EQ(Word(dialog), "Quonk");
   });

@@ -57,8 +57,11 @@ class Dictionaries {
     Close();
     const std::string path = DictionaryPath(userDictionary);
     char error[256] = "";
-    isOpen_ = language_->InitDictionary(path.c_str(), error, sizeof error) == 0;
-    return isOpen_ || uikit::Brevio_Fail(msg::kCannotOpenDictionary, {path.empty() ? error : path});
+    const int32_t result = language_->InitDictionary(path.c_str(), error, sizeof error);
+    isOpen_ = result == NL_OK;
+    return isOpen_ ||
+           uikit::Brevio_Fail(result == NL_DICTIONARY_REFUSED ? msg::kNoWordList : msg::kCannotOpenDictionary,
+                              {path.empty() ? error : path});
   }
 
   // Goes on without the user's when that fails, after a message.
