@@ -1,4 +1,6 @@
 // ZrHgx4. An object of the class HyperGraphic is an image with areas that carry links; see hypergraphic/.
+#include <filesystem>
+
 #include "handlers/frame/filters.h"
 #include "handlers/hypergraphic/extension.h"
 #include "handlers/hypergraphic/shown_hypergraphic.h"
@@ -21,12 +23,26 @@ std::string ReadImageOf(const std::string& textPath, const std::string& imageNam
   Obj_Error(msg::kCannotOpen, {imageName});
 }
 
-// Of the image file beside a text form, which cannot name one with a quotation mark.
-std::string ImageName(const std::string& textPath, const std::string& type) {
+bool HoldsImage(const std::string& path, const std::string& image) {
+  std::error_code unknown;
+  return std::filesystem::is_regular_file(path, unknown) &&
+         std::filesystem::file_size(path, unknown) == image.size() && ReadFile(path) == image;
+}
+
+// Of the image file beside a text form, which cannot name one with a quotation mark. Nobody has been asked
+// about it, so it replaces no other file.
+std::string ImageName(const std::string& textPath, const std::string& type, const std::string& image) {
   std::string base(platform::FindPathComponents(textPath).name);
   std::ranges::replace(base, '"', '_');
-  const bool isTaken = platform::EqualNoCase(base + "." + type, platform::GetFileName(textPath));
-  return base + (isTaken ? "_image." : ".") + type;
+  const auto isTaken = [&](const std::string& name) {
+    if (platform::EqualNoCase(name, platform::GetFileName(textPath))) return true;
+    const std::string found = platform::FindFileAnyCase(platform::GetDir(textPath), name);
+    return !found.empty() && !HoldsImage(found, image);
+  };
+  std::string name = base + "." + type;
+  for (int number = 1; isTaken(name); ++number)
+    name = base + "_image" + (number == 1 ? "" : std::to_string(number)) + "." + type;
+  return name;
 }
 
 class HypergraphicClass final : public ObjectClass {
@@ -56,7 +72,7 @@ class HypergraphicClass final : public ObjectClass {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
       return ObjectClass::Export(object, type, path, status);
     const std::string image = ReadImage(object, kWhole);
-    const std::string imageName = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType));
+    const std::string imageName = ImageName(path, TypeOfImage(image, msg::kUnknownStoredType), image);
     const StoredLinks read = ReadLinks(GetVersion(object), object);
     const std::optional<std::string> text = WriteTextForm(object.infobase, imageName, read.links);
     if (read.isCutShort || !text) Obj_Error(msg::kDamagedLinks);

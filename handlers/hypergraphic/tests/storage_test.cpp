@@ -245,8 +245,11 @@ TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
   EXPECT_EQ(Export("sub/b.png", "hgx"), "");
   EXPECT_EQ(Contents("sub/b.png"), "BRIXAHG2\r\n<IMG SRC=\"b_image.PNG\">\r\n");
   EXPECT_EQ(Contents("sub/b_image.PNG"), image_);
-  EXPECT_NE(Export("sub/taken.hgx"), "");
-  EXPECT_FALSE(exists("sub/taken.hgx"));
+  std::ofstream("sub/taken_IMAGE.png") << "mine";
+  for (int round = 0; round < 2; ++round) EXPECT_EQ(Export("sub/taken.hgx"), "");
+  EXPECT_EQ(Contents("sub/taken.hgx"), "BRIXAHG2\r\n<IMG SRC=\"taken_image2.PNG\">\r\n");
+  EXPECT_EQ(Contents("sub/taken_image2.PNG"), image_);
+  EXPECT_EQ(Contents("sub/taken_IMAGE.png"), "mine");
   EXPECT_EQ(Export("same", "PNG") + Export("other", "GIF"), "");
   EXPECT_EQ(Contents("same"), image_);
   EXPECT_TRUE(Contents("other").starts_with("GIF8"));
