@@ -1,3 +1,4 @@
+#include <chrono>
 #include <filesystem>
 
 #include "filters/framework/builtin/builtin.h"
@@ -59,15 +60,25 @@ int32_t RunCommandLine(const flt::TransformCall& call) {
     messages.FltLogMessage(msg::kCannotStartCommand, {line, result.code});
     return TFERR_GENERAL;
   }
-  constexpr int kSignalBase = 128;  // as a shell tells it
+  constexpr int kSignalBase = 128, kMostSignals = 64;  // as a shell tells it, also of a program in a script
   const int code = result.code + (result.kind == platform::ProgramResult::kKilled ? kSignalBase : 0);
   messages.FltLogMessage(msg::kCommandReturned, {name, code});
+  if (code > kSignalBase && code <= kSignalBase + kMostSignals) {
+    return messages.FailBecause(
+        TFERR_GENERAL, common::FormatPrintf(messages.String(msg::kCommandCrashed), {code - kSignalBase}));
+  }
   std::error_code missing;
   const bool hasOutput = GetFileTime(call.output) != timeBefore &&
                          std::filesystem::file_size(call.output, missing) > 0 && !missing;
-  if (code == 0 || hasOutput) return 0;
-  return messages.FailBecause(TFERR_GENERAL,
-                              common::FormatPrintf(messages.String(msg::kCommandWroteNothing), {code}));
+  if (code == 0) return 0;
+  if (!hasOutput) {
+    return messages.FailBecause(TFERR_GENERAL,
+                                common::FormatPrintf(messages.String(msg::kCommandWroteNothing), {code}));
+  }
+  messages.FltLogMessage(msg::kCommandMayBeIncomplete, {name, code});
+  // The next run must not take it for up to date.
+  std::filesystem::last_write_time(call.output, GetFileTime(call.input) - std::chrono::seconds(2), missing);
+  return 0;
 }
 
 }  // namespace framework

@@ -75,8 +75,9 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
     return answer;
 
   TransformRun transforms(tool, file, link.session->sources);
-  const int32_t transformed =
-      transforms.Run(ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString));
+  const auto attached = ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString);
+  if (!attached.empty()) flt::Messages(tool).LogSource({.file = Own(link.session).parsing.c_str()});
+  const int32_t transformed = transforms.Run(attached);
   if (transformed < 0) return transformed;
   if (transformed == 0) *parsed = transforms.GetFile();
   const int32_t result = CallReader(link, *parsed);

@@ -197,6 +197,33 @@ TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
   EXPECT_EQ(Get("out"), "'up to date'");
 }
 
+TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
+  Put("die", "cat $2 > $1; kill -9 $$");
+  Put("wrap", "sh die $1 $2");  // as the scripts do that start converters
+  Put("half", "cat $2 > $1; exit 3");
+  Put("in.cod", "'x'");
+  for (const std::string target : {"", "Ext=new;", "Output=out.new;", "FltOpt_DeleteOutput=1;"}) {
+    SCOPED_TRACE(target);
+    const auto convert = [&](const std::string& script) {
+      const std::string options =
+          "{Transform\\CmdLine:CmdLine=sh " + script + " %O %I;" + target + "FltOpt_SkipUpToDate=1}";
+      return Step("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}});
+    };
+    for (const char* script : {"die", "wrap"}) {
+      EXPECT_EQ(convert(script), TFERR_GENERAL);
+      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("ended by signal 9")));
+    }
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_EQ(convert("half"), 0);
+      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("returned 3.  Part of the file may be missing")));
+    }
+    EXPECT_EQ(Get("out"), "'x'");
+  }
+  Put("other", "'x'");
+  Step("Convert", nullptr, {{"other", "Codes", "{Transform\\CmdLine:CmdLine=sh half %O %I}"}}, {{"out"}});
+  EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_SOURCE, "other")));
+}
+
 TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
   for (const std::string target : {"", "Ext=new;", "Output=out.new;"}) {
     const std::string options = "{Transform\\Append:" + target + "FltOpt_SkipUpToDate=1}";
