@@ -236,5 +236,14 @@ TEST_F(ReaderTest, NeitherDepthNorMissingEndsHoldItUp) {
   }
 }
 
+TEST_F(ReaderTest, AnIncludedFileThatIsSavedMeanwhileFailsItsSource) {
+  Put("inner", "<RD>old<RD>old");
+  printer_.answer = [](const flt::Code& code) {
+    if (code.code == TF_TEXT) Put("inner", "<RD>new");
+    return 0;
+  };
+  EXPECT_THAT(Read<From_TMF31>("<RD>a<FI:inner>b"), testing::EndsWith("=> -903"));
+}
+
 }  // namespace
 }  // namespace flat

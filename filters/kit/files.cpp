@@ -111,6 +111,21 @@ bool IsMainFilter(std::string_view name, std::string* base) {
   return end == std::string_view::npos;
 }
 
+struct stat WatchedFile::GetStatus() const {
+  struct stat status = {};
+  stat(path_.c_str(), &status);
+  return status;
+}
+
+bool WatchedFile::HasChanged() const {
+  const struct stat now = GetStatus();
+  const auto isSame = [](const timespec& a, const timespec& b) {
+    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+  };
+  return S_ISREG(now.st_mode) && now.st_dev == before_.st_dev && now.st_ino == before_.st_ino &&
+         (now.st_size != before_.st_size || !isSame(now.st_mtim, before_.st_mtim));
+}
+
 std::optional<std::string> ReadFileStart(const std::string& path, size_t most) {
   platform::CFile file;
   if (file.TryOpen(kReadFlags, path) != 0) return std::nullopt;

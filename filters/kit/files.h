@@ -1,6 +1,8 @@
 // The names and the files of filters.
 #pragma once
 
+#include <sys/stat.h>
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,6 +29,20 @@ bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 
 // At most `most` bytes from the start of a file; none when it can't be read.
 std::optional<std::string> ReadFileStart(const std::string& path, size_t most = SIZE_MAX);
+
+// A file while it is read. Who writes to it meanwhile leaves half of the old and half of the new text; who
+// puts another in its place, as most programs do, does not.
+class WatchedFile {
+ public:
+  explicit WatchedFile(std::string path) : path_(std::move(path)), before_(GetStatus()) {}
+  bool HasChanged() const;
+
+ private:
+  struct stat GetStatus() const;
+
+  const std::string path_;
+  const struct stat before_;
+};
 
 // Streams whose GetError is the whole message of a failed read or write. Null when the file can't be had;
 // `error` then has the platform::FileError. Messages name `shownPath`, for a file that will be renamed to it.

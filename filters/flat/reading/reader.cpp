@@ -170,6 +170,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
 
 // A file that is not there, or that a zero byte has ended, is the result. Other failures end the conversion.
 int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
+  const flt::WatchedFile watched(path);
   Source source;
   if (const int error = source.Open(path)) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
@@ -189,6 +190,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t open) {
     FltLogMessage(msg::kCannotReadSource, {source.GetPath(), error});
     flt::Fail(TFERR_FILE);
   }
+  if (watched.HasChanged())
+    flt::Fail(FailBecause(TFERR_FILE, common::FormatPrintf(String(msg::kChangedWhileRead), {path})));
   if (const size_t lost = source.GetLostCount()) FltLogMessage(msg::kLostCharacters, {lost});
   if (!source.HasMetZero()) return 0;
   Report(msg::kZeroByte);

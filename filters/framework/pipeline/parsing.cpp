@@ -6,6 +6,7 @@
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
+#include "filters/kit/strings.enu.h"
 #include "filters/kit/url_history.h"
 #include "platform/code_page.h"
 
@@ -74,6 +75,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
       answer < 0)
     return answer;
 
+  const flt::WatchedFile source(file);
   TransformRun transforms(tool, file, link.session->sources);
   const auto attached = ListAttached(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString);
   if (!attached.empty()) flt::Messages(tool).LogSource({.file = Own(link.session).parsing.c_str()});
@@ -83,7 +85,13 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
   const int32_t result = CallReader(link, *parsed);
   // The reader's own chain filters are gone when the output is closed.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
-  return result ? result : std::min(handedOver, 0);
+  if (result || handedOver < 0) return result ? result : handedOver;
+  // Several people may change an infobase while it is read.
+  if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())
+    return 0;
+  const flt::Messages messages(tool);
+  return messages.FailBecause(TFERR_FILE,
+                              common::FormatPrintf(messages.String(msg::kChangedWhileRead), {Shown(file)}));
 }
 
 int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {

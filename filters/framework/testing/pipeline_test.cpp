@@ -224,6 +224,18 @@ TEST_F(PipelineTest, ACommandThatDiesFailsAndOneThatComplainsIsNotTrusted) {
   EXPECT_THAT(log_, Contains(testing::Pair(FLTLOG_SOURCE, "other")));
 }
 
+TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
+  Put("in", "'a' STATUS_UPDATE(-, 50) 'b'");
+  stops_ = [](uint32_t overall) {
+    if (overall == 50) Put("in", "'half'");
+    return false;
+  };
+  EXPECT_EQ(Step("Convert", nullptr, {{"in"}}, {{"out"}}), TFERR_FILE);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("somebody has saved 'in' while it was read")));
+  EXPECT_FALSE(Files().contains("out"));
+  EXPECT_EQ(Step("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
+}
+
 TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
   for (const std::string target : {"", "Ext=new;", "Output=out.new;"}) {
     const std::string options = "{Transform\\Append:" + target + "FltOpt_SkipUpToDate=1}";
