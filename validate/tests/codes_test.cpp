@@ -38,7 +38,8 @@ TEST_F(ValidateTest, SyntaxMessages) {
     Put("in.cod", "RECORD_NEW " + codes);
     ASSERT_EQ(Record("ValToVDB", options, {"in.cod"}), 0) << Log();
     std::string found;
-    for (const std::string& problem : Problems()) found += problem.substr(problem.find(':') + 1, 5);
+    for (const std::string& problem : Problems())
+      if (!problem.ends_with("has no text.")) found += problem.substr(problem.find(':') + 1, 5);
     EXPECT_EQ(found, numbers) << codes.substr(0, 200);
   }
 }

@@ -51,6 +51,10 @@ bool IsSpan(TFCODE end) {
 int32_t OpenParts::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
   OpenParts& parts = *static_cast<OpenParts*>(context);
   const int32_t answer = parts.next_.Head()(code, data, number);
+  parts.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
+  parts.hasRecords_ |= code == TF_RECORD_NEW;
+  parts.hasDefinitions_ |=
+      code == TF_ADD_LEVEL || (code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_CLASS_OBJECT);
   if (code != TF_TEXT || answer < 0) parts.Note({code, data, number}, answer);
   return answer;
 }
@@ -104,7 +108,7 @@ void OpenParts::BeginSource(uintptr_t recordCode) {
   const bool mayBeRemapped = isRemapped_ || !next_.IsEmpty();  // what the chain sends does not come by here
   if (std::exchange(hasSource_, true) && mayBeRemapped)
     next_.Head()(TF_REMAP_RECORD_NEW, nullptr, recordCode);
-  isRemapped_ = false;
+  isRemapped_ = hasContent_ = hasRecords_ = hasDefinitions_ = false;
 }
 
 }  // namespace framework

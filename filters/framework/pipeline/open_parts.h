@@ -23,6 +23,8 @@ class OpenParts {
   // Before each source: where a chain filter has let TF_RECORD_NEW stand for something else in the one
   // before, it stands for this again.
   void BeginSource(uintptr_t recordCode);
+  // It has sent neither text nor objects. A file of definitions has no records either, and is not empty.
+  bool IsSourceEmpty() const { return !hasContent_ && (hasRecords_ || !hasDefinitions_); }
 
  private:
   struct Part {
@@ -41,6 +43,7 @@ class OpenParts {
   std::vector<Part> parts_;  // the innermost last
   uint64_t begun_ = 0;
   bool hasSource_ = false, isRemapped_ = false;
+  bool hasContent_ = false, hasRecords_ = false, hasDefinitions_ = false;  // the source
 };
 
 }  // namespace framework

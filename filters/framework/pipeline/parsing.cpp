@@ -21,6 +21,12 @@ std::string Shown(const std::string& source) {
   return source.find("://") == source.npos ? source : flt::WithoutPassword(source);
 }
 
+// What is read from a folder is a report, whose complaints are part of its text.
+bool IsReport(const std::string& source) {
+  std::error_code unknown;
+  return std::filesystem::is_directory(source, unknown);
+}
+
 // What an include lacks does not make the output worthless.
 void NoteResult(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
@@ -101,10 +107,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
 
-  // What is read from a folder is a report, whose complaints are part of its text.
-  std::error_code unknown;
-  const bool isReport = std::filesystem::is_directory(file, unknown);
-  std::string outerFile = std::exchange(session.parsing, isReport ? "" : Shown(file));
+  std::string outerFile = std::exchange(session.parsing, IsReport(file) ? "" : Shown(file));
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
@@ -151,8 +154,12 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
     if (link && session.sideBySide)
       session.sideBySide->BeginSource(flt::FltOptGetInt(link->reader.options.get(), "MergeLevels", 0) != 0);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
-    if (result == 0 && session.sideBySide && session.sideBySide->LacksHeadings() && session.chain.IsEmpty())
+    if (link && result == 0 && session.openParts.IsSourceEmpty() && !IsReport(PathOf(list, *node))) {
+      flt::Messages(session.tool).FltLogMessage(msg::kNoText, {Shown(PathOf(list, *node))});
+    } else if (result == 0 && session.sideBySide && session.sideBySide->LacksHeadings() &&
+               session.chain.IsEmpty()) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoHeadings, {Shown(PathOf(list, *node))});
+    }
     if (result == TFERR_CANCELLED) return result;
     if (session.output.splitFailure) return session.output.splitFailure;
     parsedAny |= result == 0;

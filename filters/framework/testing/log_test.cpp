@@ -14,7 +14,7 @@ class LogTest : public FrameworkTest {
 };
 
 TEST_F(LogTest, AFiltersMessageGetsThePlaceInTheInput) {
-  Convert("EXTENSION('X')");
+  Convert("EXTENSION('X') 'x'");
   EXPECT_THAT(log_, Contains(Pair(FLTLOG_SOURCE, "source")));
   EXPECT_THAT(
       Problems(),

@@ -236,6 +236,19 @@ TEST_F(PipelineTest, ASourceThatIsSavedWhileItIsReadFails) {
   EXPECT_EQ(Step("Convert", nullptr, {{"in"}}, {{"out"}}), 0);
 }
 
+TEST_F(PipelineTest, SourcesWithoutTextAreNamed) {
+  Put("empty", "");
+  Put("blank", "DEFINE_LEVEL_STYLE('Part', {}) RECORD_NEW ");
+  Put("forms.def", "DEFINE_LEVEL_STYLE('Part', {}) ");
+  Put("whole", "INCLUDE_FILE('Codes', 'text') ");
+  Put("text", "'x' ");
+  EXPECT_EQ(Step("Convert", nullptr, {{"empty"}, {"blank"}, {"forms.def"}, {"whole"}, {"text"}}, {{"out"}}),
+            0);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'empty' has no text"), HasSubstr("'blank' has no text")));
+  EXPECT_EQ(Step("Convert", nullptr, {{"empty"}}, {{"out"}}), 0);
+  EXPECT_EQ(Problems().size(), 1u);
+}
+
 TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
   for (const std::string target : {"", "Ext=new;", "Output=out.new;"}) {
     const std::string options = "{Transform\\Append:" + target + "FltOpt_SkipUpToDate=1}";
