@@ -61,6 +61,14 @@ void Messages::LogText(const tagFLTPOSINFO* position, std::string_view message, 
   }
 }
 
+void Messages::LogSource(const tagFLTPOSINFO& position) const {
+  if (session_) {
+    session_->log(session_, &position, nullptr, 0, 0);
+  } else {
+    tool_->log(tool_, &position, nullptr, 0, 0);
+  }
+}
+
 int32_t Messages::FailBecause(int32_t result, std::string_view reason) const {
   tool_->reason = reason;
   return result;

@@ -41,7 +41,7 @@ class Messages {
   }
   void LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts = {}) const;
   // Tells the log whose messages follow.
-  void LogSource(const tagFLTPOSINFO& position) const { tool_->log(tool_, &position, nullptr, 0, 0); }
+  void LogSource(const tagFLTPOSINFO& position) const;
 
   // Gives the framework the reason of a failure to log, and answers `result`.
   int32_t FailBecause(int32_t result, std::string_view reason) const;

@@ -165,6 +165,18 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
 }
 
+TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
+  Put("bad.txt", "<RD>red<ZZ:1>");
+  document_.InsertFiles({"bad.txt"}, kFlatFileFilter);
+  project_.sources.back().options = "{Transform\\CmdLine: CmdLine=cp %I %O; FltOpt_DeleteOutput=1; }";
+  Build(kInitialBuild);
+  const std::string log = Get("Sales.log");
+  const size_t fault = log.find("ZZ");
+  ASSERT_NE(fault, log.npos) << log;
+  const size_t source = log.rfind("\n/", fault);
+  EXPECT_THAT(log.substr(source, fault - source), HasSubstr("/bad.txt"));
+}
+
 TEST_F(Runs, AnOutputThatIsOpenIsToldBeforeAnythingRuns) {
   Build(kInitialBuild);
   std::filesystem::copy("Sales.tav", "report.tav");

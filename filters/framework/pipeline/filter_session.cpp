@@ -187,9 +187,12 @@ void TavFlt_FltLogMessageA(tagFLTSESSION* session, const tagFLTPOSINFO* position
     position = &place;
   }
   // Without its file, a complaint would seem to be about the one that was named last.
+  const FilterSession& own = Own(session);
   const bool isComplaint = message.type >= FLTLOG_FAILURE && message.type <= FLTLOG_WARNING;
-  if (isComplaint && TextOf(place.file).empty() && !Own(session).parsing.empty()) {
-    place.file = Own(session).parsing.c_str();
+  const std::string_view file = TextOf(place.file);
+  // Nobody knows what transforms have made of it by its name.
+  if ((file.empty() ? isComplaint : file == own.parsed) && !own.parsing.empty()) {
+    place.file = own.parsing.c_str();
     position = &place;
   }
   TavFlt_LogMessageA(session->tool, position, text, first, second);

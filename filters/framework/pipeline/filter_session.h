@@ -53,6 +53,7 @@ struct FilterSession : tagFLTSESSION {
 
   Progress progress;
   std::string parsing;  // the file being read, as messages show it
+  std::string parsed;   // what transforms have made of it
   bool isIncluding = false;
   bool hasFailed = false;  // to load or parse something
   // A writer repeats at its close a failure that it has logged while the last file was parsed.

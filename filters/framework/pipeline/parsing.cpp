@@ -88,6 +88,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
   const int32_t transformed = transforms.Run(attached);
   if (transformed < 0) return transformed;
   if (transformed == 0) *parsed = transforms.GetFile();
+  Own(link.session).parsed = *parsed;
   const int32_t result = CallReader(link, *parsed);
   // The reader's own chain filters are gone when the output is closed.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
@@ -108,6 +109,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
 
   std::string outerFile = std::exchange(session.parsing, IsReport(file) ? "" : Shown(file));
+  std::string outerParsed = std::exchange(session.parsed, {});
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());
   ++session.parseDepth;
@@ -117,6 +119,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   if (result && result != TFERR_CANCELLED) session.openParts.EndAfter(partsBefore);
   --session.parseDepth;
   session.parsing = std::move(outerFile);
+  session.parsed = std::move(outerParsed);
   session.from = outer;
   session.fromOptions = outerOptions;
   return result || !isSource ? result : session.progress.EndFile();
