@@ -44,6 +44,9 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
       planned.output = {project.GetInfobase()};
       plan.ignoresMaster = !project.buildInfo.master.empty() &&
                            ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Master") == 0;
+      plan.makesUnprotected = ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
+    } else if (ReadToolOption(step.key, FLTTYPE_STEP, step.options, "ChangeSecurity") != 0) {
+      plan.makesUnprotected &= ReadToolOption(step.key, FLTTYPE_STEP, step.options, "Security") == 0;
     }
   } else if (step.output == STEPIO_INTERMEDIATE && build) {
     planned.output = {project.GetIntermediate(), build->GetOptionString(kConvertToFilter)};

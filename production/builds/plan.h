@@ -41,6 +41,7 @@ struct Plan {
   std::string validatorDirectory;  // empty: no step needs it emptied
   bool writesInfobase = false;
   bool ignoresMaster = false;             // it makes a new infobase, and not from the project's master
+  bool makesUnprotected = false;          // it makes a new infobase that needs no password
   std::vector<std::string> otherOutputs;  // all but the project's infobase and the log
   std::optional<Failure> failure;         // why it must not start
 };

@@ -5,6 +5,7 @@
 #include "filters/kit/files.h"
 #include "filters/kit/written_files.h"
 #include "filters/tavflt.h"
+#include "manager/tav.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
@@ -60,6 +61,14 @@ bool IsForeign(const std::string& path, bool (*isOurs)(std::string_view text)) {
   if (!std::filesystem::is_regular_file(path, missing)) return false;
   const std::optional<std::string> start = flt::ReadFileStart(path, kLooked);
   return !start || (!start->empty() && !isOurs(*start));
+}
+
+bool NeedsPassPhrase(const std::string& infobase) {
+  tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // for reading
+  tagTAV* opened = nullptr;
+  const int32_t result = Tav_OpenInfobaseA(ToolSession()->manager, infobase.c_str(), &options, &opened);
+  if (opened) Tav_CloseInfobase(opened);
+  return result == TAV_PASS_PHRASE;
 }
 
 const char* OrNull(const std::string& text) {
@@ -217,10 +226,13 @@ void Run::RunSteps() {
   // The validator chooses its own level. What is said about loading it does not belong above its title.
   if (hasReport) TavFlt_RegisterLogSeverity(ToolSession(), FLTLOG_WARNING, 0);
 
-  if (plan_.ignoresMaster) {
-    const std::string warning = MessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()});
-    TavFlt_LogMessageA(ToolSession(), nullptr, warning.c_str(), 0, 0);
-  }
+  const auto warn = [](const std::string& text) {
+    TavFlt_LogMessageA(ToolSession(), nullptr, text.c_str(), 0, 0);
+  };
+  if (plan_.ignoresMaster) warn(MessageText(msg::kNotBuiltFromMaster, {project_.GetMaster()}));
+  if (plan_.makesUnprotected &&
+      (!project_.buildInfo.passPhrase.empty() || NeedsPassPhrase(project_.GetInfobase())))
+    warn(MessageText(msg::kNotProtected));
   for (const PlannedStep& step : plan_.steps) {
     if (status_.result != 0) break;
     status_.step = step.name;

@@ -165,6 +165,16 @@ TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   EXPECT_EQ(Execute(Step("Confirm", kConfirm)).warnings, 0u);
 }
 
+TEST_F(Runs, ABuildThatLeavesTheInfobaseUnprotectedWarns) {
+  EXPECT_EQ(Build(kInitialBuild).warnings, 0u);
+  document_.SetPassword("secret");
+  EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
+  EXPECT_THAT(Get("Sales.log"), HasSubstr("Warning Atelier:3002 Everybody can open the new infobase"));
+  EXPECT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).warnings, 0u);
+  document_.SetPassword("");  // as in a project that has been opened again
+  EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
+}
+
 TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
   Put("bad.txt", "<RD>red<ZZ:1>");
   document_.InsertFiles({"bad.txt"}, kFlatFileFilter);
