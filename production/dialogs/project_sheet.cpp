@@ -137,7 +137,7 @@ class CProjDirectories : public ProjectPage {
  private:
   void Show() {
     const std::string validator = project_.GetValidatorDirectory();
-    log_->SetPath(project_.logDirectory);
+    log_->SetPath(project_.GetLogDirectory());
     validator_->SetPath(validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1)));
     directory_->SetPath(project_.directory);
   }

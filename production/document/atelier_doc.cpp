@@ -2,6 +2,7 @@
 
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
+#include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
@@ -31,6 +32,7 @@ void CAtelierDoc::Set(std::string& field, const std::string& value) {
 }
 
 void CAtelierDoc::SetTitle(const std::string& title) {
+  const bool wasModified = IsModified();
   const bool isFile = workbench::HasExtension(title, kProjectExtension);
   if (project_.title.empty()) SetProjectTitle(TitleFromFileName(isFile ? StemOf(title) : title), false);
   Document::SetTitle(project_.title);
@@ -38,6 +40,7 @@ void CAtelierDoc::SetTitle(const std::string& title) {
   if (project_.logDirectory.empty()) Set(project_.logDirectory, project_.directory);
   if (project_.infobase.empty()) SetTypedInfobase(project_.GetInfobase());
   if (project_.buildInfo.validatorDirectory.empty()) SetValidatorPath({});
+  if (!project_.file.empty()) SetModifiedFlag(wasModified);  // its file means the same without them
 }
 
 bool CAtelierDoc::OnNewDocument() {
@@ -56,9 +59,12 @@ bool CAtelierDoc::OnOpenDocument(const std::string& path) {
 }
 
 bool CAtelierDoc::OnSaveDocument(const std::string& path) {
+  if (project_.isHandwritten && platform::ArePathsEquivalent(path, project_.file) &&
+      !ATMessage(kQuestion, msg::kSavingDropsRemarks, {path}))
+    return false;
   if (ATProject_Write(project_, path) != 0) return Refuse(kError, kNotWritten, {path});
   project_.file = path;
-  project_.detectionUsed = false;
+  project_.detectionUsed = project_.isHandwritten = false;
   RememberOwn(project_);
   return isWhole_ = true;
 }
@@ -84,20 +90,35 @@ void CAtelierDoc::SetDestInfobase(const std::string& path) {
 
 void CAtelierDoc::SetInfobases(const std::string& infobase, const std::string& master) {
   if (project_.IsSameInfobase(infobase, master)) return;
-  Set(project_.infobase, infobase);
+  const bool isSameFile = !project_.infobase.empty() && !infobase.empty() &&
+                          project_.GetInfobase(infobase) == project_.GetInfobase();
+  if (!isSameFile) Set(project_.infobase, infobase);
   Set(project_.buildInfo.master, master);
 }
 
 void CAtelierDoc::SetDefaultDirectory(const std::string& path) {
   const std::string folder = GetQualifiedDirectory(path, GetProjectFolder());
   const bool movesSources = folder != project_.directory;
+  if (movesSources) KeepPlaces(folder);
   Set(project_.directory, folder);
   AT_CreateDirectory(folder);
   if (movesSources) UpdateFileInfo();
 }
 
+// What is not in the new directory too stays where it was.
+void CAtelierDoc::KeepPlaces(const std::string& newDirectory) {
+  const auto keep = [&](std::string& path) {
+    if (!path.empty() && !PathExists(JoinPath(newDirectory, path))) path = JoinPath(project_.directory, path);
+  };
+  for (std::string* path : {&project_.infobase, &project_.report, &project_.intermediate,
+                            &project_.logDirectory, &project_.buildInfo.master})
+    keep(*path);
+  for (tagSOURCEFILENODE& source : project_.sources)
+    if (source.type == kFile) keep(source.path);
+}
+
 void CAtelierDoc::SetLogPath(const std::string& path) {
-  if (path.empty() || path != project_.logDirectory)
+  if (path.empty() || path != project_.GetLogDirectory())
     Set(project_.logDirectory, GetQualifiedDirectory(path, project_.directory));
   AT_CreateDirectory(project_.GetLogDirectory());
 }

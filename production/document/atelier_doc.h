@@ -73,6 +73,7 @@ class CAtelierDoc : public workbench::Document {
 
  private:
   void Set(std::string& field, const std::string& value);
+  void KeepPlaces(const std::string& newDirectory);
   void AskForFileInfo(size_t first, size_t count, bool asksServers);
 
   const BuildList& builds_;

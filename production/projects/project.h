@@ -42,6 +42,7 @@ struct tagATPROJECT {
   _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order of building
   bool detectionUsed = false;              // a filter was chosen that its file does not name yet
+  bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
   std::set<std::string> foreign;           // what its file has brought along (commands.h)
 
   // Full paths, with the defaults for what is missing.

@@ -41,6 +41,15 @@ std::string ConvertOptions(const std::string& options, std::string (*convert)(co
                                                                     : flt::ConvertNames(options, convert);
 }
 
+// What somebody has written himself, and not a head of ours in whatever language.
+bool IsRemark(std::string_view comment) {
+  constexpr std::string_view kHeads[] = {
+      "Project Title", "Project Infobase",      "Project Settings",     "Project Source",
+      "Projekttitel",  "Infobase des Projekts", "Projekteinstellungen", "Quellen des Projekts"};
+  SkipWhiteSpace(comment);
+  return !comment.empty() && std::ranges::count(kHeads, comment) == 0;
+}
+
 // Sources are bound to their filters afterwards, since a later line may still say where they lie.
 class Parser {
  public:
@@ -60,6 +69,7 @@ class Parser {
         text.remove_prefix(1);
         ParseOption(text, &options);
       } else if (text.starts_with('@')) {
+        project_.isHandwritten = true;
         text.remove_prefix(1);
         SkipWhiteSpace(text);
         if (!text.empty() && !Read(CopyTillEOL(text))) return false;
@@ -87,6 +97,8 @@ class Parser {
     } else if (capital == 'T') {
       project_.title = ReadName(value).substr(0, kMostTitleLength);
       project_.buildInfo.title = letter == 'T' ? project_.title : "";
+    } else if (letter == '/') {
+      project_.isHandwritten |= IsRemark(value);
     } else {
       SetField(capital, value);
     }
@@ -136,10 +148,16 @@ class Parser {
   std::vector<tagSOURCEFILENODE> sources_;
 };
 
+// A file that lies in the project's directory finds what is there also after both have been moved, copied or
+// sent.
 class Writer {
  public:
+  explicit Writer(const std::string& path) : folder_(platform::GetDir(JoinPath(WorkingFolder(), path))) {}
+
   // None when a value holds a line break.
   std::optional<std::string> Write(const tagATPROJECT& project) {
+    const bool isAtHome = platform::ArePathsEquivalent(project.directory, folder_);
+    if (isAtHome) below_ = project.directory + '/';
     if (!project.title.empty()) {
       NameOption('/', MessageText(msg::kProjectTitle));
       NameOption(project.buildInfo.title.empty() ? 't' : 'T', project.title);
@@ -151,11 +169,12 @@ class Writer {
     Section(msg::kProjectSettings);
     NameOption('B', project.defaultBuild);
     PathOption('C', project.intermediate);
-    PathOption('D', project.directory);
-    PathOption('E', project.logDirectory);
+    if (!isAtHome) PathOption('D', project.directory);
+    if (project.GetLogDirectory() != project.directory) PathOption('E', project.logDirectory);
     PathOption('M', project.buildInfo.master);
     PathOption('R', project.report);
-    PathOption('V', project.buildInfo.validatorDirectory);
+    if (project.GetValidatorDirectory() != project.GetValidatorDirectory({}))
+      PathOption('V', project.buildInfo.validatorDirectory);
     if (!project.sources.empty()) Section(msg::kProjectSource);
     std::string_view filter;
     for (const tagSOURCEFILENODE& source : project.sources) {
@@ -165,7 +184,7 @@ class Writer {
       std::ranges::replace_if(
           options, [](char c) { return c == '\r' || c == '\n'; }, ' ');
       Option('O', options);
-      Line(WithGuard(source.path));
+      Line(WithGuard(FromHome(source.path)));
     }
     return isSound_ ? std::optional(text_) : std::nullopt;
   }
@@ -185,10 +204,18 @@ class Writer {
     if (!value.empty()) Line(std::string{'/', letter, ' '}.append(value));
   }
   void NameOption(char letter, const std::string& name) { Option(letter, WriteName(name)); }
-  void PathOption(char letter, const std::string& path) {
+  std::string FromHome(const std::string& path) const {
+    const bool isBelow = !below_.empty() && path.starts_with(below_) && path.size() > below_.size() &&
+                         path.find_first_of("/\\", below_.size()) != below_.size();
+    return isBelow ? path.substr(below_.size()) : path;
+  }
+  void PathOption(char letter, const std::string& given) {
+    const std::string path = FromHome(given);
     Option(letter, path.find_first_of(kWhiteSpace) == 0 ? std::string(kRelativeGuard) + path : path);
   }
 
+  const std::string folder_;
+  std::string below_;  // how the paths below the project's directory begin, if the file lies there
   std::string text_;
   bool isSound_ = true;
 };
@@ -209,7 +236,7 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
 }
 
 int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path) {
-  const std::optional<std::string> text = Writer().Write(project);
+  const std::optional<std::string> text = Writer(path).Write(project);
   return text && workbench::SaveWholeFile(path, *text) == 0 ? 0 : kNotWritten;
 }
 

@@ -12,6 +12,8 @@
 //   T  title that is the infobase's too   t  title   N  infobase   B  default build   C  intermediate file
 //   D  project directory   E  log directory   M  master   R  report   V  validator directory
 //   P, A  the pass phrases of infobase and master, which are read and never written
+//
+// A relative path starts at the project directory, which is the file's own folder unless D says otherwise.
 #pragma once
 
 #include <string>

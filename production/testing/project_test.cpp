@@ -75,10 +75,12 @@ TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
 
 TEST_F(Project, RandomProjectsComeBackEqual) {
   const auto essence = [](const tagATPROJECT& project) {
-    std::vector<std::string> all = {project.title, project.buildInfo.title, project.directory,
-                                    project.infobase};
+    std::vector<std::string> all = {project.title, project.buildInfo.title, project.directory};
+    for (const std::string& path : {project.GetInfobase(), project.GetMaster(), project.GetLogDirectory(),
+                                    project.GetValidatorDirectory()})
+      all.push_back(std::filesystem::path(path).lexically_normal());
     for (const tagSOURCEFILENODE& source : project.sources)
-      all.insert(all.end(), {source.path, source.filter,
+      all.insert(all.end(), {project.GetPath(source), source.filter,
                              flt::FormatOptionString(flt::ParseOptionString(source.options))});
     return all;
   };
@@ -88,14 +90,76 @@ TEST_F(Project, RandomProjectsComeBackEqual) {
         read;
     std::ranges::replace(project.directory, '\\', '/');
     if (round % 2) project.buildInfo.title = project.title;
+    if (round % 3) {
+      project.directory = folder_;
+      for (std::string* path : {&project.infobase, &project.logDirectory, &project.buildInfo.master,
+                                &project.buildInfo.validatorDirectory})
+        *path = random_() % 3 ? folder_ + "/" + Awkward() : "";
+    }
     for (int i = 0; i < 30; ++i)
-      project.sources.push_back({Awkward(), random_() % 2 ? "Text" : "Infobase",
+      project.sources.push_back({(random_() % 2 ? folder_ + "/" : "") + Awkward(),
+                                 random_() % 2 ? "Text" : "Infobase",
                                  random_() % 2 ? "" : "{Options:A=" + Awkward() + "}"});
     ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
     ASSERT_EQ(ATProject_Read(read, "a.atp"), 0);
     ASSERT_EQ(essence(read), essence(project)) << Get("a.atp");
   }
   EXPECT_THAT(user_.told, IsEmpty());
+}
+
+TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
+  Put("old/a.tmf", "");
+  Put("old/law.atp", "/T Law\n/F BrixaFlatFile\na.tmf\n" + folder_ + "/old/sub/b.tmf\n/other/c.tmf\n");
+  CAtelierDoc document(builds_);
+  const auto open = [](CAtelierDoc& opened, const std::string& path) {
+    ASSERT_TRUE(opened.OnOpenDocument(path));
+    opened.SetPathName(path);
+    EXPECT_FALSE(opened.IsModified());
+  };
+  open(document, folder_ + "/old/law.atp");
+  ASSERT_TRUE(document.OnSaveDocument(folder_ + "/old/law.atp"));
+  ASSERT_TRUE(document.OnSaveDocument(folder_ + "/away.atp"));
+  std::filesystem::rename("old", "new");
+
+  CAtelierDoc moved(builds_), away(builds_);
+  open(moved, folder_ + "/new/law.atp");
+  const tagATPROJECT& project = moved.GetProject();
+  EXPECT_EQ(project.GetInfobase(), folder_ + "/new/Law.tav");
+  EXPECT_EQ(project.GetValidatorDirectory(), folder_ + "/new/Law/~VDB");
+  EXPECT_EQ(ATProject_GetLogFile(project), folder_ + "/new/Law.log");
+  std::vector<std::string> sources;
+  for (const tagSOURCEFILENODE& source : project.sources) sources.push_back(project.GetPath(source));
+  EXPECT_THAT(sources, ElementsAre(folder_ + "/new/a.tmf", folder_ + "/new/sub/b.tmf", "/other/c.tmf"));
+  Put("third/a.tmf", "");
+  moved.SetDefaultDirectory(folder_ + "/third");
+  EXPECT_THAT(PathsOf(project), ElementsAre("a.tmf", folder_ + "/new/sub/b.tmf", "/other/c.tmf"));
+  EXPECT_EQ(project.GetInfobase(), folder_ + "/new/Law.tav");
+  open(away, folder_ + "/away.atp");
+  EXPECT_EQ(away.GetProject().directory, folder_ + "/old");
+}
+
+TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
+  Put("list.txt", "a.tmf\n");
+  Put("a.tmf", "");
+  for (const char* text : {"// From the ministry\n/T Law\n", "/T Law\n/F BrixaFlatFile\n@list.txt\n"}) {
+    Put("a.atp", text);
+    CAtelierDoc document(builds_);
+    ASSERT_TRUE(document.OnOpenDocument(folder_ + "/a.atp"));
+    user_.agrees = false;
+    EXPECT_TRUE(document.OnSaveDocument(folder_ + "/b.atp"));
+    ASSERT_TRUE(document.OnOpenDocument(folder_ + "/a.atp"));
+    EXPECT_FALSE(document.OnSaveDocument(folder_ + "/a.atp"));
+    EXPECT_EQ(Get("a.atp"), text);
+    user_.agrees = true;
+    EXPECT_TRUE(document.OnSaveDocument(folder_ + "/a.atp"));
+    EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("written by hand"), HasSubstr("written by hand")));
+    CAtelierDoc saved(builds_);
+    ASSERT_TRUE(saved.OnOpenDocument(folder_ + "/a.atp"));
+    EXPECT_TRUE(saved.OnSaveDocument(folder_ + "/a.atp"));
+    EXPECT_THAT(user_.Take(), IsEmpty());
+  }
+}
+
 }
 
 TEST_F(Project, HandWrittenFilesAreRead) {
