@@ -9,7 +9,6 @@
 #include "validate/base/directory.h"
 
 #include <bit>
-#include <filesystem>
 
 #include "filters/kit/filter.h"
 #include "filters/kit/strings.enu.h"
@@ -174,6 +173,11 @@ void Directory::Load(ChkLksDataTree& tree) const {
 void Directory::LoadNames(ChkLksDataTree& tree) const {
   Load(tree);
   if (tree.whole.syntaxOnly) Refuse(TFERR_NOT_FOUND);
+}
+
+std::filesystem::file_time_type Directory::GetTime() const {
+  std::error_code unknown;
+  return std::filesystem::last_write_time(DatabasePath(), unknown);
 }
 
 void Directory::Write(const std::string& path, Bytes bytes) const {

@@ -2,6 +2,8 @@
 // options and counters VDB.VWD, and the to-fix list. A failure is logged, and its result thrown.
 #pragma once
 
+#include <filesystem>
+
 #include "filters/kit/messages.h"
 #include "validate/base/data_tree.h"
 
@@ -17,6 +19,8 @@ class Directory {
   void Load(ChkLksDataTree& tree) const;
   // The same for those who need the names.
   void LoadNames(ChkLksDataTree& tree) const;
+  // When the names were saved.
+  std::filesystem::file_time_type GetTime() const;
   void Save(ChkLksDataTree& tree) const;
   // Deletes what a validation has left.
   void Clear(std::string_view toFixExtension) const;

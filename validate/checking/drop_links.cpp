@@ -45,11 +45,26 @@ bool BeginsTextAside(TFCODE code) {
 
 DropLinks::DropLinks(const flt::FilterStart& start)
     : ChainFilter(start), dropsText_(flt::FltOptGetInt(start.options, "DropLinkText", 0) != 0) {
-  Directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "").LoadNames(tree_);
+  const Directory directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
+  directory.LoadNames(tree_);
+  validated_ = directory.GetTime();
+}
+
+DropLinks::~DropLinks() {
+  flt::Guarded(Tool(),
+               [&] { return flt::Messages(Tool()).FltLogMessage(msg::kLinksDropped, {dropped_}), 0; });
+}
+
+void DropLinks::CheckAge(const std::string& source) {
+  std::error_code unknown;
+  const auto changed = std::filesystem::last_write_time(source, unknown);
+  if (unknown || changed <= validated_ || std::exchange(isOutdated_, true)) return;
+  FltLogMessage(msg::kChangedSinceValidation, {source});
 }
 
 // What is dropped is answered 0, or the reader would not send the end of its link.
 int32_t DropLinks::WriteCode(const flt::Code& code) {
+  if (code.code == TF_TAV_PATHNAME) CheckAge(std::string(code.SecondName()));
   if (code.code == TF_DISABLE) ++disabled_;
   if (code.code == TF_ENABLE && disabled_ > 0) --disabled_;
   if (disabled_ > 0) return next_(code);
@@ -106,6 +121,7 @@ bool DropLinks::IsBad(const flt::Code& link) {
   } else {
     return false;
   }
+  ++dropped_;
   return true;
 }
 

@@ -1,6 +1,8 @@
 // The chain filter that leaves out the links which the last validation has found bad.
 #pragma once
 
+#include <filesystem>
+
 #include "filters/kit/filter.h"
 #include "validate/base/data_tree.h"
 
@@ -9,6 +11,7 @@ namespace validate {
 class DropLinks : public flt::ChainFilter {
  public:
   explicit DropLinks(const flt::FilterStart& start);
+  ~DropLinks() override;
   int32_t WriteCode(const flt::Code& code) override;
 
  private:
@@ -19,6 +22,7 @@ class DropLinks : public flt::ChainFilter {
     Link link = Link::kNone;
   };
 
+  void CheckAge(const std::string& source);
   // Logs a link that is bad.
   bool IsBad(const flt::Code& link);
   int32_t BeginLink(const flt::Code& link);
@@ -27,7 +31,9 @@ class DropLinks : public flt::ChainFilter {
   ChkLksDataTree tree_;
   const bool dropsText_;
   std::vector<Text> texts_{1};
-  uint32_t disabled_ = 0;
+  uint32_t disabled_ = 0, dropped_ = 0;
+  std::filesystem::file_time_type validated_;
+  bool isOutdated_ = false;
 };
 
 }  // namespace validate

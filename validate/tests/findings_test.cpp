@@ -89,6 +89,22 @@ TEST_F(ValidateTest, Queries) {
   EXPECT_THAT(Log(), AllOf(HasSubstr("Parsing Query: "), Not(HasSubstr("Empty Query"))));
 }
 
+TEST_F(ValidateTest, BadLinksOfWebPagesAreReportedAndDropped) {
+  Put("a.html", "<a href='b.html#gone'>bad</a> <a href='b.html#here'>good</a> <a href=c.html>no source</a>");
+  Put("b.html", "<p id=here>there");
+  const std::vector<const char*> pages = {"a.html", "b.html"};
+  ASSERT_EQ(Validate("ValToVDB", "Stop=0", pages), 0);
+  EXPECT_THAT(Findings(FLTLOG_WARNING),
+              AllOf(Contains(HasSubstr("gone: 2412")), Contains(HasSubstr("c.html: 3425"))));
+  ASSERT_EQ(Create("CreateDropLinks", pages, "out.tav"), 0);
+  EXPECT_THAT(Log(), AllOf(HasSubstr("Links dropped: 1\n"), Not(HasSubstr("since the last validation"))));
+
+  std::filesystem::last_write_time("b.html",
+                                   std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+  ASSERT_EQ(Create("CreateDropLinks", pages, "out.tav"), 0);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("'b.html' has changed since the last validation")));
+}
+
 class OtherInfobaseTest : public ValidateTest {
  protected:
   void SetUp() override {

@@ -20,10 +20,11 @@ class ValidateTest : public framework::FrameworkTest {
   static std::vector<File> Sources(const std::vector<const char*>& names) {
     std::vector<File> files;
     for (const std::string_view name : names)
-      files.push_back({name.data(), name.ends_with(".tav")   ? nullptr
-                                    : name.ends_with(".cod") ? "Codes"
-                                    : name.ends_with(".rtf") ? "RTF"
-                                                             : "BrixaFlatFile"});
+      files.push_back({name.data(), name.ends_with(".tav")    ? nullptr
+                                    : name.ends_with(".cod")  ? "Codes"
+                                    : name.ends_with(".rtf")  ? "RTF"
+                                    : name.ends_with(".html") ? "HTMLLocal"
+                                                              : "BrixaFlatFile"});
     return files;
   }
   int32_t Record(const char* step, const std::string& options, const std::vector<const char*>& names) {

@@ -160,9 +160,11 @@ KnownDocuments* HTMLFromFilter::GetDocuments() const {
 }
 
 // What is imported into an infobase may stand there already, and the links of the new copy must not lead into
-// the old one.
+// the old one. A build makes a new infobase, and names its output; links from others last from edition to
+// edition.
 CUrlManager::Naming HTMLFromFilter::GetNaming() const {
-  if (Session()->kind == FLTSESSION_IMPORT) return [](const Url&) { return MakeId(); };
+  if (Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty())
+    return [](const Url&) { return MakeId(); };
   std::error_code error;
   const Url folder = Url::OfFile(fs::current_path(error).string());
   return [folder](const Url& address) { return IdOf(address, folder); };
