@@ -100,7 +100,7 @@ constexpr TF_SCRIPT kMain[] = {
     {kLabel, msg::kCommand},
     {kCurrentList, msg::kCommandLinks, kUncheckedList, kCommands, "CommandL"},
     {kLabel, msg::kUrl},
-    {kCurrentList, msg::kWebLinks, kUncheckedList, kAddresses, "WWWL"},
+    {kCurrentList, msg::kWebLinks, kShowLinks | kCheckAddresses, kAddresses, "WWWL"},
 
     Heading(kSubSection, msg::kBookmarks, "Bookmarks"),
     Messages(kBookmarkMessages),

@@ -42,6 +42,7 @@ enum ListFlags : uint32_t {
   kCheckQueries = 10,
   kCheckNamedPopups = 11,
   kCheckOtherJumps = 12,
+  kCheckAddresses = 13,
   kCheckOtherObjects = 14,
 
   kOfObjectClasses = 0x10,

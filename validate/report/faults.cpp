@@ -50,6 +50,9 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
     case kCheckQueries:
       CheckQuerySyntax(list, entry.name, faults);
       break;
+    case kCheckAddresses:
+      if (platform::ToLower(entry.name).starts_with("file:")) faults.Add(msg::kFileOfThisComputer);
+      break;
     case kCheckOtherJumps:
       if (list.infobase) list.infobase->IsValidJumpDest(entry.name, faults);
       break;

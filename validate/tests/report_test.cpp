@@ -118,7 +118,6 @@ Command Links
 Notice Validator:4030 No Validation is currently performed for this item.
  None Found
 Web (URL) Links
-Notice Validator:4030 No Validation is currently performed for this item.
  Links URL
  1 http://a
 Bookmarks
