@@ -1,5 +1,7 @@
 #include "production/base/tools.h"
 
+#include <openssl/sha.h>
+
 #include "filters/kit/files.h"
 #include "filters/kit/options.h"
 #include "filters/tavflt.h"
@@ -28,6 +30,14 @@ std::string GetUniqueKeyName(const std::string& key, const char* type) {
     const std::string candidate = BaseOf(key) + "::New" + std::to_string(n);
     if (!OpenTool(candidate, type)) return candidate;
   }
+}
+
+std::string ListSettings(const Key& key) {
+  std::string text;
+  for (const uikit::KeyValue& value : key.Values()) text += value.name + '=' + value.text + '\n';
+  for (const std::string& name : key.Subkeys())
+    text += name + '=' + key.Sub(name).Read().value_or("") + "\n{" + ListSettings(key.Sub(name)) + "}\n";
+  return text;
 }
 
 bool IsStep(const char* type) {
@@ -118,9 +128,28 @@ std::string WithoutPassPhrases(const std::string& options) {
   return stripped;
 }
 
+std::string GetDigest(const std::string& text) {
+  uint8_t digest[SHA256_DIGEST_LENGTH];
+  SHA256(reinterpret_cast<const uint8_t*>(text.data()), text.size(), digest);
+  std::string hexadecimal;
+  for (const uint8_t byte : digest) {
+    for (const int digit : {byte >> 4, byte & 15}) hexadecimal += "0123456789abcdef"[digit];
+  }
+  return hexadecimal;
+}
+
 std::string BaseOf(const std::string& key) {
   std::string base;
   return flt::IsMainFilter(key, &base) ? key : base;
+}
+
+std::string GetSettingsDigest(const std::string& key, const char* type) {
+  const std::optional<Key> tool = OpenTool(key, type);
+  if (!tool || flt::IsMainFilter(key) || HasFixedName(key, type)) return {};
+  std::string settings;  // the values of the key itself are its name and where its library lies
+  for (const char* part : {"Options", FLTTYPE_CHAIN, FLTTYPE_TRANSFORM})
+    settings += ListSettings(tool->Sub(part)) + '\n';
+  return GetDigest(settings);
 }
 
 bool IsUniqueName(const std::string& name, const char* type) {

@@ -51,9 +51,15 @@ bool HasFixedName(const std::string& key, const char* type);
 // The form in which options may be stored.
 std::string WithoutPassPhrases(const std::string& options);
 
+// The same for the same text on every computer.
+std::string GetDigest(const std::string& text);
+
 // --- Variants ---
 
 std::string BaseOf(const std::string& key);
+// Of all settings of a variant that a user has made; empty for other tools. Every computer gives its variants
+// the same keys.
+std::string GetSettingsDigest(const std::string& key, const char* type);
 bool IsUniqueName(const std::string& name, const char* type);
 // "New Text", "New Text1" and so on, after the name of the key's base.
 std::string GetUniqueNewDescName(const std::string& key, const char* type);

@@ -1,7 +1,5 @@
 #include "production/projects/commands.h"
 
-#include <openssl/sha.h>
-
 #include <algorithm>
 #include <filesystem>
 
@@ -127,16 +125,9 @@ uikit::Key AgreedKey() {
 // The same words start another program in another folder. Empty, which is never found, when there is none.
 std::string DigestOf(const tagATPROJECT& project, const std::string& command) {
   std::string file, directory;
-  uint8_t digest[SHA256_DIGEST_LENGTH];
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
     return {};
-  const std::string text = file + '\n' + directory + '\n' + command;
-  if (!SHA256(reinterpret_cast<const uint8_t*>(text.data()), text.size(), digest)) return {};
-  std::string name;
-  for (const uint8_t byte : digest) {
-    for (const int digit : {byte >> 4, byte & 15}) name += "0123456789abcdef"[digit];
-  }
-  return name;
+  return GetDigest(file + '\n' + directory + '\n' + command);
 }
 
 bool IsForeign(const tagATPROJECT& project, const Item& item) {

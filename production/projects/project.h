@@ -41,7 +41,7 @@ struct tagATPROJECT {
   // title is the project's when that is to be the infobase's, and else empty.
   _FLTBUILDINFO buildInfo{.capabilities = FLTBUILD_ALL};
   std::vector<tagSOURCEFILENODE> sources;  // in the order of building
-  bool detectionUsed = false;              // a filter was chosen that its file does not name yet
+  bool detectionUsed = false;              // its file does not say yet which filters are chosen now
   bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
   std::set<std::string> foreign;           // what its file has brought along (commands.h)
 

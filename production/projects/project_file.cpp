@@ -1,5 +1,7 @@
 #include "production/projects/project_file.h"
 
+#include <set>
+
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -60,6 +62,8 @@ class Parser {
   }
 
   const std::vector<tagSOURCEFILENODE>& GetSources() const { return sources_; }
+  // With other settings than when the project was saved.
+  const std::set<std::string>& GetChangedFilters() const { return changedFilters_; }
 
  private:
   bool ParseParameters(std::string_view text) {
@@ -92,6 +96,9 @@ class Parser {
     if (capital == 'F') {
       filter_ = ReadName(value).substr(0, kMostNameLength);
       options->clear();
+    } else if (capital == 'S') {
+      const std::string own = GetSettingsDigest(filter_, FLTTYPE_FROM);
+      if (!own.empty() && own != value) changedFilters_.insert(filter_);
     } else if (capital == 'O') {
       *options = ConvertOptions(value, ReadName);
     } else if (capital == 'T') {
@@ -146,6 +153,7 @@ class Parser {
   Includes includes_;
   std::string filter_;
   std::vector<tagSOURCEFILENODE> sources_;
+  std::set<std::string> changedFilters_;
 };
 
 // A file that lies in the project's directory finds what is there also after both have been moved, copied or
@@ -178,8 +186,10 @@ class Writer {
     if (!project.sources.empty()) Section(msg::kProjectSource);
     std::string_view filter;
     for (const tagSOURCEFILENODE& source : project.sources) {
-      if (!platform::EqualNoCase(std::exchange(filter, source.filter), source.filter))
+      if (!platform::EqualNoCase(std::exchange(filter, source.filter), source.filter)) {
         NameOption('F', source.filter);
+        Option('S', GetSettingsDigest(source.filter, FLTTYPE_FROM));
+      }
       std::string options = ConvertOptions(WithoutPassPhrases(source.options), WriteName);
       std::ranges::replace_if(
           options, [](char c) { return c == '\r' || c == '\n'; }, ' ');
@@ -227,6 +237,11 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
   project.directory = platform::GetDir(project.file);
   Parser parser(project);
   const bool isWhole = parser.Read(project.file);
+  for (const std::string& filter : parser.GetChangedFilters()) {
+    ATMessage(kWarning, msg::kFilterHasOtherSettings,
+              {GetFilterDescByName(filter, FLTTYPE_FROM).value_or(filter)});
+    project.detectionUsed = true;
+  }
   ADDFILES adding;
   for (const tagSOURCEFILENODE& source : parser.GetSources()) {
     if (ATProject_InsertFile(project, adding, source.path, source.filter, source.options) == kStopAdding)

@@ -4,6 +4,7 @@
 //   // Project Title        a comment
 //   /T Sales                "/" or "-", a letter of either case, and the rest of the line
 //   /F BrixaFlatFile        the import filter of the sources that follow
+//   /S 0f3c...              what that filter's settings were, if it is a variant
 //   /O {Options: ...}       the options of the next source
 //   /src/a.tmf              a source; "/." or "./" before it is taken off, and hides what would look like no
 //   path

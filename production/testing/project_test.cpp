@@ -160,6 +160,20 @@ TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
   }
 }
 
+TEST_F(Project, AVariantThatHasOtherSettingsHereIsTold) {
+  const std::string variant = CopyTool("Text", FLTTYPE_FROM, "Mine").value();
+  tagATPROJECT project{.directory = folder_};
+  project.sources = {{"a.txt", variant}, {"b.txt", "Text"}};
+  ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
+  const auto read = [] {
+    tagATPROJECT again;
+    EXPECT_EQ(ATProject_Read(again, "a.atp"), 0);
+    return again.detectionUsed;
+  };
+  EXPECT_FALSE(read());
+  ToolSession()->tools.Sub(FLTTYPE_FROM).Sub(variant).Sub("Options").Write("TabSize", "3");
+  EXPECT_TRUE(read());
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("'Mine' has other settings")));
 }
 
 TEST_F(Project, HandWrittenFilesAreRead) {
