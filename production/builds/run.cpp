@@ -217,6 +217,7 @@ void Run::RunSteps() {
   if (!plan_.validatorDirectory.empty() && !DeleteValidatorFiles(plan_.validatorDirectory))
     return Fail({kNoDirectory, MessageText(kNoDirectory, {plan_.validatorDirectory})});
   const InFolder working(project_.directory);
+  timeBefore_ = GetInfobaseTime();
   RegisterCallbacks();
   if (step_ && !plan_.output.empty())
     LogLine(MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
@@ -309,9 +310,18 @@ void Run::EndReport() {
 
 // --- The end ---
 
+std::filesystem::file_time_type Run::GetInfobaseTime() const {
+  std::error_code missing;
+  return std::filesystem::last_write_time(project_.GetInfobase(), missing);
+}
+
 void Run::Conclude() {
-  if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED))
-    Fail({TFERR_CANCELLED, MessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()})});
+  if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED)) {
+    std::string text = MessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()});
+    if (plan_.writesInfobase && PathExists(project_.GetInfobase()))
+      text += ' ' + MessageText(GetInfobaseTime() == timeBefore_ ? msg::kInfobaseIsOld : msg::kInfobaseIsNew);
+    Fail({TFERR_CANCELLED, text});
+  }
   if (log_ && (std::fflush(log_) != 0 || std::ferror(log_)))
     LogMessage(MessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
 

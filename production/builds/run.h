@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <ctime>
+#include <filesystem>
 #include <optional>
 #include <string>
 
@@ -66,6 +67,7 @@ class Run {
   int32_t RunStep(const PlannedStep& step);
   void DeleteIntermediate(const std::string& path) const;
   void EndReport();
+  std::filesystem::file_time_type GetInfobaseTime() const;
   void Conclude();
   void EndLog();
   void Fail(Failure failure);
@@ -78,7 +80,8 @@ class Run {
   std::optional<CStep> step_;
   Plan plan_;
   RunStatus status_;
-  std::vector<std::string> converted_;  // the files that the Convert step has written
+  std::filesystem::file_time_type timeBefore_;  // of the infobase
+  std::vector<std::string> converted_;          // the files that the Convert step has written
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
   std::string source_;  // of the messages that follow

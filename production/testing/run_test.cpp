@@ -307,12 +307,14 @@ TEST_F(ScriptedRuns, AStepThatFailsOrIsStoppedEndsTheBuild) {
       EXPECT_EQ(Get("steps.txt"), steps[last]);
       EXPECT_EQ(Get("Sales.tmf") + " " + Get("Sales.tav"), files[last]);
       EXPECT_THAT(status.closingLine,
-                  EndsWith(options == "Failure=1"            ? "'Five' finished with failures: 1 ---"
-                           : options.starts_with("Say=stop") ? "Aborting build 'Five' ---"
+                  EndsWith(options == "Failure=1" ? "'Five' finished with failures: 1 ---"
+                           : options.starts_with("Say=stop") && place < 2 ? "Aborting build 'Five' ---"
+                           : options.starts_with("Say=stop") ? "'Five' --- The infobase is the new one."
                                                              : "step failed because General error."));
       EXPECT_EQ(status.result == 0, options == "Failure=1");
     }
   }
+  EXPECT_THAT(Execute(FiveSteps(0, "Say=stop")).closingLine, EndsWith("The infobase is the old one."));
 }
 
 TEST_F(ScriptedRuns, TheListIsLimitedAndTheLogAndTheCountersAreNot) {
