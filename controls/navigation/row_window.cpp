@@ -54,6 +54,9 @@ intptr_t RowWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) 
     case WM_CHAR:
       if (HandleKey(message, wparam, lparam)) return 0;
       break;
+    case WM_RBUTTONDOWN:  // for the menu that follows
+      SelectAt(PointOf(lparam));
+      return 0;
     case WM_VSCROLL:
       Wnd_SetFocus(Window());
       VScroll(LowWord(wparam), ScrollPositionOf(wparam));

@@ -144,6 +144,27 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   EXPECT_EQ(Caret(), "0:0-0:15");
 }
 
+TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {
+  Sample().AddPicture("Sun", 240, 240);
+  Show({"{link Jump a}ab{/link}{link Jump b}cd{/link}{picture Sun}", "more words",
+        "{table}a{c}b{c}c{/table}"});
+  const auto rightClick = [this](int32_t character, int32_t line) {
+    Click(window_, {24 + character * 10 + 2, line * 16 + 8}, 0, Button::kRight);
+    return Caret();
+  };
+  EXPECT_EQ(rightClick(2, 0), "0:3");
+  std::vector<tagTAVLINKA> link(2);
+  ASSERT_EQ(Document_GetLink(window_, link.data(), Document_GetLinkSize(window_)), 1);
+  EXPECT_EQ(Link::From(link[0]).data, "b");
+  EXPECT_EQ(rightClick(4, 0), "0:4-0:5");
+  EXPECT_EQ(Document_IsSelObject(window_), 1);
+  EXPECT_EQ(rightClick(5, 1), "1:5");
+  Document_SetSelection(window_, 1, 8, 1, 2);
+  EXPECT_EQ(rightClick(5, 1), "1:2-1:8");
+  EXPECT_EQ(rightClick(8, 1), "1:8");
+  EXPECT_THAT(Heard(DOCUMENT_EVENT_CLICK), IsEmpty());
+}
+
 TEST_F(Mouse, ADragScrollsWhileItRestsOutside) {
   Show(Numbered(1000));
   MouseDown(window_, {25, 8});

@@ -203,6 +203,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void OnButtonDown(uintptr_t keys, ZPOINT point);
   void OnButtonUp(uintptr_t keys, ZPOINT point);
   void OnDoubleClick(uintptr_t keys, ZPOINT point);
+  void OnRightButtonDown(ZPOINT point);
   bool IsThirdClick(ZPOINT point);
   void SelectParagraph();
   // False when the press is on none of the selected object's handles.

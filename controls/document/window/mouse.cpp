@@ -45,6 +45,12 @@ void SelectObject(View& view, Position object) {
   view.Select(object, {object.record, object.offset + 1});
 }
 
+bool IsSelected(View& view, Position character) {
+  const SelectedPart part = view.GetSelection().PartOf(character.record);
+  if (character.offset < part.from || character.offset >= part.to) return false;
+  return !part.cells || part.cells->Contains(*view.Records().Locate(character).cell);
+}
+
 // The edges of a handle go to the point, but never past those opposite.
 ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
   using namespace controls;
@@ -67,6 +73,8 @@ int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one
 }  // namespace
 
 bool DocumentWindow::OnMouse(uint32_t message, uintptr_t keys, ZPOINT point) {
+  if (message == WM_RBUTTONDOWN) OnRightButtonDown(point);
+  if (!Exists()) return true;
   const bool isSelecting = drag_ && drag_->isSelecting;
   if (!isSelecting && !(keys & MK_CONTROL) && OfferToObject(message, keys, point)) {
     if (message == WM_LBUTTONUP) EndDrag();
@@ -122,6 +130,25 @@ void DocumentWindow::OnButtonDown(uintptr_t keys, ZPOINT point) {
     view_.RememberLine();
     Wnd_SetCapture(Window());
     drag_ = Drag{point, point};
+  });
+}
+
+// The menu that follows is about what lies there.
+void DocumentWindow::OnRightButtonDown(ZPOINT point) {
+  Operate([&] {
+    const Spot spot = SpotAt(view_, point.x, point.y);
+    if (IsSelected(view_, spot.character)) return;
+    const bool isOnText = spot.zone == Zone::kLink || spot.zone == Zone::kObject;
+    if (isOnText && view_.Records().Locate(spot.character).Character() == kObject) {
+      SelectObject(view_, spot.character);
+    } else if (spot.zone == Zone::kLink) {
+      // Before its first character the caret would touch the link in front of it, too.
+      view_.MoveCaret({spot.character.record, spot.character.offset + 1}, false);
+    } else {
+      view_.MoveCaret(spot.nearest, false);
+    }
+    view_.RememberColumn();
+    view_.RememberLine();
   });
 }
 

@@ -53,6 +53,16 @@ TEST_F(ContentsTest, TheMouseOpensChecksAndActivates) {
   EXPECT_EQ(Wnd_GetText(window_), "Rowan");
 }
 
+TEST_F(ContentsTest, TheRightButtonOnlyMakesTheLineCurrent) {
+  WriteTrees();
+  Show();
+  for (const ZPOINT point : {BoxOf("Shrubs"), ArrowOf("Trees")}) Click(window_, point, 0, Button::kRight);
+  EXPECT_EQ(Wnd_GetText(window_), "Trees");
+  EXPECT_THAT(Lines(), ElementsAre("Trees", "Shrubs"));
+  EXPECT_THAT(Boxes(), ElementsAre("off", "off"));
+  EXPECT_THAT(Heard(CONTENTS_EVENT_CLICK), ElementsAre());
+}
+
 TEST_F(ContentsTest, TheKeysOpenCheckAndSetTheDepth) {
   WriteTrees();
   Show();

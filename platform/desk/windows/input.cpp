@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
+#include <QWindow>
 #include <map>
 
 #include "platform/desk/desktop.h"
@@ -180,6 +181,15 @@ bool FilterKey(QWidget* widget, QKeyEvent* event) {
   return taken;
 }
 
+// The toolkit opens menus with the menu key only, which many keyboards lack.
+bool OpenContextMenu(const QWidget* widget, const QKeyEvent& event) {
+  if (event.type() != QEvent::KeyPress || event.key() != Qt::Key_F10 ||
+      event.modifiers() != Qt::ShiftModifier)
+    return false;
+  QContextMenuEvent request(QContextMenuEvent::Keyboard, {}, {});
+  return QApplication::sendEvent(widget->window()->windowHandle(), &request);
+}
+
 bool FilterMouse(QWidget* widget, QEvent* event) {
   Input& input = TheInput();
   const bool wheel = event->type() == QEvent::Wheel;
@@ -216,7 +226,10 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   }
   if (IsIgnored(widget)) return Drop(widget, event);
   if (!fromUser) return false;
-  if (IsKey(event->type())) return FilterKey(widget, static_cast<QKeyEvent*>(event));
+  if (IsKey(event->type())) {
+    auto* key = static_cast<QKeyEvent*>(event);
+    return FilterKey(widget, key) || OpenContextMenu(widget, *key);
+  }
   return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
 }
 

@@ -191,6 +191,8 @@ TEST_F(WindowTest, MouseAndWheelComeWithTheirPlacesAndUnwantedOnesRise) {
   Wheel(child, {1, 2}, -7);
   Click(child, {1, 2}, 0, Button::kRight);
   EXPECT_THAT(Seen(), ElementsAre("2 wheel 1,2 -7", "0 wheel 21,22 -7", "2 menu 121,122", "0 menu 121,122"));
+  Press(VK_F10, kWithShift);
+  EXPECT_THAT(Seen(), ElementsAre("0 menu -1,-1"));
 
   Wnd_SetCapture(child);
   Click(top, {200, 200});
