@@ -35,7 +35,7 @@ enum : uint32_t {
   DOCUMENT_EVENT_VPOSITION = 10,   // the position of the scroll bar
   DOCUMENT_EVENT_HORIGIN = 11,     // the new origin
   DOCUMENT_EVENT_VORIGIN = 12,     // the new origin, signed
-  DOCUMENT_EVENT_KEYDOWN = 13,     // const tagDOCUMENTKEY*, 1 with Shift
+  DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, whose key the host takes by a 0, 1 with Shift
   DOCUMENT_EVENT_TYPED = 14,       // const char*, count; before they are inserted
   DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 with Shift
   DOCUMENT_EVENT_SELECTED = 16,    // a selection was made with the mouse
@@ -46,10 +46,16 @@ enum : uint32_t {
   DOCUMENT_EVENT_WORK = 21         // a percentage, DOCUMENT_WORK_; nonzero cancels
 };
 
-// A change or a copy of several records reports after each of them. The host may handle paint messages
-// meanwhile, but must leave this window alone. Work that is cancelled goes back to where it began, and then
-// answers ZRCTRL_CANCELLED without an error text.
-enum : uint32_t { DOCUMENT_WORK_CHANGING, DOCUMENT_WORK_COPYING, DOCUMENT_WORK_BACK, DOCUMENT_WORK_DONE };
+// A change, a copy or a search for a link that takes several records reports after each of them. The host may
+// handle paint messages meanwhile, but must leave this window alone. Work that is cancelled goes back to
+// where it began, and then answers ZRCTRL_CANCELLED without an error text.
+enum : uint32_t {
+  DOCUMENT_WORK_CHANGING,
+  DOCUMENT_WORK_COPYING,
+  DOCUMENT_WORK_SEEKING,
+  DOCUMENT_WORK_BACK,
+  DOCUMENT_WORK_DONE
+};
 
 enum : uint32_t { DOCUMENT_CURSOR_OTHER, DOCUMENT_CURSOR_TEXT, DOCUMENT_CURSOR_OBJECT, DOCUMENT_CURSOR_LINK };
 
@@ -244,7 +250,7 @@ ZRCTRL_EXPORT int32_t Document_NextPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsNextPartitionHit(ZWND window);
 ZRCTRL_EXPORT int32_t Document_IsPrevPartitionHit(ZWND window);
-// Within the caret's record: to the start of the next link, behind the previous one.
+// To the start of the next link, behind the previous one.
 ZRCTRL_EXPORT int32_t Document_NextLink(ZWND window);
 ZRCTRL_EXPORT int32_t Document_PrevLink(ZWND window);
 ZRCTRL_EXPORT int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination);

@@ -79,6 +79,9 @@ bool Popup_IsPrevHitParent(ZWND popup);
 // For DOCUMENT_EVENT_HITLINK: opens it when the view opens popups by itself, and it is one.
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward);
 
+// Ctrl+Enter follows the link at the caret, and is never the text's: beside a link it would break it in two.
+void TavView_OfferKey(tagDOCUMENTKEY& key);
+
 // --- Commands ---
 
 EXECUTE_PROC(TavView_DoFollowLink);

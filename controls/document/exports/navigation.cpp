@@ -26,6 +26,18 @@ int32_t GoToHit(ZWND window, std::optional<Opener> (*go)(View&, Way), Way way) {
   });
 }
 
+int32_t GoToLink(ZWND window, Way way) {
+  return Change(window, [way](DocumentWindow& document) {
+    View& view = document.GetView();
+    LongWork& work = document.GetEditor().GetWork();
+    const LongWork::Frame frame(work);
+    const uint32_t record = view.GetSelection().caret.record;
+    work.Begin(DOCUMENT_WORK_SEEKING);
+    work.Expect(way == Way::kBack ? record : view.Records().Count() - record);
+    MoveToNextLink(view, way, [&] { work.Step(); });
+  });
+}
+
 }  // namespace
 
 int32_t Document_CharLeft(ZWND window, uint32_t count, int32_t extend) {
@@ -153,11 +165,11 @@ int32_t Document_IsNextPartitionHit(ZWND window) {
 }
 
 int32_t Document_PrevLink(ZWND window) {
-  return Move(window, MoveToNextLink, Way::kBack);
+  return GoToLink(window, Way::kBack);
 }
 
 int32_t Document_NextLink(ZWND window) {
-  return Move(window, MoveToNextLink, Way::kForward);
+  return GoToLink(window, Way::kForward);
 }
 
 int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination) {

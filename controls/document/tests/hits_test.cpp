@@ -179,14 +179,59 @@ TEST_F(Hits, PartitionsAreWalkedBothWays) {
 
 TEST_F(Hits, LinksOfARecordAreWalked) {
   ShowText("a {link Jump x}bb{char size=240 bold=1}b{link Jump y}cc{/link} d {link Jump x}e{/link} f");
-  EXPECT_THAT(Walk(Document_NextLink), ElementsAre("0:2", "0:5", "0:10"));
-  EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:11", "0:7", "0:5"));
+  // Between the first two the caret would touch the one that it comes from.
+  EXPECT_THAT(Walk(Document_NextLink), ElementsAre("0:2", "0:6", "0:10"));
+  EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:7", "0:5"));
   Select(3, 3);
   Document_StartOfLink(window_, 0);
   Document_EndOfLink(window_, 1);
   EXPECT_EQ(Caret(), "0:2-0:5");
   Select(8, 8);
   EXPECT_EQ(Document_StartOfLink(window_, 0), 1);
+}
+
+TEST_F(Hits, LinksAreReachedOverManyRecordsUnlessThatIsCancelled) {
+  Texts records = Numbered(100);
+  records[0] = "{link Jump x}a{/link}";
+  records[40] = "b {char hidden=1}{link Jump x}c{/link}{char} d";
+  records[70] = "e {link Jump x}f{/link}";
+  Show(records);
+  PutCaret(2, 1);
+  int left = 30;
+  onWork_ = [&](uint32_t state) { return state == DOCUMENT_WORK_SEEKING && left-- == 0; };
+  EXPECT_EQ(Document_NextLink(window_), ZRCTRL_CANCELLED);
+  EXPECT_EQ(Caret(), "2:1");
+  EXPECT_THAT(Walk(Document_NextLink), ElementsAre("70:2"));
+  EXPECT_THAT(Walk(Document_PrevLink), ElementsAre("0:1"));
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "There are no further links.");
+}
+
+TEST_F(Hits, EveryLinkIsReachedBothWaysAndCanBeFollowed) {
+  constexpr const char* kParts[] = {"a",
+                                    "{p}",
+                                    "{link Jump x}b c{/link}",
+                                    "{link Jump y}d{/link}",
+                                    "{link Jump z}e{p}f{/link}",
+                                    "{table}g{c}{link Jump x}h{/link}{/table}"};
+  const auto countLinks = [this](int32_t (*step)(ZWND)) {
+    int links = Document_GetLinkSize(window_) != 0;
+    for (std::string before = Caret(); step(window_) == 0 && before != Caret(); ++links) {
+      before = Caret();
+      EXPECT_NE(Document_GetLinkSize(window_), 0u) << before;
+    }
+    return links;
+  };
+  Wnd_Move(window_, {0, 0, 348, 900});  // which shows every line
+  std::mt19937 random(1);
+  for (int round = 0; round < 300 && !HasFailure(); ++round) {
+    std::string markup;
+    for (size_t parts = random() % 9; parts > 0; --parts) markup += kParts[random() % std::size(kParts)];
+    SCOPED_TRACE(markup);
+    ShowText(markup);
+    const int forward = countLinks(Document_NextLink);
+    Document_EndOfView(window_, 0);
+    EXPECT_EQ(countLinks(Document_PrevLink), forward);
+  }
 }
 
 TEST_F(Hits, DestinationsAndBookmarksAreReached) {

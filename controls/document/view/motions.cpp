@@ -117,6 +117,40 @@ std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, Way w
   return before ? std::optional(offset - 1) : std::nullopt;
 }
 
+// Those that show, each from its first character that does. On an end mark alone there is nothing to see.
+std::vector<Stretch> LinksOf(LoadedRecords& records, uint32_t index) {
+  std::vector<Stretch> links;
+  const Record record = records.Peek(index);
+  const auto hasNoLink = [](const Place& place) { return !place.run->link; };
+  if (record.ForEachRun(0, record.Length(), hasNoLink)) return links;
+  const RecordLayout& layout = records.Layout(index);
+  record.ForEachRun(0, record.Length(), [&](const Place& place) {
+    const bool isNew = links.empty() || place.offset >= links.back().to;
+    if (isNew && place.run->link && place.Character() != kEndMark && !layout.IsHidden(place))
+      links.push_back({place.offset, LinkAround(record, place.offset).to});
+    return true;
+  });
+  return links;
+}
+
+std::optional<Stretch> NextLinkIn(LoadedRecords& records, uint32_t index, Stretch here, Way way) {
+  std::optional<Stretch> before;
+  for (const Stretch& link : LinksOf(records, index)) {
+    if (way == Way::kForward && link.from >= here.to) return link;
+    if (way == Way::kBack && link.to <= here.from) before = link;
+  }
+  return before;
+}
+
+// Before its first character, or behind its last one; a character further inside when there the caret would
+// touch another link, or none.
+Position CaretAtLink(LoadedRecords& records, uint32_t index, Stretch link, Way way) {
+  const Position edge{index, way == Way::kBack ? link.to : link.from};
+  const LinkPtr touched = LinkPlace(records, Selection::Between(records, edge, edge)).run->link;
+  if (SameLink(touched, records.Locate({index, link.from}).run->link)) return edge;
+  return {index, way == Way::kBack ? link.to - 1 : link.from + 1};
+}
+
 }  // namespace
 
 Position ShownFrom(LoadedRecords& records, Position position) {
@@ -239,26 +273,23 @@ void MoveToEndOfLink(View& view, Way way, bool extend) {
   });
 }
 
-void MoveToNextLink(View& view, Way way) {
-  Position position = StartAtGoal(view);
-  const Record& record = view.Records().Text(position.record);
-  bool found = false;
-  if (way == Way::kForward) {
-    const Stretch here = LinkAround(record, position.offset);
-    position.offset = here.to;
-    if (here.to < record.Length() && !record.Locate(here.to).run->link)
-      position.offset = LinkAround(record, here.to).to;
-    found = position.offset < record.Length();
-  } else {
-    position.offset =
-        LinkAround(record, TouchedLink(record, position.offset, way).value_or(position.offset)).from;
-    if (position.offset > 0 && !record.Locate(position.offset - 1).run->link)
-      position.offset = LinkAround(record, position.offset - 1).from;
-    found = position.offset > 0;
+void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeRecord) {
+  LoadedRecords& records = view.Records();
+  const Position start = StartAtGoal(view);
+  const Place touched = LinkPlace(records, Selection::Between(records, start, start));
+  Stretch here{start.offset, start.offset};
+  if (touched.run->link) here = LinkAround(records.Text(start.record), touched.offset);
+  uint32_t record = start.record;
+  std::optional<Stretch> next = NextLinkIn(records, record, here, way);
+  while (!next) {
+    if (record == (way == Way::kBack ? 0 : records.Count() - 1))
+      controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
+    beforeRecord();
+    way == Way::kBack ? --record : ++record;
+    next = NextLinkIn(records, record, way == Way::kBack ? Stretch{DOCUMENT_END} : Stretch{}, way);
   }
-  view.MoveCaret(position, false);
+  view.MoveCaret(CaretAtLink(records, record, *next, way), false);
   view.RevealCaret();
-  if (!found) controls::Fail(ZRCTRL_FAILED, msg::kNoMoreLinks);
 }
 
 void SelectWord(View& view, Position character) {

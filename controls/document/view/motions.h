@@ -18,7 +18,8 @@ void MoveToEndOfParagraph(View& view, Way way, bool extend);
 void MoveToEndOfText(View& view, Way way, bool extend);
 // These two throw when there is no link.
 void MoveToEndOfLink(View& view, Way way, bool extend);
-void MoveToNextLink(View& view, Way way);
+// Over any number of records. It may throw out of `beforeRecord`; then the caret has stayed.
+void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeRecord);
 
 // The word that holds the character, or else the last one before it.
 void SelectWord(View& view, Position character);

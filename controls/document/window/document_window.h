@@ -131,7 +131,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
     bool hadFrozenHeaders = false;
     Selection selection;
     std::optional<HitPlace> hit;
-    std::pair<tagTAVID, uint32_t> visitedHit;  // record and offset
+    AtCaret atCaret;
   };
 
   struct Drag {

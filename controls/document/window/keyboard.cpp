@@ -46,11 +46,8 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
 bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   const bool isDown = message == WM_KEYDOWN;
   const uint32_t modifiers = Key_Modifiers();
-  const tagDOCUMENTKEY record{key, isDown, static_cast<int16_t>(LowWord(data)), HighWord(data)};
+  tagDOCUMENTKEY record{key, isDown, static_cast<int16_t>(LowWord(data)), HighWord(data)};
   CatchUp();
-  // In a link this key is the host's, which follows it.
-  const bool followsLink = key == VK_RETURN && modifiers == kWithCtrl &&
-                           LinkPlace(view_.Records(), view_.GetSelection()).run->link;
   Notify(isDown ? DOCUMENT_EVENT_KEYDOWN : DOCUMENT_EVENT_KEYUP, reinterpret_cast<uintptr_t>(&record),
          (modifiers & kWithShift) != 0);
   if (!Exists()) return true;
@@ -58,9 +55,10 @@ bool DocumentWindow::OnKey(uint32_t message, uint32_t key, intptr_t data) {
   // The host may have sent the focus away, and the key's release with it.
   if (key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) isKeyDown_ = Wnd_GetFocus() == Window();
 
+  if (record.key == 0) return true;
   if (key == VK_TAB && options_.isReadOnly) return false;
   const auto count = static_cast<uint32_t>(std::max(record.repeat, 1));
-  if (followsLink || OnEditingKey(key, modifiers, count)) return true;
+  if (OnEditingKey(key, modifiers, count)) return true;
   bool isTaken = false;
   Operate([&] { isTaken = Move(view_, key, modifiers, count); });
   return isTaken;

@@ -29,14 +29,10 @@ void DocumentWindow::Present() {
   if (!Exists() || isPainting_) return;
   CatchUp();
   Viewport& viewport = view_.GetViewport();
-  const Presented before = std::exchange(presented_, {viewport.Left(),
-                                                      viewport.VerticalOrigin(),
-                                                      viewport.Leaps(),
-                                                      VerticalPosition(),
-                                                      viewport.ShowsFrozenHeaders(),
-                                                      view_.GetSelection(),
-                                                      CurrentHit(view_),
-                                                      {view_.LastHit().record, view_.LastHit().offset}});
+  const Presented before =
+      std::exchange(presented_, {viewport.Left(), viewport.VerticalOrigin(), viewport.Leaps(),
+                                 VerticalPosition(), viewport.ShowsFrozenHeaders(), view_.GetSelection(),
+                                 CurrentHit(view_), AtCaret::Of(view_)});
   const Presented now = presented_;
   const bool hasMoved = now.left != before.left || now.origin != before.origin || now.leaps != before.leaps;
   if (hasMoved) FollowScrolling(before);
@@ -51,7 +47,8 @@ void DocumentWindow::Present() {
   objects_.Prune();
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_Changed(Window());
-  if (now.visitedHit != before.visitedHit) Access_Say(Window(), SpokenLine(view_));
+  const std::string news = SpokenNews(view_, before.atCaret, now.atCaret);
+  if (!news.empty()) Access_Say(Window(), news);
   if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);

@@ -1,5 +1,9 @@
 #include "controls/document/window/spoken_text.h"
 
+#include "controls/document/view/motions.h"
+#include "controls/document/window/strings.enu.h"
+#include "controls/errors/errors.h"
+
 namespace document {
 namespace {
 
@@ -59,6 +63,13 @@ desk::AccessRun RunOf(const CharLook& look, const Run& run) {
   return spoken;
 }
 
+std::string TextOf(const RecordLayout& layout, Stretch stretch) {
+  std::string text;
+  ForEachShown(layout, stretch, [&](const Place& place) { text += Spoken(place.Character()); });
+  if (text.ends_with('\n')) text.pop_back();
+  return text;
+}
+
 }  // namespace
 
 desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
@@ -92,15 +103,30 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
   return info;
 }
 
-std::string SpokenLine(View& view) {
+AtCaret AtCaret::Of(View& view) {
+  AtCaret found{{view.LastHit().record, view.LastHit().offset}};
+  const Selection& selection = view.GetSelection();
+  if (!selection.IsEmpty()) return found;
+  const uint32_t record = selection.caret.record;
+  const Place touched = LinkPlace(view.Records(), selection), place = view.Records().Locate(selection.caret);
+  if (touched.run->link) found.link = {record, LinkAround(view.Records().Text(record), touched.offset).from};
+  if (place.paragraph->note) found.note = {record, place.paragraphStart};
+  return found;
+}
+
+std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now) {
   const auto [record, offset] = view.GetSelection().caret;
   RecordLayout& layout = view.Records().Layout(record);
-  const LineBox line = layout.LineOf(offset);
-  std::string text;
-  ForEachShown(layout, {line.Start(), line.End()},
-               [&](const Place& place) { text += Spoken(place.Character()); });
-  if (text.ends_with('\n')) text.pop_back();
-  return text;
+  std::string news;
+  const auto add = [&](const std::string& text) { news += (news.empty() ? "" : ". ") + text; };
+  if (now.visitedHit != before.visitedHit) {
+    const LineBox line = layout.LineOf(offset);
+    add(TextOf(layout, {line.Start(), line.End()}));
+  }
+  if (now.link && now.link != before.link)
+    add(controls::Ctl_Text(msg::kLinkHere, {TextOf(layout, LinkAround(layout.Text(), now.link->offset))}));
+  if (now.note && now.note != before.note) add(controls::Ctl_Text(msg::kNoteHere));
+  return news;
 }
 
 }  // namespace document

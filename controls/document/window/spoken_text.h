@@ -17,7 +17,15 @@ class SpokenText {
   Position start_;
 };
 
-// The line that the caret is in.
-std::string SpokenLine(View& view);
+// What neither the text nor the caret's place in it tells.
+struct AtCaret {
+  std::pair<tagTAVID, uint32_t> visitedHit;  // record and offset
+  std::optional<Position> link;              // where it begins
+  std::optional<Position> note;              // where its paragraph does
+
+  static AtCaret Of(View& view);
+};
+// What has come up there, or nothing.
+std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now);
 
 }  // namespace document

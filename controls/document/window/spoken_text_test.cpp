@@ -28,7 +28,23 @@ TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
   ASSERT_NE(hit, info.runs.end());
   EXPECT_NE(hit->ground, desk::kNoColor);
   EXPECT_EQ(hit->font.size, 12);
-  EXPECT_EQ(SpokenLine(view), "5 mg");
+}
+
+TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
+  View view(*this);
+  view.Resize({200, 100}, 0);
+  view.Show(RecordOf("{char size=240}see {link Jump a}{char bold=1}the {char}end{/link} now{p}{note n}more"));
+  auto newsAt = [&, before = AtCaret::Of(view)](uint32_t offset) mutable {
+    view.MoveCaret({0, offset}, false);
+    const AtCaret now = AtCaret::Of(view);
+    return SpokenNews(view, std::exchange(before, now), now);
+  };
+  const struct {
+    uint32_t offset;
+    const char* news;
+  } steps[] = {{2, ""}, {4, "Link: the end"}, {9, ""}, {12, ""}, {11, "Link: the end"}, {17, "Note"},
+               {18, ""}};
+  for (const auto& [offset, news] : steps) EXPECT_EQ(newsAt(offset), news) << offset;
 }
 
 // Else a caret that goes down as far as the text moves up would seem to stand still.

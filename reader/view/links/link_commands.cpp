@@ -1,7 +1,10 @@
 // The commands that follow links and walk the way back.
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/keys.h"
+#include "platform/desk/window.h"
 #include "reader/shell/frame.h"
+#include "reader/view/commands/commands.enu.h"
 #include "reader/view/links/entries.h"
 #include "reader/view/links/strings.enu.h"
 #include "reader/view/links/trail_dialog.h"
@@ -10,6 +13,8 @@
 
 namespace reader {
 namespace {
+
+using namespace desk;
 
 ZWND FocusedDocument() {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsDocumentFocus);
@@ -41,14 +46,21 @@ const ViewTrail* ActiveTrail(uint32_t needs) {
   return view ? view->trail.get() : nullptr;
 }
 
-bool MoveCaret(ZWND document, uint32_t record, uint32_t offset) {
-  if (record < Document_GetRecordCount(document))
-    return uikit::ControlDid(Document_SetSelection(document, record, offset, record, offset));
-  desk::Desk_Beep();
+bool GoToLink(int32_t (*go)(ZWND document)) {
+  const ZWND document = FocusedDocument();
+  const int32_t result = document ? go(document) : ZRCTRL_OK;
+  if (result != ZRCTRL_FAILED) return uikit::ControlDid(result);
+  Desk_Beep();
   return true;
 }
 
 }  // namespace
+
+void TavView_OfferKey(tagDOCUMENTKEY& key) {
+  if (key.key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
+  key.key = 0;
+  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
+}
 
 EXECUTE_PROC(TavView_DoFollowLink) {
   const ZWND document = FocusedDocument();
@@ -97,15 +109,11 @@ UPDATE_PROC(TavView_DoShowTrailUI) {
 }
 
 EXECUTE_PROC(TavView_DoNextLink) {
-  const ZWND document = FocusedDocument();
-  return !document || Document_NextLink(document) == ZRCTRL_OK ||
-         MoveCaret(document, Document_GetCaretRecord(document) + 1, 0);
+  return GoToLink(Document_NextLink);
 }
 
 EXECUTE_PROC(TavView_DoPrevLink) {
-  const ZWND document = FocusedDocument();
-  return !document || Document_PrevLink(document) == ZRCTRL_OK ||
-         MoveCaret(document, Document_GetCaretRecord(document) - 1, DOCUMENT_END);
+  return GoToLink(Document_PrevLink);
 }
 
 }  // namespace reader

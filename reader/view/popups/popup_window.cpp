@@ -9,7 +9,6 @@
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/frame.enu.h"
-#include "reader/view/commands/commands.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
 #include "uikit/base/help_client.h"
@@ -37,12 +36,9 @@ Popup Find(ZWND window) {
   return found == Popups().end() ? nullptr : *found;
 }
 
-void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key, bool withShift) {
+void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key) {
   if (key.key == VK_ESCAPE) Wnd_Post(popup.window, WM_CLOSE);
-  if (key.key == VK_RETURN && !withShift && (Key_Modifiers() & kWithCtrl)) {
-    key.key = 0;
-    Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
-  }
+  TavView_OfferKey(key);
 }
 
 int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
@@ -57,7 +53,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       Wnd_Post(popup->window, kFollowLinkMessage);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
-      OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first), second != 0);
+      OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);

@@ -5,11 +5,8 @@
 #include "controls/reference.h"
 #include "controls/ruler.h"
 #include "platform/desk/common_dialogs.h"
-#include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
-#include "reader/shell/frame.h"
-#include "reader/view/commands/commands.enu.h"
 #include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
@@ -47,13 +44,6 @@ void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
   if (click) TavView_FollowLink(view->window, *click);
 }
 
-// Outside a link Ctrl+Enter is the document's.
-void OnKeyDown(const tagTAVVIEW* view, const tagDOCUMENTKEY* key) {
-  if (key->key != VK_RETURN || (Key_Modifiers() & (kWithCtrl | kWithShift)) != kWithCtrl) return;
-  if (Document_GetLinkSize(view->document) == 0) return;
-  Wnd_Post(Frame_GetWindow(), WM_COMMAND, MakeWords(msg::kCmdFollowLink, kFromAccelerator));
-}
-
 int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
   switch (code) {
     case DOCUMENT_EVENT_SETFOCUS:
@@ -83,7 +73,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Ruler_SetZoom(view->ruler, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_KEYDOWN:
-      OnKeyDown(view, reinterpret_cast<const tagDOCUMENTKEY*>(first));
+      TavView_OfferKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
     case DOCUMENT_EVENT_SELECTED:
       if (view->penFlags & kPenOn) HighlightSelection(view->document, view->highlighter);

@@ -1,4 +1,4 @@
-// The progress of changes and copies of many records.
+// The progress of work on many records.
 #include "controls/document.h"
 #include "platform/clock.h"
 #include "reader/view/resources/view.enu.h"
@@ -10,7 +10,8 @@ namespace reader {
 namespace {
 
 constexpr uint64_t kMillisecondsUnnoticed = 1000;
-constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kPuttingTextBack};  // by the state
+constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kSeekingLink,
+                               msg::kPuttingTextBack};  // by the state
 
 struct Work {
   uint64_t begin = platform::Milliseconds();

@@ -22,7 +22,7 @@ bool TavView_Idle(tagTAVVIEW* view);
 // The caret's record, or the nearest one in sight.
 uint32_t GetRecordInSight(const tagTAVVIEW* view);
 
-// Shows how far the document's change or copy of many records is, once it takes long. False when the user
+// Shows how far the document's work on many records is, once it takes long. False when the user
 // cancels it. `state` is one of DOCUMENT_WORK_.
 bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state);
 

@@ -281,10 +281,13 @@ TEST_F(WayBack, TheKeyboardReachesLinksAndFollowsThem) {
   Start("a.tav");
   Command("Previous Link");
   EXPECT_EQ(Beeps(), 1);
-  for (uint32_t i = 0; i < Book::kRecords; ++i) Command("Next Link");
+  Press(VK_RETURN, kWithCtrl);  // which is no key to break the text with
+  EXPECT_EQ(Beeps(), 2);
+  EXPECT_EQ(Document_IsRecordDirty(Text()), 0);
+  Command("Next Link");
   EXPECT_EQ(Place(), "a 6");
   Command("Next Link");
-  EXPECT_EQ(Beeps(), 2);
+  EXPECT_EQ(Beeps(), 3);
   Press(VK_RETURN, kWithCtrl);
   EXPECT_EQ(Place(), "a 2");
 }
