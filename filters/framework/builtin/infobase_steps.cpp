@@ -19,7 +19,7 @@ using flt::Fail;
 using flt::FltOptGetInt;
 
 enum : uint32_t { kNoCompression, kGoodCompression, kTableCompression, kBestCompression };
-constexpr uint32_t kBestTable = 2, kNoSecurity = 0, kEncryption = 2;
+constexpr uint32_t kBestTable = 2, kNoSecurity = 0, kPasswordOnly = 1, kEncryption = 2;
 constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
 
 class InfobaseStep : protected flt::Messages {
@@ -307,7 +307,9 @@ class OptimizeStep : InfobaseStep {
     CheckCall(Tav_GetOptionsA(infobase, &present, nullptr));
     const uint32_t chosen = FltOptGetInt(call_.options, "Security", kNoSecurity);
     options->flags |= TAVOPTIMIZE_SECURITY;
-    options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen : present.encryption;
+    options->encryption = IsSet("ChangeSecurity") && chosen <= kEncryption ? chosen
+                          : given.empty()                                  ? present.encryption
+                                          : std::max(present.encryption, kPasswordOnly);
     if (options->encryption == kNoSecurity) return;
     if (given.empty() && Build().passPhrase.empty()) FailWith(msg::kPasswordNeeded, TFERR_NO_OPTION);
     flt::FltStrNCopy(options->passPhrase, given.empty() ? Build().passPhrase : given,

@@ -58,6 +58,12 @@ class BuildPage : public PageProcedure {
     return page.GetText(kPhrase) == page.GetText(kConfirmation) ||
            Refuse(page, msg::kPasswordsDiffer, kConfirmation);
   }
+  // Whoever types a password wants it to protect.
+  static void ChooseProtection(PageControls& page, int control) {
+    if (control != kPhrase || page.GetText(kPhrase).empty() || !page.IsChecked(kNone)) return;
+    page.SetChecked(kNone, false);
+    page.SetChecked(kPhraseOnly, true);
+  }
   bool IsFilled(PageControls& page, int control) {
     return !page.GetText(control).empty() || Refuse(page, msg::kNoPassword, control);
   }
@@ -104,6 +110,7 @@ class CreateSecurityPage final : public BuildPage {
       if (build_) page.SetText(field, build_->passPhrase);
     }
   }
+  void OnCommand(PageControls& page, int control) override { ChooseProtection(page, control); }
   bool OnLeave(PageControls& page) override {
     return !build_ || (IsConfirmed(page) && (page.IsChecked(kNone) || IsFilled(page, kPhrase)));
   }
@@ -121,6 +128,7 @@ class OptimizeSecurityPage final : public BuildPage {
     page.SetText(kConfirmation, page.GetText(kPhrase));
     for (const int control : {kChangePhrase, kConfirmation}) page.Show(control, takesNewPhrase_);
   }
+  void OnCommand(PageControls& page, int control) override { ChooseProtection(page, control); }
   bool OnLeave(PageControls& page) override {
     if (takesNewPhrase_ && page.IsChecked(kChangePhrase)) return IsConfirmed(page) && IsFilled(page, kPhrase);
     return !build_ || !page.IsChecked(kChangeSecurity) || page.IsChecked(kNone) ||

@@ -165,14 +165,13 @@ TEST_F(StepsTest, SaysInWordsWhatItDoes) {
   EXPECT_THAT(shown_, ElementsAre("Checking Infobase", "Optimizing Infobase"));
 }
 
-TEST_F(StepsTest, ANewPassPhraseIsSetAndRememberedOnlyWhenItProtects) {
+TEST_F(StepsTest, ANewPassPhraseProtectsUnlessThatIsRefusedAndIsRemembered) {
   ASSERT_EQ(Create(), 0);
-  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
+  EXPECT_EQ(Step("Optimize", "{Options:ChangeSecurity=1;Changepass=1;Passphrase=unused}", {{"a.tav"}}), 0)
       << TavFlt_GetErrorA();
   EXPECT_EQ(build_.passPhrase, "");
-  EXPECT_EQ(
-      Step("Optimize", "{Options:ChangeSecurity=1;Security=1;Changepass=1;Passphrase=first}", {{"a.tav"}}),
-      0);
+  EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=first}", {{"a.tav"}}), 0);
+  EXPECT_EQ(OptionsOf("a.tav", "first").encryption, 1u);
   EXPECT_EQ(Step("Optimize", "{Options:Changepass=1;Passphrase=second}", {{"a.tav"}}, {{"./a.tav"}}), 0);
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("second", FLTBUILD_PASSPHRASE));
   EXPECT_EQ(OptionsOf("a.tav", "second").encryption, 1u);

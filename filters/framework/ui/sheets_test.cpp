@@ -137,6 +137,11 @@ TEST_F(SheetsTest, APassPhraseMustBeConfirmedAndGoesIntoTheBuildInformation) {
   EXPECT_THAT(Messages(), ElementsAre("The password does not match"));
   EXPECT_EQ(std::tuple(build_.passPhrase, build_.changes), std::tuple("new", FLTBUILD_PASSPHRASE));
 
+  OnSheet([](ZWND sheet) {
+    for (const int field : {103, 104}) TypeInto(Page(sheet, 1), field, "typed");
+  });
+  EXPECT_EQ(Edit(FLTTYPE_STEP, "Create", ""), "{Options: Security=1; } ");
+
   OnSheet([](ZWND sheet) { TypeInto(Page(sheet, 0), 10152, "a}b"); });
   EXPECT_EQ(Edit(FLTTYPE_FROM, "Infobase", ""), "{Options: RecID=0; PassPhrase=a}}b; } ");
   OnSheet([](ZWND sheet) { EXPECT_FALSE(Dlg_IsShown(Page(sheet, 0), 10152)); });
