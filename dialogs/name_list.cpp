@@ -20,13 +20,13 @@ void Sort(std::vector<std::string>* names) {
 
 }  // namespace
 
-NameList::NameList(tagTAVITERATOR* names) {
+NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name)) {
   handle = names;
   if (!names) return;
   char name[TAV_NAME_SIZE];
   int32_t result = Tav_FirstA(names, 0, name);
   for (; result == TAV_OK && names_.size() < kMostSorted; result = Tav_NextA(names, 0, name))
-    names_.emplace_back(name);
+    if (!isListed || isListed(name)) names_.emplace_back(name);
   if (result != TAV_END_OF_DATA) return;
   Sort(&names_);
 

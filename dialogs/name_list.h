@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "controls/lists.h"
@@ -12,7 +13,7 @@ namespace dialogs {
 class NameList final : public TavListIterator {
  public:
   // Takes the manager's iterator, which may be null. A list that is too long to read keeps that one's order.
-  explicit NameList(tagTAVITERATOR* names);
+  explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr);
 
  private:
   static int32_t GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t place, char* name);

@@ -228,6 +228,21 @@ TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_ALL);
 }
 
+TEST_F(WayBack, GoToListsNoPlacesThatOnlyProgramsCanTellApart) {
+  {
+    Book book("a.tav");
+    for (const char* name :
+         {"#5e91acd3-0a1b-4c2d-8e3f-0123456789ab", "b.html-86c3f4bae464a014#there", "c#4-1"})
+      book.AddDestination(name);
+  }
+  Start("a.tav");
+  OnDialog(kGoToDialog, [](ZWND dialog) {
+    EXPECT_EQ(Dlg_Text(dialog, 175), "c#4-1");
+    ClickItem(dialog, kIdCancel);
+  });
+  Command("Go To");
+}
+
 TEST_F(WayBack, LeadsThroughEditionsAndCopiesWithOneNameByTheirFiles) {
   for (const char* folder : {"2023", "2024", "copy"}) std::filesystem::create_directory(folder);
   { Book old("2023/law.tav"), current("2024/law.tav"); }
