@@ -143,6 +143,9 @@ TEST_F(Hits, ByRelevanceAreNotLeftOutAfterScrollingOrAClick) {
   EXPECT_NE(Document_GetCaretRecord(window_), 40u);
   EXPECT_EQ(Walk(Document_NextHit, Document_IsNextHit), all);
   Document_FirstHit(window_);
+  Click(window_, {34, 24});
+  EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("40:8", "40:4", "40:0"));
+  Document_FirstHit(window_);
   PutCaret(0, 0);  // elsewhere the text comes first
   Document_NextHit(window_);
   EXPECT_EQ(Document_GetCaretRecord(window_), 5u);

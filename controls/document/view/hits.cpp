@@ -169,8 +169,9 @@ bool AreHitsInOrderOfText(View& view) {
 }
 
 // In another order than that of the text, the hits after some place in it are not those that are yet to be
-// seen. So whoever has scrolled away from a hit, or clicked beside it, goes on from there.
-Start StartOfWalk(View& view) {
+// seen. So whoever has scrolled away from a hit, or clicked beside it, goes on from there, and comes back to
+// it when it lies on the way.
+Start StartOfWalk(View& view, Way way) {
   const Start start = StartOf(view);
   tagTAVPAGE* const page = view.Records().Page();
   const View::VisitedHit& last = view.LastHit();
@@ -182,7 +183,10 @@ Start StartOfWalk(View& view) {
   const bool isAtCaret = view.GetSelection().caret == hit;
   if (isAtCaret ? start.isCaret : !view.GetViewport().TopOf(index)) return start;
   const bool isHit = StandingOf(view, kRecordsWithHits, index).relation == kMember;
-  return isHit && !AreHitsInOrderOfText(view) ? Start{hit} : start;
+  const uint32_t from = start.position.record;
+  if (!isHit || (!isAtCaret && from == index) || AreHitsInOrderOfText(view)) return start;
+  if (isAtCaret || (way == Way::kBack) != (from > index)) return {hit};
+  return {{index, way == Way::kBack ? DOCUMENT_END : 0}, false};
 }
 
 uint32_t Needed(std::optional<uint32_t> record) {
@@ -238,7 +242,7 @@ std::optional<Opener> GoToOutermostHit(View& view, Way way) {
 }
 
 std::optional<Opener> GoToNextHit(View& view, Way way) {
-  const Start start = StartOfWalk(view);
+  const Start start = StartOfWalk(view, way);
   uint32_t record = start.position.record;
   std::optional<Hit> hit = NextHitIn(view, start, way);
   if (!hit) {
@@ -252,7 +256,7 @@ std::optional<Opener> GoToNextHit(View& view, Way way) {
 bool HasNextHit(View& view, Way way) {
   tagTAVPAGE* const page = view.Records().Page();
   if (page && LengthOfList(page, kRecordsWithHits) == 0) return false;
-  const Start start = StartOfWalk(view);
+  const Start start = StartOfWalk(view, way);
   return NextHitRecord(view, start.position.record, way) || NextHitIn(view, start, way);
 }
 
