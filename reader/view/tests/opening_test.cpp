@@ -45,6 +45,14 @@ TEST_F(OpeningTest, ClonesShareTheInfobaseAndOnlyTheLastOneAsksAboutSaving) {
   EXPECT_FALSE(HasGroup("Dropped"));
 }
 
+TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
+  StartOnBook({{"QRY", "leeks"}});
+  TavView_ViewRecords(View(), kViewAllRecords);
+  Document_SetSelection(Text(), 2, 1, 2, 1);
+  Command("New Window");
+  EXPECT_EQ(Document_GetCaretRecord(Text()), 2);
+}
+
 TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
   constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
   StartOnBook();

@@ -288,6 +288,7 @@ ZWND TavView_Clone(ZWND window) {
   const ZWND clone = CreateViewWindow(source->infobase);
   if (!clone) return nullptr;
   TavView_SetActiveView(clone, tab);
+  TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have left out the place
   Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
   ExtMgr_FirePostOpen(locator, clone);
   return clone;
