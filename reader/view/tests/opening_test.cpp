@@ -53,6 +53,20 @@ TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
   EXPECT_EQ(Document_GetCaretRecord(Text()), 2);
 }
 
+TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
+  MakeBook("other.tav", {{"TTL", "Garden"}});
+  StartOnBook({{"TTL", "Garden"}});
+  ASSERT_TRUE(TavView_Open("other.tav"));
+  AddGroup("Mine");
+  OnMessage("No");
+  Command("Close");
+  AddGroup("Mine");
+  OnMessage("No");
+  Command("Close");
+  EXPECT_THAT(Messages(),
+              ElementsAre(HasSubstr("\"Garden (" + here_ + "/other.tav)\""), HasSubstr("\"Garden\"")));
+}
+
 TEST_F(OpeningTest, AFileThatWasOpenedOutOfTheBookGoesWithItsWindow) {
   constexpr int32_t kOpenDialog = 150, kOpenButton = 120;
   StartOnBook();

@@ -134,7 +134,7 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
     const uint32_t kind = bytes.U32();
     return kind == 0 || TavView_Reconcile(view, kind, bytes.U32());
   }
-  const std::string question = uikit::FormatString(msg::kMasterHasChanged, {uikit::Tav_GetTitleA(infobase)});
+  const std::string question = uikit::FormatString(msg::kMasterHasChanged, {NameInQuestions(infobase)});
   if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
       kIdYes) {
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdReconcileShadow);
@@ -147,6 +147,16 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
 std::string GetLocator(tagTAV* infobase) {
   char locator[TAV_PATH_SIZE];
   return infobase && Tav_GetUILA(infobase, locator) == TAV_OK ? locator : "";
+}
+
+std::string NameInQuestions(tagTAV* infobase) {
+  const std::string title = uikit::Tav_GetTitleA(infobase);
+  const auto isNamesake = [&](ZWND view) {
+    tagTAV* const other = TavView_GetTav(view);
+    return other && other != infobase && uikit::Tav_GetTitleA(other) == title;
+  };
+  if (std::ranges::none_of(ViewSite_GetViews(), isNamesake)) return title;
+  return title + " (" + std::string(common::SplitUIL(GetLocator(infobase)).path) + ")";
 }
 
 std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name) {

@@ -188,7 +188,7 @@ bool ManagerSucceeded(int32_t code) {
 bool AskToSave(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const std::string question =
-      uikit::FormatString(msg::kSaveChanges, {uikit::Tav_GetTitleA(view->infobase.get())});
+      uikit::FormatString(msg::kSaveChanges, {NameInQuestions(view->infobase.get())});
   const int answer =
       Dlg_MessageBox(window, question, uikit::Brevio_GetTitle(), kBoxYesNoCancel | kIconWarning);
   if (answer != kIdYes) return answer == kIdNo;

@@ -11,7 +11,6 @@
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/view_window.h"
-#include "uikit/base/infobase_names.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -234,7 +233,7 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
       if (other != window && TavView_DoQuery(other, text, true, kAdvancedQuery))
-        others += "\n" + uikit::Tav_GetTitleA(TavView_GetTav(other));
+        others += "\n" + NameInQuestions(TavView_GetTav(other));
     }
   }
   if (dialog.checkedBranches) type = type | kQueryCheckedBranches;

@@ -18,7 +18,6 @@
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/refusals.h"
 #include "uikit/base/help_client.h"
-#include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
@@ -317,7 +316,7 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   const std::optional<uint32_t> refusal = needs == kAnyView ? std::nullopt : FindUnmetNeed(*view, needs);
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
-    std::string text = uikit::FormatString(*refusal, {uikit::Tav_GetTitleA(view->infobase.get())});
+    std::string text = uikit::FormatString(*refusal, {NameInQuestions(view->infobase.get())});
     constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
     if (!view->writeable && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);

@@ -43,6 +43,8 @@ void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
 void TavView_LoadHitListColumns(tagTAVVIEW* view);
 void TavView_StoreHitListColumns(tagTAVVIEW* view);
+// The title, and the file where another open infobase has the same.
+std::string NameInQuestions(tagTAV* infobase);
 // For an infobase that has just been made.
 int32_t StoreDefaultHitListColumn(tagTAV* infobase);
 void TavView_ExecuteDefaultQuery(ZWND view);
