@@ -69,7 +69,7 @@ std::vector<Book> ReadBooks() {
 constexpr int32_t kTwipsPerPoint = 20;
 constexpr uint32_t kEveryMember = 0xFFFFFFFF;
 constexpr uint32_t kBlue = 0x7A4A1F;  // red is the low byte
-constexpr uint32_t kLinkBlue = 0xB85C0B, kLinkGreen = 0x3C7A14;
+constexpr uint32_t kLinkBlue = 0xB85C0B, kLinkGreen = 0x3C7A14, kYellow = 0x80FFFF;
 constexpr tagTAVSTYLE kNoNextStyle{sizeof kNoNextStyle};
 
 tagTAVCHARA Characters(int32_t points) {
@@ -131,6 +131,8 @@ class Bible {
     Check(Tav_AddFieldA(infobase, "Reference", 1, TAVFIELD_VALUE, &small, 0, nullptr, &reference_));
     leading_ = AddLinkStyle("Jump", kLinkBlue);
     opening_ = AddLinkStyle("Popup", kLinkGreen);
+    const tagTAVCHARA marked{.size = sizeof marked, .mask = TAVCHAR_BACKCOLOR, .backColor = kYellow};
+    Check(Tav_AddHighlighterA(infobase, "Yellow", &marked, nullptr, nullptr));
   }
 
   void Write(const std::vector<Book>& books) {
