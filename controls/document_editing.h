@@ -28,10 +28,12 @@ inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
 // 1 or 0.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
-// The newest step. One that fails stays in the list.
+// The newest step. One that fails stays in the list. Of what is typed character by character, a step is all
+// up to the end of a paragraph or record, a move of the caret or a pause.
 ZRCTRL_EXPORT int32_t Document_Undo(ZWND window);
 // All steps of the newest command: typing over a selection, for one, deletes it first. Characters that are
-// deleted one after the other are one command too. The levels count commands, and cut none in two.
+// deleted one after the other are one command too. The levels count commands, and cut none in two; typing
+// counts as one until the caret is moved.
 ZRCTRL_EXPORT int32_t Document_UndoCommand(ZWND window);
 // All that is changed until it is off is one command.
 ZRCTRL_EXPORT int32_t Document_JoinCommands(ZWND window, int32_t on);

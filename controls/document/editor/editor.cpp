@@ -3,11 +3,14 @@
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/errors/errors.h"
+#include "platform/clock.h"
 
 namespace document {
 namespace {
 
 constexpr int kMostTries = 4;
+// After which typing is another step.
+constexpr uint64_t kPause = 3000;  // milliseconds
 // A walk frees the records behind it in batches of so many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
@@ -170,7 +173,8 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
             .replacement = std::move(done.inverse),
             .middle = old.middle,
             .headingsBefore = HeadingsOf(old.ends),
-            .headingsAfter = HeadingsOf(done.records)};
+            .headingsAfter = HeadingsOf(done.records),
+            .typedAt = platform::Milliseconds()};
   DropOutdatedSteps();
   done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
   view_.TextChanged(done.end, done.end);
@@ -275,25 +279,37 @@ void Editor::DropOutdatedSteps() {
 void Editor::Push(Step step) {
   step.command = command_;
   step.place = place_;
+  if (!steps_.empty()) {
+    const bool isSameLevel = steps_.back().command == command_ || GoesOnTyping(step);
+    step.level = steps_.back().level + !isSameLevel;
+  }
   steps_.push_back(std::move(step));
   ++newSteps_;
 }
 
+bool Editor::GoesOnTyping(const Step& step) const {
+  return step.kind == UndoKind::kTyping && !steps_.empty() && steps_.back().kind == step.kind &&
+         steps_.back().replacement->to == step.replacement->from;
+}
+
+// It ends with its paragraph, and after a pause: one Undo must not take more away than somebody remembers.
 bool Editor::ContinueTyping(const Step& step) {
-  if (step.kind != UndoKind::kTyping || steps_.empty()) return false;
+  if (!GoesOnTyping(step)) return false;
   Step& last = steps_.back();
-  if (last.kind != step.kind || last.replacement->to != step.replacement->from) return false;
-  if (last.headingsAfter.last != step.headingsBefore->first) last.headingsBefore.reset();
-  if (last.replacement->from.record == step.replacement->from.record)
-    last.headingsAfter.first = step.headingsAfter.first;
-  last.headingsAfter.last = step.headingsAfter.last;
-  last.replacement->to = step.replacement->to;
+  const Position from = last.replacement->from, to = step.replacement->to;
+  if (step.typedAt - last.typedAt > kPause || from.record != to.record ||
+      to.offset > Records().Locate(from).ParagraphEnd())
+    return false;
+  if (last.headingsAfter != step.headingsBefore) last.headingsBefore.reset();
+  last.headingsAfter = step.headingsAfter;
+  last.replacement->to = to;
+  last.typedAt = step.typedAt;
   return true;
 }
 
 void Editor::SetUndoLevels(uint32_t levels) {
   levels_ = levels;
-  while (!steps_.empty() && steps_.back().command - steps_.front().command >= levels_) steps_.pop_front();
+  while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
 }
 
 UndoKind Editor::NextUndo() {

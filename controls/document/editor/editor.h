@@ -80,7 +80,7 @@ class Editor {
   void Rewrite(uint32_t index, const std::function<Record(const Record&)>& change);
 
   uint32_t UndoLevels() const { return levels_; }
-  // Counts commands, of which each keeps all its steps.
+  // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
   void SetUndoLevels(uint32_t levels);
   UndoKind NextUndo();
   // The newest step.
@@ -120,14 +120,18 @@ class Editor {
     Headings headingsAfter;
     Scope scope = Scope::kRuns;
     std::vector<Restyled> restyled;
-    uint64_t command = 0;  // its number, without a gap from the oldest step to the newest
+    uint64_t command = 0;  // its number
+    uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
     Position place;        // of the caret, or of the selection's start, when the command began
+    uint64_t typedAt = 0;  // milliseconds; the last of it
   };
 
   static Headings HeadingsOf(std::span<const Record> records);
   void DropOutdatedSteps();
   void Push(Step step);
-  // Whether the newest step, of typing that ends where this begins, has taken it in.
+  // Whether `step` is typing that goes on where the newest one has ended.
+  bool GoesOnTyping(const Step& step) const;
+  // Whether the newest step has taken it in.
   bool ContinueTyping(const Step& step);
   Neighbours LockedRecords(const Replacement& replacement);
   Neighbours Packed(std::vector<Record> records);

@@ -17,6 +17,8 @@ struct Mishaps {
   int writesBeforeFailure = -1;
   // What somebody else does right before the next lock, and before the next record is read.
   std::function<void()> beforeLock, beforeReading;
+  // By so much the window's clock is ahead.
+  int secondsPassed = 0;
 };
 extern Mishaps mishaps;
 

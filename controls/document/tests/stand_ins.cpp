@@ -1,6 +1,8 @@
 // These stand in for the manager's functions, since only a rights server takes rights away, only a broken
-// disk makes a write fail, and another user is seldom there between two lines.
+// disk makes a write fail, and another user is seldom there between two lines; and for the system's clock.
 #include <dlfcn.h>
+
+#include <ctime>
 
 #include "controls/document/tests/editing_test.h"
 
@@ -25,6 +27,12 @@ void Meet(std::function<void()>& somebody) {
 }
 
 }  // namespace
+
+__attribute__((visibility("default"))) int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  const int result = Call(__func__, clock, time);
+  if (clock == CLOCK_MONOTONIC) time->tv_sec += document::mishaps.secondsPassed;
+  return result;
+}
 
 uint32_t Tav_GetSecurity(tagTAV*) {
   return document::mishaps.rights;

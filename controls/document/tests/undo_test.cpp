@@ -18,7 +18,7 @@ TEST_F(UndoTest, WhatTakesThePlaceOfTheSelectionGivesItBack) {
   const Texts first = Described();
   const std::function<void()> commands[] = {
       [&] { Type("new text"); },
-      [&] { Press(VK_RETURN, kWithCtrl | kWithShift), Type("x"); },
+      [&] { Press(VK_RETURN, kWithCtrl | kWithShift); },
       [&] { Document_Paste(window_, 0, 1); },
       [&] { Document_InsertPicture(window_, &Sample().names.at("Sun"), nullptr); },
       [&] { Document_InsertTable(window_, 2, 2); },
@@ -52,6 +52,34 @@ TEST_F(UndoTest, AHeldDeleteKeyIsOneCommand) {
   Press(VK_DELETE);
   ASSERT_DONE(Document_UndoCommand(window_));
   EXPECT_THAT(Stored(), ElementsAre("oe|", "two|", "three|"));
+}
+
+// A run ends with its paragraph or record, and after a pause.
+TEST_F(UndoTest, TypingComesBackRunByRunAndCountsAsOneLevel) {
+  enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
+  Show({"one", "two"});
+  for (uint32_t seed = 0; seed < 30 * Rounds(); ++seed) {
+    std::mt19937 random(seed);
+    std::string trace = "seed " + std::to_string(seed);
+    PutCaret(0, 2);
+    std::vector<Texts> runs;  // before each of them
+    for (bool goesOn = false; trace.size() < 50;) {
+      const auto kind = std::min<uint32_t>(random() % 8, kCharacter);
+      trace += ' ' + std::to_string(kind);
+      if (kind != kPause && (!goesOn || kind < kParagraph)) runs.push_back(Described());
+      if (kind == kPause) mishaps.secondsPassed += 5;
+      if (kind == kRecord) Press(VK_RETURN, kWithCtrl | kWithShift);
+      if (kind == kTwoParagraphs) Document_InsertA(window_, "p\x0Eq", 0);
+      if (kind == kParagraph) Press(VK_RETURN);
+      if (kind == kCharacter) Type("x");
+      goesOn = kind == kCharacter;
+    }
+    for (; !runs.empty(); runs.pop_back()) {
+      ASSERT_DONE(Document_UndoCommand(window_));
+      ASSERT_EQ(Described(), runs.back()) << trace;
+    }
+    ASSERT_FALSE(Document_CanUndo(window_)) << trace;
+  }
 }
 
 TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
