@@ -63,7 +63,7 @@ ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* re
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t kind);
 // So many characters behind or before the caret; a selection counts as the first. 4 when the text ends.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward);
-// The format of the selected object. It can't be undone.
+// The format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
 // Of the selected object, or else of all linked objects of the infobase. Unlike the others it answers 1 when
 // it has run, and 0 with an error text.
@@ -88,9 +88,9 @@ ZRCTRL_EXPORT int32_t Document_SetCharStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetCharFormat(ZWND window, const tagTAVCHARA* format);
 // The right for highlighters will do.
 ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter);
-// They become the only heading text of their record, which must have a level. It can't be undone.
+// They become the only heading text of their record, which must have a level.
 ZRCTRL_EXPORT int32_t Document_SetHeading(ZWND window);
-// Null takes all fields away. Removing can't be undone.
+// Null takes all fields away.
 ZRCTRL_EXPORT int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count);
 // Both may be null. A link that can't be stored is refused.
@@ -114,6 +114,9 @@ ZRCTRL_EXPORT int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLA
 ZRCTRL_EXPORT int32_t Document_SetDestination(ZWND window, const tagTAVID* destination);
 // The right for bookmarks will do.
 ZRCTRL_EXPORT int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark);
+// The same for one that takes over from `former`, which the host removes afterwards. It can't be undone, and
+// nor can the last change of either record or anything older.
+ZRCTRL_EXPORT int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark, const tagTAVID* former);
 
 // ---- The paragraphs and records that the selection touches ----
 
@@ -126,7 +129,6 @@ ZRCTRL_EXPORT int32_t Document_ChangeParaFormat(ZWND window, void (*change)(void
 // Null takes it away. The right for notes will do.
 ZRCTRL_EXPORT int32_t Document_SetNote(ZWND window, const tagTAVLINKA* note);
 ZRCTRL_EXPORT int32_t Document_SetLevel(ZWND window, const tagTAVID* level);
-// Removing can't be undone.
 ZRCTRL_EXPORT int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count);
 ZRCTRL_EXPORT int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count);
 // Tags are no part of the text: they need no right, and a read-only window sets them too.
@@ -152,7 +154,7 @@ ZRCTRL_EXPORT int32_t Document_SetCellFormat(ZWND window, const tagTAVCELL* form
 // As with paragraphs.
 ZRCTRL_EXPORT int32_t Document_ChangeCellFormat(ZWND window, void (*change)(void* user, tagTAVCELL* format),
                                                 void* user);
-// For the selected cells. They can't be undone.
+// For the selected cells.
 ZRCTRL_EXPORT int32_t Document_SetHeaderCol(ZWND window, int32_t on);
 ZRCTRL_EXPORT int32_t Document_SetHeaderRow(ZWND window, int32_t on);
 

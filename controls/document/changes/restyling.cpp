@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "controls/document/changes/heading.h"
 #include "controls/document/changes/replacement.h"
 #include "controls/document/changes/table_changes.h"
 
@@ -68,6 +69,7 @@ ParagraphPtr RestoredParagraph(const ParagraphPtr& paragraph, const Paragraph& b
     run.end = std::min(run.end, old.end);
     run.attributes = old.attributes;
     run.link = old.link;
+    run.object = old.object;
     if (scope == Scope::kLevel) run.isHeading = old.isHeading;
   });
   if (scope == Scope::kRuns) return restored;
@@ -81,8 +83,13 @@ Record WithRestoredTable(const Record& record, const Record& before, uint32_t of
   const Place now = record.Locate(offset);
   const Table& old = *before.Locate(offset).table;
   size_t index = 0;
-  const TablePtr table = WithCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()},
-                                   [&](Cell& cell) { cell.local = old.Cells()[index++].local; });
+  const TablePtr table =
+      WithCells(*now.table, {0, 0, now.table->Rows(), now.table->Columns()}, [&](Cell& cell) {
+        const Cell& former = old.Cells()[index++];
+        cell.local = former.local;
+        cell.isHeaderRow = former.isHeaderRow;
+        cell.isHeaderColumn = former.isHeaderColumn;
+      });
   return WithTable(record, now.block, WithFormat(*table, old.Format()));
 }
 
@@ -127,6 +134,7 @@ Record WithMark(const Record& record, uint32_t offset, Mark::Kind kind, const ta
 }
 
 Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope) {
+  if (scope == Scope::kHeading) return WithHeading(record, HeadingOf(before));
   if (scope == Scope::kTable) return WithRestoredTable(record, before, extent.from);
   if (scope == Scope::kGroups) {
     Record grouped = record;

@@ -33,7 +33,7 @@ Format Applied(const Format& own, const Format& request, const Format& inherited
 }
 
 // What a setter changes, and so what undoing it brings back.
-enum class Scope { kRuns, kMarks, kParagraphs, kTable, kLevel, kGroups };
+enum class Scope { kRuns, kHeading, kMarks, kParagraphs, kTable, kLevel, kGroups };
 // `before` has the same paragraphs and cells.
 Record Restored(const Record& record, const Record& before, const Extent& extent, Scope scope);
 

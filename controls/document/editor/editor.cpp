@@ -17,8 +17,8 @@ constexpr uint32_t kRecordsBetweenPrunes = 64;
 Extent ExtentOf(Scope scope, const Selection& selection, uint32_t index) {
   const SelectedPart part = selection.PartOf(index);
   if (scope == Scope::kLevel || scope == Scope::kGroups) return {};
-  if (scope == Scope::kMarks || (scope != Scope::kRuns && selection.IsEmpty()))
-    return {part.from, part.from + 1};
+  const bool takesCharacters = scope == Scope::kRuns || scope == Scope::kHeading;
+  if (scope == Scope::kMarks || (!takesCharacters && selection.IsEmpty())) return {part.from, part.from + 1};
   return {part.from, part.to, part.cells};
 }
 
@@ -310,6 +310,27 @@ bool Editor::ContinueTyping(const Step& step) {
 void Editor::SetUndoLevels(uint32_t levels) {
   levels_ = levels;
   while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
+}
+
+// Goes back through the steps, with the record's place as it was before each.
+void Editor::ForgetStepsOf(uint32_t index) {
+  for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
+    uint32_t first = 0, last = 0, formerLast = 0;
+    if (const auto& replacement = step->replacement) {
+      first = replacement->from.record;
+      last = replacement->to.record;
+      formerLast = first + static_cast<uint32_t>(Neighbours{replacement->fragment, step->middle}.size()) - 1;
+    } else {
+      first = step->restyled.front().index;
+      last = formerLast = step->restyled.back().index;
+    }
+    if (index >= first && index <= last) {
+      const uint64_t command = step->command;
+      std::erase_if(steps_, [&](const Step& older) { return older.command <= command; });
+      return;
+    }
+    if (index > last) index += formerLast - last;
+  }
 }
 
 UndoKind Editor::NextUndo() {

@@ -42,6 +42,9 @@ enum class UndoKind : uint32_t {
   kDeleteRows = msg::kUndoDeleteRows,
   kMergeCells = msg::kUndoMergeCells,
   kSplitCells = msg::kUndoSplitCells,
+  kTableHeader = msg::kUndoTableHeader,
+  kHeading = msg::kUndoHeading,
+  kPictureFormat = msg::kUndoPictureFormat,
   kTyping = msg::kUndoTyping,
 };
 
@@ -92,6 +95,8 @@ class Editor {
   // The running command is one with that which has deleted a single character at the caret.
   void GoOnDeleting();
   void ForgetSteps() { steps_.clear(); }
+  // The newest one that has changed this record, and all older ones.
+  void ForgetStepsOf(uint32_t index);
 
  private:
   struct Restyled {

@@ -89,6 +89,12 @@ void ChangeGroups(Editor& editor, UndoKind kind, void (*change)(Ids&, std::span<
   });
 }
 
+void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id) {
+  editor.Restyle(undo, Scope::kMarks, [&](const Record& record, const Extent& extent) {
+    return WithMark(record, extent.from, kind, id);
+  });
+}
+
 }  // namespace
 
 void SetCharStyle(Editor& editor, const tagTAVID& style) {
@@ -119,7 +125,7 @@ void SetHeading(Editor& editor) {
   if (IsNone(view.Records().Text(selection.start.record).level))
     controls::Fail(ZRCTRL_FAILED, msg::kHeadingNeedsLevel);
   Run typing = TypingRun(view);
-  editor.Restyle(UndoKind::kNone, Scope::kRuns, [](const Record& record, const Extent& extent) {
+  editor.Restyle(UndoKind::kHeading, Scope::kHeading, [](const Record& record, const Extent& extent) {
     return WithRuns(WithHeading(record, {}), extent,
                     [](const Paragraph&, Run& run) { run.isHeading = true; });
   });
@@ -133,7 +139,7 @@ void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
 }
 
 void RemoveFields(Editor& editor, std::span<const tagTAVID> fields) {
-  ChangeAttributes(editor, UndoKind::kNone, MembersOfEvery(editor, fields),
+  ChangeAttributes(editor, UndoKind::kFields, MembersOfEvery(editor, fields),
                    [&](CharAttributes& attributes) { TakeOut(attributes.fields, fields); });
 }
 
@@ -151,14 +157,21 @@ void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style) {
 }
 
 void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id) {
-  editor.Restyle(
-      kind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, Scope::kMarks,
-      [&](const Record& record, const Extent& extent) { return WithMark(record, extent.from, kind, id); });
+  SetMark(editor, kind == Mark::Kind::kBookmark ? UndoKind::kBookmark : UndoKind::kDestination, kind, id);
+}
+
+void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& former) {
+  SetMark(editor, UndoKind::kNone, Mark::Kind::kBookmark, id);
+  editor.ForgetStepsOf(editor.GetView().GetSelection().start.record);
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  if (Tav_FindBookmark(editor.Records().Page(), &former, &index, &isMissing) == TAV_OK && !isMissing)
+    editor.ForgetStepsOf(index);
 }
 
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
   if (editor.GetView().GetSelection().kind != Selection::Kind::kObject) return;
-  ChangeRuns(editor, UndoKind::kNone, [&](const tagTAVID&, const Paragraph&, Run& run) {
+  ChangeRuns(editor, UndoKind::kPictureFormat, [&](const tagTAVID&, const Paragraph&, Run& run) {
     Object object{run.object->id, picture};
     object.picture.size = sizeof picture;
     run.object = std::make_shared<const Object>(object);
@@ -214,7 +227,7 @@ void AddGroups(Editor& editor, std::span<const tagTAVID> groups) {
 }
 
 void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups) {
-  ChangeGroups(editor, UndoKind::kNone, TakeOut, groups);
+  ChangeGroups(editor, UndoKind::kGroups, TakeOut, groups);
 }
 
 }  // namespace document

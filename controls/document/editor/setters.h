@@ -15,6 +15,8 @@ void RemoveAllFields(Editor& editor);
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
 // A destination or a bookmark.
 void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id);
+// The bookmark `former` is going away, and no step may bring back the text of either as it was.
+void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& former);
 // Of the selected object, if there is one.
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);
 

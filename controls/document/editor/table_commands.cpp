@@ -158,7 +158,7 @@ void ChangeCellFormat(Editor& editor, const std::function<void(tagTAVCELL&)>& ch
 void SetHeader(Editor& editor, Lines lines, bool on) {
   const bool isRows = lines == Lines::kRows;
   const SelectedTable selected(editor, isRows ? 19 : 18);
-  RestyleTable(editor, UndoKind::kNone, selected,
+  RestyleTable(editor, UndoKind::kTableHeader, selected,
                WithCells(*selected.table, selected.places,
                          [&](Cell& cell) { (isRows ? cell.isHeaderRow : cell.isHeaderColumn) = on; }));
 }

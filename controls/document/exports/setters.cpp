@@ -116,6 +116,10 @@ int32_t Document_SetBookmark(ZWND window, const tagTAVID* bookmark) {
   return Set(window, Right::kBookmarks, SetMark, Mark::Kind::kBookmark, OrNone(bookmark));
 }
 
+int32_t Document_MoveBookmark(ZWND window, const tagTAVID* bookmark, const tagTAVID* former) {
+  return Set(window, Right::kBookmarks, MoveBookmark, *bookmark, *former);
+}
+
 int32_t Document_SetParaStyle(ZWND window, const tagTAVID* style) {
   return Set(window, Right::kText, SetParaStyle, OrNone(style));
 }

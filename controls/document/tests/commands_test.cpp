@@ -5,7 +5,7 @@ namespace document {
 namespace {
 
 struct Command {
-  const char* undoName;  // empty without a step
+  const char* undoName;
   std::function<int32_t()> run;
   uint32_t withPage = 0;  // the right that will do beside the one to write
   uint32_t withoutPage = TAV_RIGHT_NOTES;
@@ -48,14 +48,14 @@ class CommandsTest : public EditingTest {
             {"Paste", [=] { return Document_Paste(w, 0, 1); }},
             {"Insert Picture", [=] { return Document_InsertPicture(w, id("Sun"), &picture); }},
             {"Insert Generated Text", [=] { return Document_InsertGenerate(w, 2); }, 0, 0},
-            {"", [=, this] { return Select(2, 3), Document_SetPicture(w, &picture); }},
+            {"Picture Format", [=, this] { return Select(2, 3), Document_SetPicture(w, &picture); }},
             {"Character Style", [=] { return Document_SetCharStyle(w, id("Loud")); }},
             {"Character Format", [=] { return Document_SetCharFormat(w, &bold); }},
             {"Highlighter", [=] { return Document_SetHighlighter(w, id("Yellow")); }, TAV_RIGHT_HIGHLIGHTERS,
              TAV_RIGHT_HIGHLIGHTERS},
-            {"", [=] { return Document_SetHeading(w); }, 0, 0},
+            {"Heading", [=] { return Document_SetHeading(w); }, 0, 0},
             {"Field", [=] { return Document_AddFields(w, id("Place"), 1); }},
-            {"", [=] { return Document_RemoveFields(w, id("Name"), 1); }},
+            {"Field", [=] { return Document_RemoveFields(w, id("Name"), 1); }},
             {"Link", [=] { return Document_SetLink(w, &link, nullptr); }},
             {"Destination", [=] { return Document_SetDestination(w, id("Here")); }, 0, 0},
             {"Bookmark", [=] { return Document_SetBookmark(w, id("Mine")); }, TAV_RIGHT_BOOKMARKS,
@@ -65,7 +65,7 @@ class CommandsTest : public EditingTest {
             {"Note", [=] { return Document_SetNote(w, &link); }, TAV_RIGHT_NOTES},
             {"Level", [=] { return Document_SetLevel(w, nullptr); }, 0, 0},
             {"Group", [=] { return Document_AddGroups(w, id("More"), 1); }},
-            {"", [=] { return Document_RemoveGroups(w, id("Some"), 1); }},
+            {"Group", [=] { return Document_RemoveGroups(w, id("Some"), 1); }},
             {"Insert Table", [=, this] { return PutCaret(0, 8), Document_InsertTable(w, 1, 1); }},
             {"Insert Columns", [=] { return Document_InsertCols(w, 1); }},
             {"Insert Rows", [=] { return Document_InsertRows(w, 1); }},
@@ -75,8 +75,8 @@ class CommandsTest : public EditingTest {
             {"Split Cells", [=] { return Document_SplitCells(w); }},
             {"Table Format", [=] { return Document_SetTableFormat(w, &table); }},
             {"Cell Format", [=] { return Document_SetCellFormat(w, &cell); }},
-            {"", [=] { return Document_SetHeaderCol(w, 1); }},
-            {"", [=] { return Document_SetHeaderRow(w, 1); }}};
+            {"Table Header", [=] { return Document_SetHeaderCol(w, 1); }},
+            {"Table Header", [=] { return Document_SetHeaderRow(w, 1); }}};
   }
 
   void Restore() {
@@ -106,10 +106,10 @@ TEST_F(CommandsTest, EachIsStoredAndUndoneUnderItsName) {
     ASSERT_DONE(command.run());
     EXPECT_NE(Described(), first);
     char name[DOCUMENT_UNDO_NAME_SIZE] = "";
-    EXPECT_EQ(Document_GetUndoTypeA(window_, name) == 0, *command.undoName != 0);
+    ASSERT_DONE(Document_GetUndoTypeA(window_, name));
     EXPECT_STREQ(name, command.undoName);
     UndoAll();
-    EXPECT_EQ(Described() == first, *command.undoName != 0);
+    EXPECT_EQ(Described(), first);
   }
 }
 

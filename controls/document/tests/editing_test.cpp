@@ -45,7 +45,7 @@ TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   EXPECT_TRUE(Flushed()[0].Locate(6).run->isHeading);
 }
 
-TEST_F(EditingTest, HeadingsComeBackWithUndoUnlessAnotherWasChosen) {
+TEST_F(EditingTest, HeadingsComeBackWithUndo) {
   Sample().AddLevel("Chapter", "");
   Show({"{level Chapter}{heading}One{/heading} a", "{level Chapter}2 {heading}Two{/heading} b"});
   const Texts first = Described();
@@ -61,8 +61,9 @@ TEST_F(EditingTest, HeadingsComeBackWithUndoUnlessAnotherWasChosen) {
   Type("x");
   Select(5, 6);
   ASSERT_DONE(Document_SetHeading(window_));
-  UndoAll();
   EXPECT_THAT(Described()[0], testing::EndsWith("One <{heading}>a<>|\n"));
+  UndoAll();
+  EXPECT_EQ(Described(), first);
 }
 
 TEST_F(EditingTest, ARecordSplitOffBeforeAHeadingGetsOneOfItsOwn) {

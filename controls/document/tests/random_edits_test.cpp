@@ -18,9 +18,13 @@ class RandomEditsTest : public EditingTest {
     Sample().AddDestination("Here");
     Sample().AddBookmark("Mine");
     Sample().AddGroup("Some");
+    Sample().AddField("Name", "underline=1");
+    Sample().AddCharStyle("Loud", "bold=1");
+    Sample().AddPicture("Sun", 150, 150);
     Show({"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
           "{level Chapter}1. {heading}Second{/heading} one",
-          "{group Some}be{char hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
+          "{group Some}{field Name}b{picture Sun}e{/field Name}{char "
+          "hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
           "cols=2}d{p}e{/table}after",
           "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
           "last"});
@@ -32,6 +36,9 @@ class RandomEditsTest : public EditingTest {
     const tagTAVCHARA italic = CharFormatOf("italic=1");
     const tagTAVTABLE table{.size = sizeof table, .mask = TAVTABLE_GAP, .gap = 30};
     const tagTAVCELL cell{.size = sizeof cell, .mask = TAVCELL_HEIGHT, .height = 400};
+    const tagTAVPARA centered = ParaFormatOf("align=2");
+    const tagTAVXPICTURE picture{.size = sizeof picture, .width = 300, .height = 300};
+    const tagTAVLINKA link{sizeof link, "Jump", 1, "j"};
     const std::function<int32_t()> edits[kKinds] = {
         [&] { return Document_InsertA(w, "word", 0); },
         [&] { return Document_InsertA(w, "p\x0Eq", 0); },
@@ -58,10 +65,33 @@ class RandomEditsTest : public EditingTest {
         [&] { return Document_AddGroups(w, &names.at("Some"), 1); },
         [&] { return Document_SetLevel(w, nullptr); },
         [&] { return Document_SetLevel(w, &names.at("Chapter")); },
-        [&] { return Document_SetNote(w, nullptr); }};
+        [&] { return Document_SetNote(w, nullptr); },
+        [&] { return Document_SetNote(w, &link); },
+        [&] { return Document_SetLink(w, &link, nullptr); },
+        [&] { return Document_SetCharStyle(w, &names.at("Loud")); },
+        [&] { return Document_SetParaFormat(w, &centered); },
+        [&] { return Document_SetHeading(w); },
+        [&] { return Document_SetHeaderRow(w, 1); },
+        [&] { return Document_SetHeaderCol(w, 1); },
+        [&] { return Document_AddFields(w, &names.at("Name"), 1); },
+        [&] { return Document_RemoveFields(w, &names.at("Name"), 1); },
+        [&] { return Document_AddFields(w, nullptr, 0); },
+        [&] { return Document_RemoveGroups(w, &names.at("Some"), 1); },
+        [&] { return Document_InsertGenerate(w, 2); },
+        [&] { return Document_InsertPicture(w, &names.at("Sun"), nullptr); },
+        [&] { return SelectPicture(), Document_SetPicture(w, &picture); }};
     return edits[kind]();
   }
-  static constexpr uint32_t kKinds = 26;
+  static constexpr uint32_t kKinds = 40;
+
+  void SelectPicture() {
+    for (uint32_t index = 0; const Record& record : RecordsIn(window_)) {
+      for (uint32_t offset = 0; offset < record.Length(); ++offset)
+        if (record.Locate(offset).run->object)
+          Document_SetSelection(window_, index, offset + 1, index, offset);
+      ++index;
+    }
+  }
 };
 
 TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
@@ -71,9 +101,10 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
     std::mt19937 random(seed);
     const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
     std::string trace = "seed " + std::to_string(seed);
+    const auto state = [&] { return seed % 4 < 2 ? Described() : TextsOf(RecordsIn(window_)); };
     std::vector<Texts> states;  // before each edit
     for (int step = 0; step < 12; ++step) {
-      states.push_back(TextsOf(RecordsIn(window_)));
+      states.push_back(state());
       const uint32_t record = below(Document_GetRecordCount(window_)), offset = below(20), reach = below(6);
       Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
                             offset + (reach < 3 ? below(6) : 0), record, offset);
@@ -90,7 +121,7 @@ TEST_F(RandomEditsTest, WhatIsStoredLooksTheSameAndUndoGivesTheFirstRecords) {
     while (Document_CanUndo(window_)) {
       ASSERT_DONE(undo(window_)) << trace;
       if (undo == Document_UndoCommand) {
-        const Texts now = TextsOf(RecordsIn(window_));
+        const Texts now = state();
         while (!states.empty() && states.back() != now) states.pop_back();
         ASSERT_FALSE(states.empty()) << trace << " left half undone";
       }

@@ -89,7 +89,7 @@ class CBookmarkDlg : public CItemDlg {
   bool Add(const std::string& name) {
     const std::string here = NameAtCaret();
     if (!LockRecord()) return false;
-    if (here.empty()) return AddHere(name, kind_.texts.addFailed);
+    if (here.empty()) return AddHere(name, kind_.texts.addFailed, Document_SetBookmark);
     return Ask(kReplaceQuestion, here) &&
            (Tav_RenameBookmarkA(context_.infobase, here.c_str(), name.c_str()) == TAV_OK ||
             Complain(kind_.texts.renameFailed));
@@ -106,8 +106,11 @@ class CBookmarkDlg : public CItemDlg {
       return Complain(msg::kCannotMoveBookmark);
     // As they are called now that nobody else can rename them.
     const std::string here = NameAtCaret(), interim = Propose(), moved = kBookmarks.NameOf(infobase, item.id);
-    if (!AddHere(interim, msg::kCannotMoveBookmark)) return false;
-    ForgetUndo();
+    // No step could put the names back, and each might take the text or the mark away under the moved one.
+    const auto set = [&](ZWND document, const tagTAVID* id) {
+      return Document_MoveBookmark(document, id, &item.id);
+    };
+    if (!AddHere(interim, msg::kCannotMoveBookmark, set)) return false;
     if (!here.empty() && Tav_RemoveBookmarkA(infobase, here.c_str()) != TAV_OK)
       Complain(msg::kCannotDeleteOldBookmark);
     if (Tav_RemoveBookmarkA(infobase, moved.c_str()) == TAV_OK &&
@@ -116,12 +119,6 @@ class CBookmarkDlg : public CItemDlg {
     Complain(msg::kCannotMoveBookmark);
     Show(&item);
     return false;
-  }
-
-  // No step could put the names back, and each might take the text or the mark away under the moved one.
-  void ForgetUndo() {
-    const uint32_t levels = Document_SetUndoLevels(document_, 0);
-    Document_SetUndoLevels(document_, levels);
   }
 
   bool LockRecord() {
@@ -134,10 +131,10 @@ class CBookmarkDlg : public CItemDlg {
   }
 
   // A failure leaves no name without a place.
-  bool AddHere(const std::string& name, uint32_t failure) {
+  bool AddHere(const std::string& name, uint32_t failure, auto set) {
     tagTAVID id{};
     if (Tav_AddBookmarkA(context_.infobase, name.c_str(), nullptr, &id) != TAV_OK) return Complain(failure);
-    if (Document_SetBookmark(document_, &id) == ZRCTRL_OK) {
+    if (set(document_, &id) == ZRCTRL_OK) {
       atCaret_ = id;
       return true;
     }

@@ -108,15 +108,18 @@ TEST_F(Bookmarks, AMovedOneKeepsItsName) {
   EXPECT_EQ(Places(), "Bookmark 1:2 ");
 }
 
-TEST_F(Bookmarks, UndoingTakesNoneFromThePlaceItWasMovedTo) {
+TEST_F(Bookmarks, AfterAMoveAllCanBeUndoneBackToTheLastChangeOfItsTwoPlaces) {
   At(2, [](ZWND dialog) { ClickItem(dialog, kIdOk); });
   Select(2, 0, 0);
   Must(Document_InsertA(document_, "typed ", 0));
+  Select(1, 0, 3);
+  Must(Document_Delete(document_, 1, 1));
   At(2, [](ZWND dialog) {
     TypeName(dialog, "Late");
     ClickItem(dialog, kMove);
   });
   while (Document_CanUndo(document_)) Must(Document_Undo(document_));
+  EXPECT_EQ(Document_GetCaretRecord(document_), 1u);
   EXPECT_EQ(Places(), "Bookmark 1:- Bookmark 2:2 Late:2 ");
 }
 
