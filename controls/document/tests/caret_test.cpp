@@ -104,6 +104,32 @@ TEST_F(Keys, MoveAndSelectInTables) {
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "This text is read-only.");
 }
 
+// Wherever the window's edges cut through tables, with and without header rows and text behind them.
+TEST_F(Keys, GoOnAndOnThroughTables) {
+  const std::string table =
+      "{table}{cell header=1}h{c}{cell header=1}i{r}a{n}b{c}c{r}d{c}e{r}f{c}g{r}j{c}k{/table}";
+  Show({"x{p}" + table + "y{p}" + table, table, "z", table});
+  const auto place = [this] {
+    return std::tuple(Document_GetCaretRecord(window_), Document_GetCaretPos(window_),
+                      Document_GetVOrigin(window_));
+  };
+  for (int32_t height = 60; height < 180; height += 3) {
+    Wnd_Move(window_, {0, 0, 348, height});
+    for (const uint32_t key : {VK_DOWN, VK_RIGHT, VK_NEXT}) {
+      Press(VK_HOME, kWithCtrl);
+      for (auto before = place(); Press(key), place() != before; before = place())
+        ASSERT_GT(place(), before) << height << ", " << key;
+      ASSERT_EQ(Document_GetCaretRecord(window_), 3u) << height << ", " << key;
+    }
+    for (const uint32_t key : {VK_UP, VK_LEFT, VK_PRIOR}) {
+      Press(VK_END, kWithCtrl);
+      for (auto before = place(); Press(key), place() != before; before = place())
+        ASSERT_LT(place(), before) << height << ", " << key;
+      ASSERT_EQ(Document_GetCaretRecord(window_), 0u) << height << ", " << key;
+    }
+  }
+}
+
 TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
   static std::vector<uintptr_t> passed;
   passed.clear();

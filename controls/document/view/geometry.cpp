@@ -32,9 +32,17 @@ ShownLine Show(View& view, LineBox box, int64_t recordTop) {
   return shown;
 }
 
+// The line behind a table that ends its record reaches down into the next one.
+std::optional<int64_t> TopOf(View& view, uint32_t record) {
+  Viewport& viewport = view.GetViewport();
+  if (record + 1 != viewport.TopRecord()) return viewport.TopOf(record);
+  RecordLayout& above = view.Records().Layout(record);
+  return above.IsComplete() ? std::optional(-viewport.TopDistance() - above.Height()) : std::nullopt;
+}
+
 // What is in view is laid out, so nothing needs to be for this.
 std::optional<ShownLine> ShownLineOf(View& view, Position position) {
-  const std::optional<int64_t> top = view.GetViewport().TopOf(position.record);
+  const std::optional<int64_t> top = TopOf(view, position.record);
   if (!top) return std::nullopt;
   RecordLayout& layout = view.Records().Layout(position.record);
   if (position.offset >= layout.LaidOutLength()) return std::nullopt;
@@ -72,16 +80,21 @@ Spot SpotAt(View& view, int64_t windowX, int64_t windowY) {
   RecordLayout& layout = view.Records().Layout(record.index);
   LineBox line = layout.LineAt(x, y);
   std::optional<Zone> band;
+  int64_t textTop = 0;
   if (line.table) {
     const Shift shift = line.table->FrozenShift(viewport.ViewFrom(record.top + line.tableTop));
     const Box headers = line.table->Headers().Moved(shift.x, line.tableTop + shift.y);
     if (shift.x && x < headers.right) x -= shift.x, band = Zone::kFrozenColumns;
-    if (shift.y && y < headers.bottom) y -= shift.y, band = Zone::kFrozenRows;
+    if (shift.y && y < headers.bottom) {
+      y -= shift.y;
+      band = Zone::kFrozenRows;
+      textTop = record.top + headers.bottom;
+    }
     line = layout.LineAt(x, y);
   }
   const std::vector<Placed> characters = line.Characters(view.GetTypesetter());
   const Position nearest{record.index, NearestTo(characters, static_cast<double>(x)).offset};
-  Spot spot{.nearest = nearest, .character = nearest};
+  Spot spot{.nearest = nearest, .character = nearest, .textTop = textTop};
   spot.zone = band ? *band : ZoneInLine(line, characters, x, y, viewport.Margin(), spot.character.offset);
   if (windowY >= size.height) spot.zone = Zone::kBelowView;
   if (windowX >= size.width) spot.zone = Zone::kRightOfView;

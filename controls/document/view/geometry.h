@@ -21,8 +21,9 @@ enum class Zone {
 
 struct Spot {
   Zone zone = Zone::kBlank;
-  Position nearest;    // where a caret would go
-  Position character;  // under the point, for text, a link or an object; a note's paragraph
+  Position nearest;     // where a caret would go
+  Position character;   // under the point, for text, a link or an object; a note's paragraph
+  int64_t textTop = 0;  // in the window, where text goes on below frozen rows
 };
 
 // A point outside the view finds the nearest one inside. On a frozen band it finds the header.

@@ -65,12 +65,18 @@ bool HasLeftCaret(View& view) {
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
 }
 
+// Frozen headers stay where they are, so a motion that lands on them goes on with the text below.
+Position TextAt(View& view, int64_t x, int64_t y) {
+  const Spot spot = SpotAt(view, x, y);
+  return spot.zone == Zone::kFrozenRows ? SpotAt(view, x, spot.textTop).nearest : spot.nearest;
+}
+
 // The frame of all motions that go by the text. Selected cells are left at their ends.
 void Move(View& view, Way way, bool extend, const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
   if (HasLeftCaret(view)) {
     const Viewport& viewport = view.GetViewport();
-    start = SpotAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4).nearest;
+    start = TextAt(view, viewport.Margin() + viewport.Size().width / 3, viewport.Size().height / 4);
   } else if (view.GetSelection().kind == Selection::Kind::kCells) {
     const Place place = view.Records().Locate(start);
     start.offset = way == Way::kBack ? place.cellStart : place.CellEnd() - 1;
@@ -168,7 +174,7 @@ std::optional<Position> ShownBefore(LoadedRecords& records, Position position) {
 Position StartAtGoal(View& view) {
   if (!HasLeftCaret(view)) return view.GetSelection().caret;
   Viewport& viewport = view.GetViewport();
-  return SpotAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4).nearest;
+  return TextAt(view, viewport.TextLeft() + view.GetGoal().x, viewport.Size().height / 4);
 }
 
 Stretch LinkAround(const Record& record, uint32_t offset) {
@@ -240,7 +246,7 @@ void MoveByPage(View& view, Way way, bool extend) {
   const int32_t height = viewport.Size().height;
   const bool moved = viewport.ScrollBy(0, way == Way::kBack ? -PageStep(height) : PageStep(height));
   const int64_t y = moved ? view.GetGoal().y : way == Way::kBack ? 0 : height;
-  view.MoveCaret(SpotAt(view, viewport.TextLeft() + view.GetGoal().x, y).nearest, extend);
+  view.MoveCaret(TextAt(view, viewport.TextLeft() + view.GetGoal().x, y), extend);
 }
 
 void MoveToEndOfLine(View& view, Way way, bool extend) {

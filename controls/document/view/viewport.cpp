@@ -70,6 +70,13 @@ bool Viewport::ShowsFrozenHeaders() {
   return false;
 }
 
+// Whoever types behind a table that ends the text must see the line.
+int64_t Viewport::BottomOf(uint32_t index) {
+  RecordLayout& layout = records_.Layout(index);
+  const int64_t height = layout.HeightUpTo(0);
+  return layout.IsComplete() ? std::max(height, layout.LineOf(layout.Text().Length()).Bottom()) : height;
+}
+
 // Makes the top record the one that the view begins in.
 void Viewport::Settle() {
   for (;;) {
@@ -87,7 +94,7 @@ void Viewport::Settle() {
       topOrigin_ += height;
     }
     const Visible last = VisibleRecords().back();
-    const int64_t empty = Height() - last.top - records_.Layout(last.index).HeightUpTo(0);
+    const int64_t empty = Height() - last.top - BottomOf(last.index);
     if (empty <= 0 || (top_ == 0 && distance_ == 0)) return;
     distance_ -= empty;
   }

@@ -87,6 +87,7 @@ class Viewport {
   // The same as TopOf, and also for the records next to the view.
   std::optional<int64_t> TopOfNear(uint32_t index);
   void Settle();
+  int64_t BottomOf(uint32_t index);
   void RevealColumn(const LineBox& line, double x);
 
   LoadedRecords& records_;
