@@ -77,7 +77,9 @@ inline constexpr char kDocumentClipboardFormat[] = "Brixa Document Format";
 // Both need the right to copy, and do nothing without a selection.
 ZRCTRL_EXPORT int32_t Document_Copy(ZWND window);
 ZRCTRL_EXPORT int32_t Document_Cut(ZWND window);
-// Format 0 is the best that there is. `embed` asks for a copy of an object, 0 for a link to it.
+// Format 0 is the best that there is. `embed` asks for a copy of an object, 0 for a link to it. Characters
+// that can't be stored are left out of plain text, and the failure says so; the selection stays when none is
+// left.
 ZRCTRL_EXPORT int32_t Document_CanPaste(ZWND window, uint32_t format, int32_t embed);
 ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t embed);
 

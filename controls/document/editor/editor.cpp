@@ -62,7 +62,7 @@ void Editor::Run(const std::function<void()>& work) {
     place_ = view_.GetSelection().start;
     try {
       return work();
-    } catch (const Cancelled&) {
+    } catch (const TakenBack&) {
       TakeBackDeletions(selection, edits);
       throw;
     } catch (const PageMoved&) {

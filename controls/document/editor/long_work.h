@@ -6,10 +6,15 @@
 
 namespace document {
 
+// Leaves the text as it was before the command: what that has deleted comes back.
+class TakenBack : public common::CException {
+  using CException::CException;
+};
+
 // Without a text: nobody needs to be told.
-class Cancelled : public common::CException {
+class Cancelled : public TakenBack {
  public:
-  Cancelled() : CException(ZRCTRL_CANCELLED, "") {}
+  Cancelled() : TakenBack(ZRCTRL_CANCELLED, "") {}
 };
 
 class LongWork {

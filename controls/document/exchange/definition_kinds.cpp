@@ -1,5 +1,6 @@
 #include "controls/document/exchange/definition_kinds.h"
 
+#include "controls/document/editor/strings.enu.h"
 #include "controls/document/exchange/carried_objects.h"
 
 namespace document {
@@ -43,7 +44,10 @@ int32_t AddLevel(tagTAV* infobase, const D& d, tagTAVID* id) {
   const tagTAVID none{};
   char deepest[TAV_NAME_SIZE];
   Check(Tav_GetLevelNameA(infobase, &none, deepest));
-  return Tav_AddLevelA(infobase, d.name.c_str(), deepest, &d.style, &d.paragraph, &d.character, nullptr, id);
+  const int32_t code =
+      Tav_AddLevelA(infobase, d.name.c_str(), deepest, &d.style, &d.paragraph, &d.character, nullptr, id);
+  if (code == TAV_EXISTS) controls::Fail(ZRCTRL_FAILED, msg::kLevelsDoNotMatch);
+  return code;
 }
 int32_t ReadParaStyle(tagTAV* infobase, D& d) {
   return Tav_ReadParaStyleA(infobase, &d.id, &d.style, &d.paragraph, &d.character);

@@ -177,12 +177,16 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }
 
-bool PastePlain(Editor& editor, std::string_view utf8) {
+void PastePlain(Editor& editor, std::string_view utf8) {
   // Only then it is known which run the text goes into.
   DeleteSelection(editor);
   const EncodedText encoded = EncodedUtf8(utf8, TypingSet(editor.GetView()));
+  if (encoded.text.empty()) {
+    const uint32_t reason = utf8.empty() ? msg::kEmptyClipboard : msg::kCharactersLeftOut;
+    throw TakenBack(ZRCTRL_FAILED, controls::Ctl_Text(reason));
+  }
   InsertText(editor, encoded.text, UndoKind::kPaste);
-  return encoded.isWhole;
+  if (!encoded.isWhole) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
 }
 
 }  // namespace document

@@ -21,7 +21,7 @@ Copied Copy(Editor& editor);
 
 // In the place of the selection. Damaged data is refused before anything changes.
 void PasteFormatted(Editor& editor, std::string_view data);
-// False when characters had to be left out.
-bool PastePlain(Editor& editor, std::string_view utf8);
+// Throws when characters had to be left out. The selection stays when nothing would take its place.
+void PastePlain(Editor& editor, std::string_view utf8);
 
 }  // namespace document

@@ -86,9 +86,45 @@ TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
   EXPECT_EQ(Clip_Get(CF_TEXT), "\na\tb\t\n\u0434\u0430");
   Offer(CF_TEXT, "\u0434\r\n1\n2\u4E2D");
   PutCaret(0, 6);
-  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
+  EXPECT_STREQ(ZrCtrl_GetErrorA(), "Characters that cannot be stored here were left out.");
   EXPECT_THAT(Stored()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
-  EXPECT_EQ(Beeps(), 1);
+}
+
+TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
+  Show({"one", "{table}a{c}b{/table}two"});
+  const Texts first = Described();
+  for (const char* text : {"\u65E5\u672C", "", "\x01"}) {
+    Offer(CF_TEXT, text);
+    for (const uint32_t last : {0, 1}) {
+      Document_SetSelection(window_, last, 2, 0, 1);
+      const std::string selected = Caret();
+      EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED) << text;
+      EXPECT_EQ(Caret(), selected);
+      EXPECT_EQ(Described(), first);
+      EXPECT_FALSE(Document_CanUndo(window_));
+    }
+  }
+}
+
+TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
+  for (const char* level : {"Book", "Chapter"}) Sample().AddLevel(level, "");
+  Show({"{level Chapter}{heading}Oaks{/heading}", "b"});
+  SampleInfobase target("target.tav");
+  target.AddLevel("Chapter", "");
+  target.Fill({"z"});
+  const auto paste = [&](uint32_t toRecord, uint32_t toOffset) {
+    EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
+    Document_SetSelection(window_, toRecord, toOffset, 0, 0);
+    EXPECT_EQ(Document_Copy(window_), 0);
+    EXPECT_EQ(Document_SetBinderPage(window_, target.page), 0);
+    return Document_Paste(window_, 0, 1);
+  };
+  EXPECT_EQ(paste(1, 1), ZRCTRL_FAILED);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasSubstr("levels of the two infobases do not match"));
+  EXPECT_EQ(paste(0, 4), 0) << ZrCtrl_GetErrorA();
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  EXPECT_THAT(TextsOf(RecordsOf(target.page)), ElementsAre("Oaksz|"));
 }
 
 TEST_F(ClipboardTest, AnotherInfobaseGetsDefinitionsAndPicturesButNoLinks) {

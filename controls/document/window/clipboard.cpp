@@ -86,7 +86,7 @@ void DocumentWindow::Paste(uint32_t format, bool embed) {
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   Edit(Right::kText, [&](Editor& editor) {
-    if (format == CF_TEXT) return PastePlain(editor, *data) ? void() : Desk_Beep();
+    if (format == CF_TEXT) return PastePlain(editor, *data);
     if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
     PasteFormatted(editor, *data);
   });
