@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -21,17 +22,11 @@ bool HasNamedMarks(const Record& record) {
 class StandingMarks {
  public:
   explicit StandingMarks(Editor& editor) : page_(editor.Records().Page()) {
-    constexpr const char* kAnyPage = "[include:[universe]]";
-    if (!page_) Tav_CreateBinderA(editor.Infobase(), nullptr, 1, &kAnyPage, &page_, &binder_);
+    if (!page_) page_ = all_.emplace(editor.Infobase()).Page();
   }
-  ~StandingMarks() {
-    if (binder_) Tav_DestroyBinder(binder_);
-  }
-  StandingMarks(const StandingMarks&) = delete;
-  StandingMarks& operator=(const StandingMarks&) = delete;
 
   bool Has(const Mark& mark) {
-    if (!IsNamed(mark) || !page_) return false;
+    if (!IsNamed(mark)) return false;
     const auto [known, isNew] = known_.try_emplace(mark.id);
     uint32_t index = 0;
     int32_t missing = 0;
@@ -42,7 +37,7 @@ class StandingMarks {
 
  private:
   tagTAVPAGE* page_;
-  tagTAVBINDER* binder_ = nullptr;
+  std::optional<AllRecords> all_;
   std::map<tagTAVID, bool> known_;
 };
 

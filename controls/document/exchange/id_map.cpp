@@ -3,6 +3,8 @@
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/exchange/carried_objects.h"
 #include "controls/document/exchange/definition_kinds.h"
+#include "controls/document/view/loaded_records.h"
+#include "controls/document/view/reading.h"
 
 namespace document {
 
@@ -28,6 +30,12 @@ bool HasUnchosenFormats(tagTAV* infobase) {
   return Tav_ReadLevelA(infobase, &own.id, &own.style, &own.paragraph, &own.character) == TAV_OK &&
          own.style.nextMode == 0 && Differences(own.paragraph, DefaultParaFormat()) == 0 &&
          Differences(own.character, DefaultCharFormat()) == 0;
+}
+
+bool HasText(tagTAV* infobase) {
+  const AllRecords all(infobase);
+  const uint32_t count = CountsOf(all.Page()).view;
+  return count > 1 || (count == 1 && ReadPageRecord(all.Page(), 0).Length() > 1);
 }
 
 bool DiffersFromDefaults(const D& d) {
@@ -81,7 +89,7 @@ bool IdMap::IsAsItWas(tagTAV* target, const Definition& d) const {
 bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const Kind& kind = KindOf(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
-    const bool takesOver = DiffersFromDefaults(d) && HasUnchosenFormats(target);
+    const bool takesOver = DiffersFromDefaults(d) && HasUnchosenFormats(target) && !HasText(target);
     if (takesOver) Check(WriteFormats(target, d));
     return takesOver;
   }

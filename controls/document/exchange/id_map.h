@@ -14,7 +14,8 @@ class IdMap {
 
   // With the source's ID it keeps that as long as the target has it under the same name. Finds each other one
   // by its name, a level by its depth, an object by name and content, and else adds it. What the target has
-  // stays as it is, but for formats of text without a level that nobody has chosen.
+  // stays as it is, but for the formats of text without a level while nobody has chosen them or written
+  // anything.
   IdMap(tagTAV* target, const CarriedDefinitions& definitions, Source source);
 
   // Whether any ID differs.

@@ -162,6 +162,8 @@ void PasteFormatted(Editor& editor, std::string_view data) {
   }
   editor.LockSelection();
   const bool hasSameId = carried.source == target;
+  // Whether there is text, the infobase knows only of what is written.
+  if (!hasSameId) editor.GetStore().Flush();
   const IdMap ids(editor.Infobase(), carried.definitions,
                   hasSameId ? IdMap::Source::kSameId : IdMap::Source::kOther);
   if (!hasSameId || ids.IsNeeded()) {

@@ -107,6 +107,32 @@ TEST_F(ClipboardTest, TextOfWhichNothingCanBeStoredLeavesTheSelection) {
   }
 }
 
+TEST_F(ClipboardTest, OnlyAnInfobaseWithoutTextGetsTheSourcesFont) {
+  Sample().SetLevel({}, "face=Courier");
+  Show({"a", "b"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  const auto faceAfterPaste = [&](const char* path, const char* text, const char* typed) {
+    SampleInfobase target(path);
+    const tagTAVSTYLE noNext{sizeof noNext};
+    const tagTAVID none{};
+    Must(Tav_WriteLevelA(target.infobase, &none, &noNext, &DefaultParaFormat(), &DefaultCharFormat()));
+    target.Fill({text});
+    EXPECT_EQ(Document_SetBinderPage(window_, target.page), 0);
+    Type(typed);
+    EXPECT_EQ(Document_Paste(window_, 0, 1), 0) << ZrCtrl_GetErrorA();
+    EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
+    tagTAVSTYLE style{sizeof style};
+    auto paragraph = EmptyFormat<tagTAVPARA>();
+    auto character = EmptyFormat<tagTAVCHARA>();
+    Must(Tav_ReadLevelA(target.infobase, &none, &style, &paragraph, &character));
+    return std::string(character.fontName);
+  };
+  EXPECT_EQ(faceAfterPaste("new.tav", "", ""), "Courier");
+  EXPECT_EQ(faceAfterPaste("typed.tav", "", "x"), DefaultCharFormat().fontName);
+  EXPECT_EQ(faceAfterPaste("text.tav", "x", ""), DefaultCharFormat().fontName);
+}
+
 TEST_F(ClipboardTest, WhereLevelsDoNotMatchTextWithoutItsRecordsEndIsPasted) {
   for (const char* level : {"Book", "Chapter"}) Sample().AddLevel(level, "");
   Show({"{level Chapter}{heading}Oaks{/heading}", "b"});

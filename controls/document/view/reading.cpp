@@ -36,6 +36,11 @@ Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
 
 }  // namespace
 
+AllRecords::AllRecords(tagTAV* infobase) {
+  constexpr const char* kAll = "[include:[universe][fulltext]]";
+  controls::Check(Tav_CreateBinderA(infobase, nullptr, 1, &kAll, &page_, &binder_));
+}
+
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = Read([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);

@@ -6,6 +6,21 @@
 
 namespace document {
 
+// Every record of an infobase, whatever its windows show.
+class AllRecords {
+ public:
+  explicit AllRecords(tagTAV* infobase);
+  ~AllRecords() { Tav_DestroyBinder(binder_); }
+  AllRecords(const AllRecords&) = delete;
+  AllRecords& operator=(const AllRecords&) = delete;
+
+  tagTAVPAGE* Page() const { return page_; }
+
+ private:
+  tagTAVPAGE* page_ = nullptr;
+  tagTAVBINDER* binder_ = nullptr;
+};
+
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index);
 Record ReadStoredText(tagTAVREAD* reader);
 
