@@ -160,6 +160,26 @@ TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
 }
 
+TEST_F(CommonDialogs, NamesOfSeveralChosenFilesAreTypedOver) {
+  std::filesystem::create_directory("annexes");
+  for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
+  FileDialog request{.folder = folder_, .several = true};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 3; }));
+    files->setFocus();
+    Press('A', kWithCtrl);
+    auto* name = Wnd_Widget(dialog)->findChild<QLineEdit*>("fileNameEdit");
+    name->setFocus();
+    name->end(false);
+    EXPECT_EQ(name->text(), "\"law\" \"order\"");
+    while (name->text().size() > 5) Press(VK_BACK);
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(request.paths, std::vector{folder_ + "/law"});
+}
+
 TEST_F(CommonDialogs, FontAndColourComeBackUnchanged) {
   ZCOLOR color = Rgb(1, 2, 3);
   OnDialog(kColorDialog, [](ZWND) { Press(VK_RETURN); });

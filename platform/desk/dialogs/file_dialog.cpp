@@ -195,6 +195,9 @@ class FileWindow : public QFileDialog {
     if (!files) return;
     QItemSelectionModel* selection = files->selectionModel();
     connect(selection, &QItemSelectionModel::selectionChanged, this, [this, selection] {
+      // What is typed selects, too, and would do so again.
+      auto* name = findChild<QLineEdit*>("fileNameEdit");
+      if (!name || name->hasFocus()) return;
       const QModelIndexList rows = selection->selectedRows();
       QItemSelection folders;
       for (const QModelIndex& row : rows)
@@ -202,7 +205,7 @@ class FileWindow : public QFileDialog {
       if (folders.isEmpty() || folders.size() == rows.size()) return;
       selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
       // Else the button still offers to open a folder.
-      if (auto* name = findChild<QLineEdit*>("fileNameEdit")) Q_EMIT name->textChanged(name->text());
+      Q_EMIT name->textChanged(name->text());
     });
   }
 
