@@ -160,6 +160,23 @@ TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
 }
 
+TEST_F(CommonDialogs, NoFileMovesIntoTheFolderThatItIsDraggedOver) {
+  std::filesystem::create_directory("annexes");
+  std::ofstream("law") << "text";
+  FileDialog request{.folder = folder_};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 2; }));
+    const auto middle = [&](int row) {
+      return FromQt(files->visualRect(files->model()->index(row, 0, files->rootIndex())).center());
+    };
+    Drag(Wnd_FromWidget(files->viewport()), middle(1), middle(0));
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_TRUE(std::filesystem::exists("law"));
+}
+
 TEST_F(CommonDialogs, NamesOfSeveralChosenFilesAreTypedOver) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";

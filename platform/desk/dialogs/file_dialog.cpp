@@ -55,9 +55,14 @@ class FileWindow : public QFileDialog {
     SetUpSizes();
     if (fileMode() == ExistingFiles) KeepFoldersOutOfFiles();
     if (auto* name = findChild<QWidget*>("fileNameEdit")) name->installEventFilter(this);
-    // Who chooses a file must not lose one, or a folder with all that is in it, by a key.
+    // Who chooses a file must not lose one, or a folder with all that is in it, by a key or a slip of the
+    // mouse.
     for (QShortcut* shortcut : findChildren<QShortcut*>())
       if (shortcut->key() == QKeySequence(Qt::Key_Delete)) delete shortcut;
+    for (const char* files : {"listView", "treeView"}) {
+      if (auto* view = findChild<QAbstractItemView*>(files))
+        view->setDragDropMode(QAbstractItemView::NoDragDrop);
+    }
     if (request->extraDialog) AddExtra();
   }
 
