@@ -165,6 +165,12 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Shown(), "c*b");
 }
 
+TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
+  Command(workbench::kFileNew);
+  Press('C', kWithCtrl);
+  EXPECT_EQ(Shown(), "");
+}
+
 TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
   Put("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));

@@ -88,7 +88,7 @@ class CSourceList::Model : public QAbstractTableModel {
   }
 
   QVariant data(const QModelIndex& index, int role) const override {
-    if (index.row() >= std::ssize(project_.sources)) return {};
+    if (!index.isValid() || index.row() >= std::ssize(project_.sources)) return {};
     const tagSOURCEFILENODE& source = project_.sources[index.row()];
     if (role == Qt::DisplayRole)
       return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
