@@ -38,7 +38,7 @@ QSize QueryField::sizeHint() const {
 
 void QueryField::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return event->ignore();
-  QPlainTextEdit::keyPressEvent(event);
+  Memo::keyPressEvent(event);
 }
 
 // What is too much is taken out again, just before the caret. A longer query that came from a file may stay.

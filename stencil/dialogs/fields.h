@@ -2,8 +2,7 @@
 // the field can't show all of it.
 #pragma once
 
-#include <QPlainTextEdit>
-
+#include "platform/desk/memo.h"
 #include "workbench/controls.h"
 
 namespace stencil {
@@ -22,7 +21,7 @@ class CaptionField {
 };
 
 // A query over several lines. Enter and Tab are the dialog's.
-class QueryField : public QPlainTextEdit {
+class QueryField : public desk::Memo {
  public:
   QueryField(int number, std::string text);
 

@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+
 #include "platform/desk/menu.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
@@ -128,6 +132,13 @@ TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
   Dlg_SelectText(dialog_, kComments, 2, 2);
   Type("ab");
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "12a3456789");
+}
+
+TEST_F(Controls, AMemoPastesNothingWhenTheClipboardIsEmpty) {
+  QApplication::clipboard()->setMimeData(new QMimeData);
+  TypeInto(dialog_, kComments, "text");
+  Press('V', kWithCtrl);
+  EXPECT_EQ(Dlg_Text(dialog_, kComments), "text");
 }
 
 TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {

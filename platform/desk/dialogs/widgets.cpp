@@ -4,7 +4,6 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -14,6 +13,7 @@
 
 #include "platform/desk/dialogs/item_views.h"
 #include "platform/desk/keys.h"
+#include "platform/desk/memo.h"
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/window.h"
@@ -74,7 +74,7 @@ void KeepToLimit(QPlainTextEdit* memo) {
   QApplication::beep();
 }
 
-class SubmittingMemo : public Modest<QPlainTextEdit> {
+class SubmittingMemo : public Modest<Memo> {
  public:
   using Modest::Modest;
 
@@ -86,8 +86,7 @@ class SubmittingMemo : public Modest<QPlainTextEdit> {
 };
 
 QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
-  QPlainTextEdit* memo =
-      node.Has("submits") ? new SubmittingMemo(parent) : new Modest<QPlainTextEdit>(parent);
+  QPlainTextEdit* memo = node.Has("submits") ? new SubmittingMemo(parent) : new Modest<Memo>(parent);
   memo->setTabChangesFocus(true);
   Wnd_KeepToCodePage(memo);
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
