@@ -17,6 +17,7 @@ struct Life {
   std::string name;  // "ann12", which begins its marks
   std::string infobase, journal;
   uint32_t seed = 0;
+  int edits = 0;  // where nobody else counts them
   Shared* shared = nullptr;
 };
 inline Life thisLife;

@@ -1,5 +1,6 @@
 // long_run [EDITS [SEED]]: three users at work on one infobase in the reader's own windows, held against a
-// plain list. 10000 edits, and a seed that it prints.
+// plain list. 10000 edits, and a seed that it prints. As many edits are made in views of some records
+// (views.cpp); long_run views [EDITS [SEED]] makes only these.
 //
 // Each user is a process that types, splits, joins, deletes, cuts and pastes, writes notes and popups, sets
 // bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
@@ -110,18 +111,25 @@ bool Succeeds(const char* test) {
   return status == 0;
 }
 
+bool EditViews(int edits, uint32_t seed) {
+  thisLife.edits = edits;
+  thisLife.seed = seed;
+  return Succeeds("Views.*");
+}
+
 class LongRun {
  public:
   LongRun(fs::path folder, uint32_t seed, Shared* shared) : folder_(std::move(folder)), random_(seed) {
-    thisLife = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, shared};
+    thisLife = {kUsers[0] + std::string("0"), folder_ / "book.tav", folder_ / "journal.txt", seed, 0, shared};
   }
 
   bool Run(int edits) {
     bool isWell = Succeeds("Infobase.IsMade");
     for (int left = edits; left > 0 && isWell; left -= kEditsInARound) {
       fs::copy_file(thisLife.infobase, folder_ / "before.tav", fs::copy_options::overwrite_existing);
-      isWell =
-          Work(std::min(left, kEditsInARound)) && Succeeds("Infobase.IsSound:Infobase.HoldsWhatWasSaved");
+      isWell = Work(std::min(left, kEditsInARound)) &&
+               Succeeds("Infobase.IsSound:Infobase.HoldsWhatWasSaved") &&
+               EditViews(std::min(left, kEditsInARound), static_cast<uint32_t>(random_()));
       std::cout << edits - left + kEditsInARound << " edits, " << lives_ << " lives, " << deaths_
                 << " killed\n";
     }
@@ -177,9 +185,15 @@ class LongRun {
 
 int main(int count, char** arguments) {
   using namespace long_run;
+  const bool hasOnlyViews = count > 1 && std::string_view(arguments[1]) == "views";
+  if (hasOnlyViews) --count, ++arguments;
   const int edits = count > 1 ? atoi(arguments[1]) : 10'000;
   const uint32_t seed =
       count > 2 ? static_cast<uint32_t>(strtoul(arguments[2], nullptr, 10)) : std::random_device()();
+  if (hasOnlyViews) {
+    std::cout << "Seed " << seed << std::endl;
+    return !EditViews(edits, seed);
+  }
   std::string folder = fs::temp_directory_path() / "long_run_XXXXXX";
   void* const memory =
       mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);

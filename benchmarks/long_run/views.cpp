@@ -1,0 +1,389 @@
+// Random edits in every kind of view on every kind of infobase, held against one list of all records: nothing
+// but what was edited may change, and what is undone comes back where it was.
+//
+// Meanwhile somebody types in another window, and another user saves.
+#include <optional>
+#include <random>
+#include <regex>
+
+#include "../time_limit.h"
+#include "common/tavid.h"
+#include "controls/document/testing/describe.h"
+#include "controls/document/testing/sample_infobase.h"
+#include "controls/document/text/fragment_builder.h"
+#include "controls/document_editing.h"
+#include "life.h"
+#include "platform/desk/testing/driver.h"
+
+namespace long_run {
+namespace {
+
+using namespace desk;
+using document::Must;
+using document::SampleInfobase;
+
+constexpr int kEditsInAnInfobase = 25, kSecondsForThem = 60;
+constexpr uint32_t kRecords = 16, kRecordsInAPart = 4;
+constexpr char kMaster[] = "book.tav", kShadow[] = "mine.sdw";
+constexpr char kAll[] = "[include:[universe][fulltext]]", kContents[] = "[include:[toc,1]]";
+constexpr char kQuery[] = "[partition,Part][rank,99:[sum:garden tree]]";
+constexpr uint32_t kViews[] = {DOCUMENT_VIEW_ALL,      DOCUMENT_VIEW_HITS,   DOCUMENT_VIEW_HITS_SORTED,
+                               DOCUMENT_VIEW_HITPARTS, DOCUMENT_VIEW_TAGGED, DOCUMENT_VIEW_CHECKED};
+enum Kind { kOrdinary, kNeverSaved, kOwnShadow, kReconciledShadow, kKinds };
+
+struct Entry {
+  tagTAVID id{}, level{};
+  std::string text;
+  bool isNew = false;  // it may have any ID and level
+
+  bool operator==(const Entry& other) const {
+    return text == other.text && (isNew || other.isNew || (id == other.id && level == other.level));
+  }
+};
+using List = std::vector<Entry>;
+
+List::iterator Find(List& list, const tagTAVID& id) {
+  return std::ranges::find(list, id, &Entry::id);
+}
+
+std::string Printed(const List& list) {
+  std::string all;
+  for (const Entry& entry : list)
+    all += "\n  " + std::to_string(entry.id.serial) + "." + std::to_string(entry.id.replicaLow % 100) +
+           (IsNone(entry.level) ? "  " : "* ") + entry.text;
+  return all;
+}
+
+class Views : public desk::test::DeskTest {
+ protected:
+  Views() {
+    EXPECT_EQ(ZrCtrl_Initialize(0x409), 0);
+    for (ZWND* const window : {&window_, &other_}) *window = desk::test::Open(kDocumentClass);
+    Document_SetUndoLevels(window_, 1000);
+  }
+  ~Views() override {
+    Close();
+    for (const ZWND window : {window_, other_}) Wnd_Destroy(window);
+    ZrCtrl_Terminate();
+  }
+
+  uint32_t Below(size_t limit) { return static_cast<uint32_t>(random_() % limit); }
+  std::string AnyText() {
+    constexpr const char* kWords[] = {"garden", "tree", "rose", "wall"};
+    return kWords[Below(4)] + std::string(" ") + std::to_string(++texts_);
+  }
+  template <class... Words>
+  void Tell(const Words&... words) {
+    std::ostringstream line;
+    (line << ... << words);
+    trace_ += "\n" + line.str();
+  }
+
+  // ---- The infobase
+
+  void Make() {
+    own_.emplace(kMaster);
+    own_->AddLevel("Part", "");
+    Show(DOCUMENT_VIEW_ALL);
+    for (uint32_t record = 0; record < kRecords; ++record) {
+      Must(Document_InsertA(window_, (AnyText() + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
+      if (record % kRecordsInAPart > 0) continue;
+      Document_SetSelection(window_, record, 0, record, 0);
+      Must(Document_SetLevel(window_, &own_->names.at("Part")));
+      Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, DOCUMENT_END, DOCUMENT_END);
+    }
+    part_ = own_->names.at("Part");
+    Must(Document_Flush(window_));
+  }
+  void MakeShadow() {
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = own_->infobase};
+    tagTAV* made = nullptr;
+    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(own_->infobase), kShadow, &options, &made));
+    Must(Tav_CommitA(made, nullptr, nullptr));
+    Tav_CloseInfobase(made);
+  }
+
+  void Show(uint32_t view) {
+    const char* const descriptions[] = {kAll, kContents};
+    tagTAVPAGE* pages[2];
+    Must(Tav_CreateBinderA(own_->infobase, kQuery, 2, descriptions, pages, &binder_));
+    tagTAVCOUNT count{sizeof count};
+    Must(Tav_GetCount(pages[0], &count));
+    for (uint32_t tags = 0; tags < count.view; tags += 4)
+      Must(Tav_TagRecord(pages[0], 1, Below(count.view), 1));
+    Must(Tav_GetCount(pages[1], &count));
+    if (count.view > 0) Must(Tav_TagChildren(pages[1], Below(count.view), 1));
+    Must(Document_SetBinderPage(window_, pages[0]));
+    Must(Document_SetViewRecords(window_, view));
+    tagTAVPAGE* all = nullptr;
+    Must(Tav_AddPageA(binder_, kAll, &all));
+    Must(Document_SetBinderPage(other_, all));
+  }
+  void Close() {
+    for (const ZWND window : {window_, other_}) Document_SetBinderPage(window, nullptr);
+    theirs_.reset();
+    own_.reset();
+    path_ = nullptr;
+  }
+  void Open(const char* path, uint32_t view) {
+    Close();
+    own_.emplace(path_ = path, SampleInfobase::Existing{});
+    Show(view);
+  }
+
+  List Read() {
+    EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA() << trace_;
+    return Read(binder_);
+  }
+  static List Read(tagTAVBINDER* binder) {
+    tagTAVPAGE* all = nullptr;
+    tagTAVCOUNT count{sizeof count};
+    Must(Tav_AddPageA(binder, kAll, &all));
+    Must(Tav_GetCount(all, &count));
+    List list;
+    for (uint32_t index = 0; index < count.view; ++index) {
+      document::FragmentBuilder builder;
+      Must(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::Proc, &builder));
+      const document::Record record = builder.Finish()->front();
+      list.push_back({record.id, record.level, TextOf(record)});
+    }
+    Must(Tav_RemovePage(all));
+    return list;
+  }
+  void Expect(const List& expected) {
+    List now = Read();
+    EXPECT_EQ(now, expected) << trace_ << "\nbefore:" << Printed(states_.back())
+                             << "\nexpected:" << Printed(expected) << "\nthere is:" << Printed(now);
+    states_.push_back(std::move(now));
+  }
+
+  // ---- Edits
+
+  struct Caret {
+    tagTAVID record{};
+    uint32_t offset = 0;
+  };
+  Caret LeaveSelection() {
+    const uint32_t index = Document_GetCaretRecord(window_);
+    Caret caret{.offset = Document_GetCaretPos(window_)};
+    Document_SetSelection(window_, index, caret.offset, index, caret.offset);
+    Document_GetRecordID(window_, index, &caret.record);
+    return caret;
+  }
+
+  // The selected text gives way to another, in which "\f" ends records. They stand where the last one stood.
+  void Replace(const Caret& from, const Caret& to, const std::string& text, int32_t code) {
+    Tell(code ? "refused: " : "", "puts '", std::regex_replace(text, std::regex("\f"), "/"), "' from ",
+         from.record.serial, ':', from.offset, " to ", to.record.serial, ':', to.offset);
+    List expected = states_.back();
+    if (code == 0 && !IsNone(from.record)) {
+      std::istringstream records(Find(expected, from.record)->text.substr(0, from.offset) + text +
+                                 Find(expected, to.record)->text.substr(to.offset));
+      List made;
+      for (std::string record; std::getline(records, record, '\f');)
+        made.push_back({.text = record, .isNew = true});
+      for (size_t i = 0; i + 1 < made.size(); ++i) made[i].text += '|';
+      for (const tagTAVID& gone : selected_)
+        if (gone != to.record) expected.erase(Find(expected, gone));
+      const auto place = expected.erase(Find(expected, to.record));
+      expected.insert(place, made.begin(), made.end());
+    }
+    Expect(expected);
+  }
+
+  void Edit() {
+    const uint32_t count = Document_GetRecordCount(window_);
+    const uint32_t first = Below(count), last = std::min(count - 1, first + (Below(3) ? 0 : Below(3)));
+    selected_.clear();
+    for (uint32_t index = first; index <= last; ++index)
+      if (tagTAVID id; Document_GetRecordID(window_, index, &id) == 0) selected_.push_back(id);
+    if (selected_.empty()) return;
+    const auto lengthOf = [&](const tagTAVID& id) { return Find(states_.back(), id)->text.size(); };
+    const Caret from{selected_.front(), Below(lengthOf(selected_.front()))};
+    Caret to{selected_.back(), Below(lengthOf(selected_.back()))};
+    if (first == last) to.offset = std::max(from.offset, to.offset);
+    Document_SetSelection(window_, last, to.offset, first, from.offset);
+    if (Document_IsSelection(window_)) return Replace(from, to, "", Document_Delete(window_, 1, 1));
+    const std::string text = AnyText() + (Below(2) ? "\f" + AnyText() : "");
+    Replace(from, from, text, Document_InsertA(window_, text.c_str(), 0));
+  }
+
+  void SetLevel() {
+    const Caret caret = LeaveSelection();
+    List expected = states_.back();
+    const auto record = Find(expected, caret.record);
+    if (record == expected.end()) return;
+    const tagTAVID level = IsNone(record->level) ? part_ : tagTAVID{};
+    const int32_t code = Document_SetLevel(window_, IsNone(level) ? nullptr : &level);
+    Tell(code ? "refused: " : "", "sets the level of ", caret.record.serial);
+    if (code == 0) record->level = level;
+    Expect(expected);
+  }
+
+  void Undo() {
+    if (!Document_CanUndo(window_)) return;
+    const int32_t code = Document_Undo(window_);
+    Tell(code ? "refused: " : "", "undoes");
+    const List now = Read(), before = states_.back();
+    if (code == 0) states_.pop_back();
+    while (!states_.empty() && states_.back() != now) states_.pop_back();
+    if (!states_.empty()) return;
+    ADD_FAILURE() << trace_ << "\nbefore:" << Printed(before) << "\nnever was:" << Printed(now);
+    states_ = {now};
+  }
+
+  // Typing goes on where it was.
+  void Save() {
+    Must(Document_Flush(window_));
+    Must(Document_Flush(other_));
+    const Caret caret = LeaveSelection();
+    Tell("saves");
+    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    Must(Tav_RefreshInfobase(own_->infobase));
+    states_ = {Read()};
+    selected_ = {caret.record};
+    Replace(caret, caret, "+", Document_InsertA(window_, "+", 0));
+  }
+
+  // ---- Others
+
+  void ForEachState(const std::function<void(List& list)>& change) { std::ranges::for_each(states_, change); }
+
+  void TypeElsewhere() {
+    const uint32_t index = Below(Document_GetRecordCount(other_));
+    tagTAVID id{};
+    Document_GetRecordID(other_, index, &id);
+    Document_SetSelection(other_, index, 0, index, 0);
+    if (Document_InsertA(other_, "=", 0) || Document_Flush(other_)) return;
+    Tell("= in the other window in ", id.serial);
+    ForEachState([&](List& list) {
+      if (const auto at = Find(list, id); at != list.end()) at->text = "=" + at->text;
+    });
+  }
+
+  void SaveAsAnotherUser() {
+    if (!path_) return;
+    if (!theirs_) theirs_.emplace(path_, SampleInfobase::Existing{});
+    Must(Tav_RefreshInfobase(theirs_->infobase));
+    const uint32_t index = Below(states_.back().size());
+    const std::string text = AnyText();
+    try {
+      const tagTAVID id = theirs_->IdAt(index);
+      theirs_->InsertAfter(index, text);
+      const tagTAVID made = theirs_->IdAt(index + 1);
+      Must(Tav_CommitA(theirs_->infobase, nullptr, nullptr));
+      Tell("another user puts ", made.serial, " behind ", id.serial);
+      ForEachState([&](List& list) { list.insert(Find(list, id) + 1, {made, {}, text + "|"}); });
+    } catch (const std::runtime_error&) {  // somebody has it
+    }
+  }
+
+  // A new edition of the shadow's master: what the reader has not changed follows it, and all else stays.
+  void Publish(uint32_t view) {
+    Save();
+    Must(Document_Flush(window_));
+    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    List expected = Read();
+    Close();
+    tagTAVID added{};
+    {
+      SampleInfobase master(kMaster, SampleInfobase::Existing{});
+      const List before = Read(master.binder);
+      for (uint32_t index = 0; index < before.size(); ++index) {
+        const auto mine = std::ranges::find(expected, before[index]);
+        if (mine == expected.end() || !IsNone(mine->level) || Below(2)) continue;
+        master.Rewrite(index, "edited " + std::to_string(index));
+        mine->text = "edited " + std::to_string(index) + "|";
+      }
+      const auto last = static_cast<uint32_t>(before.size() - 1);
+      master.InsertAfter(last, "added");
+      added = master.IdAt(last + 1);
+      Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+    }
+    Open(kShadow, view);
+    constexpr uint32_t kAllVersions = 7;
+    Must(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    Tell("reconciles");
+    const List now = Read();
+    expected.insert(expected.begin() + (std::ranges::find(now, added, &Entry::id) - now.begin()),
+                    {added, {}, "added|"});
+    Expect(expected);
+    states_ = {states_.back()};
+  }
+
+  void Work(int edits) {
+    for (; edits > 0 && !HasFailure(); --edits) {
+      switch (Below(20)) {
+        case 0:
+          SetLevel();
+          break;
+        case 1:
+          TypeElsewhere();
+          break;
+        case 2:
+          SaveAsAnotherUser();
+          break;
+        case 3:
+          if (path_) Save();
+          break;
+        case 4:
+        case 5:
+        case 6:
+          Undo();
+          break;
+        default:
+          Edit();
+      }
+    }
+    while (Document_CanUndo(window_) && !HasFailure()) Undo();
+  }
+
+  void WorkOn(Kind kind, uint32_t view) {
+    LimitTime(kSecondsForThem);
+    trace_.clear();
+    Close();
+    Tell("infobase ", kind, ", view ", view);
+    for (const char* path : {kShadow, kMaster}) std::filesystem::remove(path);
+    Make();
+    if (kind == kNeverSaved) {
+      Show(view);
+      states_ = {Read()};
+      return Work(kEditsInAnInfobase);
+    }
+    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    if (kind != kOrdinary) MakeShadow();
+    const char* const path = kind == kOrdinary ? kMaster : kShadow;
+    Open(path, view);
+    states_ = {Read()};
+    if (kind == kReconciledShadow) Work(kEditsInAnInfobase), Publish(view);
+    Work(kEditsInAnInfobase);
+    if (kind != kOrdinary) Publish(view);
+    Save();
+    Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
+    Open(path, view);
+    Tell("opens it again");
+    Expect(List(states_.back()));
+    LimitTime(0);
+  }
+
+  ZWND window_ = nullptr, other_ = nullptr;
+  std::optional<SampleInfobase> own_, theirs_;
+  const char* path_ = nullptr;  // once it was saved
+  tagTAVBINDER* binder_ = nullptr;
+  tagTAVID part_{};
+  std::vector<tagTAVID> selected_;
+  std::vector<List> states_;  // since the last save
+  int texts_ = 0;
+  std::string trace_;
+  std::mt19937 random_{thisLife.seed};
+};
+
+TEST_F(Views, ChangeNothingButWhatIsEdited) {
+  for (int edits = thisLife.edits; edits > 0 && !HasFailure(); edits -= kEditsInAnInfobase)
+    WorkOn(static_cast<Kind>(Below(kKinds)), kViews[Below(std::size(kViews))]);
+}
+
+}  // namespace
+}  // namespace long_run
