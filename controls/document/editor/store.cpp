@@ -21,6 +21,30 @@ bool AreStoredAlike(const Record& a, const Record& b) {
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
 
+// Of the infobase to which a page belongs, in their order.
+class AllRecords {
+ public:
+  explicit AllRecords(tagTAVPAGE* page) {
+    Check(Tav_AddPageA(Tav_GetPageBinder(page), "[include:[universe]]", &all_));
+  }
+  ~AllRecords() { Tav_RemovePage(all_); }
+  AllRecords(const AllRecords&) = delete;
+  AllRecords& operator=(const AllRecords&) = delete;
+
+  // The one that stands so far above another; none where they begin.
+  tagTAVID Above(const tagTAVID& record, uint32_t distance) const {
+    tagTAVID above{};
+    uint32_t index = 0;
+    int32_t side = 0;
+    Check(Tav_FindRecordByID(all_, &record, &index, &side));
+    if (index >= distance) Check(Tav_GetRecordID(all_, index - distance, &above));
+    return above;
+  }
+
+ private:
+  tagTAVPAGE* all_ = nullptr;
+};
+
 }  // namespace
 
 PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
@@ -189,21 +213,20 @@ void Store::KeepBeside(LoadedRecord& record) {
 void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) {
   text = AsStored(text);
   NeedStorable(text);
-  uint32_t above = IndexOf(other).value_or(std::min(formerIndex, CountsOf(Page()).view));
-  const auto goUp = [&](uint32_t count) {
-    tagTAVID id{};
-    if (above > 0) Check(Tav_GetRecordID(Page(), above - 1, &id));
-    above -= std::min(above, count);
-    return id;
-  };
-  const bool isThere = VersionOf(other).has_value();
-  if (isThere) text.id = {};
-  tagTAVID after = isThere ? other : goUp(1);
+  tagTAVID after{};
+  if (VersionOf(other)) {
+    text.id = {};
+    after = other;
+  } else if (const uint32_t index = std::min(formerIndex, CountsOf(Page()).view); index > 0) {
+    after = IdAt(index - 1);
+  }
+  std::optional<AllRecords> all;  // the page may show only some, from anywhere
   for (uint32_t step = 1;; step *= 2) {
     const int32_t code = controls::Guarded([&] { Create(text, after); });
     if (code == ZRCTRL_OK) return surroundings_.NoteStale();
     if (IsNone(after)) controls::CheckOwn(code);
-    after = goUp(step);
+    if (!all) all.emplace(Page());
+    after = all->Above(after, step);
   }
 }
 

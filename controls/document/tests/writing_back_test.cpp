@@ -167,6 +167,24 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   EXPECT_THAT(Stored(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
+TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsAreShown) {
+  std::optional<SampleInfobase> theirs;
+  platform::TestProcess other({[&] {
+    return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 3, 1);
+  }});
+  Show({"red", "a", "b", "red one", "c"});
+  Reopen();
+  Sample().Ask("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  PutCaret(1, 0);
+  Type("my ");
+  Save();
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  EXPECT_NE(Document_Flush(window_), 0);
+  ASSERT_DONE(Document_SettleConflict(window_, 1));
+  EXPECT_THAT(Stored(), ElementsAre("red|", "a|", "b|", "my red one|", "red one|", "c|"));
+}
+
 TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecordBefore) {
   std::optional<SampleInfobase> theirs;
   enum { kSplit, kSave };
