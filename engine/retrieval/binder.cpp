@@ -118,43 +118,38 @@ CBinder::~CBinder() {
 
 // ---- The query
 
-SetPtr CBinder::GetUniverse(bool isSelected) const {
-  if (!isSelected || selected_.GetCount() == 0) return searched.GetSecuritySet();
-  return std::make_shared<const Set>(Within(*GetEffectiveUniverseSet(searched), selected_));
-}
-
-bool CBinder::IsUpToDate() const {
-  return version_ == infobase.GetVersion();
+SetPtr CBinder::GetUniverse(bool isSelected, const CRangeSet& branches) const {
+  if (!isSelected || branches.GetCount() == 0) return searched.GetSecuritySet();
+  return std::make_shared<const Set>(Within(*GetEffectiveUniverseSet(searched), branches));
 }
 
 void CBinder::SetNewQuery(const std::string& text) {
   if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Flush();
-  Evaluate(text, !tree_, false);
-}
-
-void CBinder::Refresh() {
-  if (tree_) Evaluate(text_, false, true);
-}
-
-void CBinder::Evaluate(const std::string& text, bool replacesBroken, bool force) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
-  const bool isReplaced = replacesBroken && !tree->GetError().empty();
+  const bool isReplaced = !tree_ && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searched, "");
   const QueryResult result =
       tree->DoQuery(searched, GetUniverse(tree->IsSelected()), nullptr, countsPartitions);
-  SetQueryChange(isReplaced ? "" : text, result, std::move(tree), force);
+  SetQueryChange(isReplaced ? "" : text, result, std::move(tree));
 }
 
 void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
-  SetQueryChange(text, result, std::move(tree), false);
+  TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion());
 }
 
-void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
-                             std::unique_ptr<CQueryTree>&& tree, bool force) {
+void CBinder::Refresh() {
+  if (!tree_) return;
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text_);
+  const QueryResult result =
+      tree->DoQuery(searched, GetUniverse(tree->IsSelected(), asked_), nullptr, countsPartitions);
+  TakeOver(text_, asked_, result, std::move(tree), true);
+}
+
+void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
+                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged) {
   const auto kept = shared_from_this();
   infobase.LogQuery(text);
-  force |= !IsUpToDate();
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
                        tree->GetPartitionId()};
   const bool isOtherPartition = hits.partition != hits_.partition;
@@ -167,7 +162,7 @@ void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
   std::vector<Change> changes;
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
-    if (force || description.NeedsHits()) {
+    if (isInfobaseChanged || description.NeedsHits()) {
       changes.push_back({page, page->BuildSets(hits), TAV_PAGE_REBUILT});
     } else if (isOtherPartition && description.hasPartition) {
       PageSets sets = page->GetSets();
@@ -179,6 +174,7 @@ void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
   }
 
   text_ = text;
+  asked_ = branches;
   hits_ = hits;
   tree_ = std::move(tree);
   tree_->FreeSets();
@@ -231,10 +227,6 @@ void CBinder::ChangePage(CPage& page, const std::string& text) {
 
 void CBinder::RemovePage(CPage& page) {
   pages_.remove_if([&page](const auto& own) { return own.get() == &page; });
-}
-
-void CBinder::Rebuild(CPage& page) {
-  Show(page, page.BuildSets(hits_));
 }
 
 void CBinder::Show(CPage& page, PageSets sets) {

@@ -40,7 +40,7 @@ class CBinder final : public tagSRVBINDER,
   // the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
   // Where to look; null: everywhere.
-  SetPtr GetUniverse(bool isSelected) const;
+  SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
 
   CQueryTree* GetTree() const { return tree_.get(); }
   const QueryHits& GetHits() const { return hits_; }
@@ -58,7 +58,6 @@ class CBinder final : public tagSRVBINDER,
   void ChangePage(CPage& page, const std::string& description);
   void RemovePage(CPage& page);
   // A page gets other sets, and the client hears of it.
-  void Rebuild(CPage& page);
   void Show(CPage& page, PageSets sets);
   void Tell(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
 
@@ -85,10 +84,9 @@ class CBinder final : public tagSRVBINDER,
  private:
   class RecordChange;
 
-  void Evaluate(const std::string& text, bool replacesBroken, bool force);
-  void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree,
-                      bool force);
-  bool IsUpToDate() const;
+  SetPtr GetUniverse(bool isSelected, const storage::CRangeSet& branches) const;
+  void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
+                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
   void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
@@ -100,7 +98,8 @@ class CBinder final : public tagSRVBINDER,
   std::unique_ptr<CQueryTree> tree_;
   QueryHits hits_;
   storage::CRangeSet selected_;
-  uint32_t version_ = 0;  // of the infobase, when the query was evaluated
+  storage::CRangeSet asked_;  // those that were selected when the query was asked
+  uint32_t version_ = 0;      // of the infobase, when the query was evaluated
 };
 
 // The binders that clients have open. They go with the infobase.

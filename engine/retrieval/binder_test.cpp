@@ -265,6 +265,28 @@ TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
   Srv_DestroyBinder(other);
 }
 
+TEST_F(BinderTest, StaysWithTheBranchesInWhichItWasAskedWhenItIsRefreshed) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("\7A\7", chapter);
+  const uint32_t inA = Append("cat").serial;
+  Append("\7B\7", chapter);
+  const uint32_t inB = Append("cat").serial;
+  tagSRVBINDER* binder = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]"});
+  const std::vector<tagSRVPAGE*> shown = pages;
+  const auto tick = [&](uint32_t heading, int32_t on) {
+    ASSERT_EQ(Srv_TagChildren(shown[0], heading, on, &version, error), 0) << error;
+  };
+  tick(1, 1);
+  ASSERT_EQ(Srv_ChangeQuery(binder, "[selected]cat", nullptr, nullptr, &version, error), 0) << error;
+  tick(0, 1);
+  tick(1, 0);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inB));
+  ASSERT_EQ(Srv_ChangeQuery(binder, "[selected]cat", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inA));
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {
   Append("a cat");
   tagSRVBINDER* binder = Ask("[and:cat", {"[include:[hitrecords][fulltext]]"});
