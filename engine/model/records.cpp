@@ -121,6 +121,12 @@ const tagSRVRECORD* OpenRecords::Find(const STAVID& id) const {
   return nullptr;
 }
 
+CTumbler OpenRecords::GetPosition(const STAVID& id) const {
+  if (const tagSRVRECORD* open = Find(id)) return open->record.position;
+  const auto record = IsNone(id) ? std::nullopt : FindRecord(infobase_, id);
+  return record ? record->position : CTumbler();
+}
+
 bool OpenRecords::IsTaken(const STAVID& id) const {
   return Find(id) || storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::WithId(id));
 }
@@ -140,6 +146,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   lastId_ = record.id;
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
       new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted)}));
+  open_.back()->after = after;
   return *open_.back();
 }
 

@@ -22,6 +22,7 @@ struct tagSRVRECORD {
   bool isNew = false;
   bool isIdFixed = true;      // otherwise closing may give it another one
   engine::NewContent text{};  // all of it
+  STAVID after{};             // of a new one: the record behind which the client has put it
 };
 
 namespace engine {
@@ -52,7 +53,8 @@ class OpenRecords final : public InfobasePart {
   storage::CBRecord Store(tagSRVRECORD& open, const STAVID& level, const STAVID& wanted);
   void Free(const tagSRVRECORD& open);
 
-  const tagSRVRECORD* Find(const STAVID& id) const;  // null: it is not open
+  const tagSRVRECORD* Find(const STAVID& id) const;       // null: it is not open
+  storage::CTumbler GetPosition(const STAVID& id) const;  // of a record, open or not; empty: there is none
   bool HasOpenHandles() const override { return !open_.empty(); }
 
   // The next creation looks its neighbours up and locks them out.

@@ -42,8 +42,9 @@ class QueryService {
 class Binder {
  public:
   virtual ~Binder() = default;
-  // `page` is where the client made the change, or null.
-  virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
+  // `page` is where the client made the change, or null; `after` the record behind which he put the new one.
+  virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
+                         const STAVID& after) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
   // Around storing a record that was there before.
   virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
@@ -60,6 +61,9 @@ class PageService {
   virtual ~PageService() = default;
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
   virtual storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) = 0;  // in its view
+  // The index that a new record gets there, which was put behind this one.
+  virtual uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position,
+                                 const STAVID& after) = 0;
 };
 
 class MaintenanceService {

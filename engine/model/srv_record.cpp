@@ -64,7 +64,7 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
   uint32_t place = 0;
   const int32_t result = OpenHandle(tav, record, version, error, [&](OpenRecords& records) -> tagSRVRECORD& {
     tagSRVRECORD& made = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
-    if (page) place = engine::IndexInPage(*page, made.record.position);
+    if (page) place = engine::GetServices().pages->GetIndexOfNew(*page, made.record.position, made.after);
     return made;
   });
   if (index) *index = place;
@@ -106,7 +106,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
         const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
         tellAll([&](Binder& binder) {
           if (record->isNew)
-            binder.AddRecord(record->page, position, stored.level);
+            binder.AddRecord(record->page, position, stored.level, record->after);
           else
             binder.PostUpdateRecord(record->page, position, oldLevel, stored.level);
         });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/exception.h"
+#include "engine/model/records.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/process_query.h"
@@ -57,9 +58,14 @@ class CBinder::RecordChange {
   RecordChange(CBinder& binder, tagSRVPAGE* origin, const CTumbler& record)
       : binder_(binder), origin_(origin), record_(record) {}
 
-  AnySetPtr With(const AnySetPtr& set) {
-    if (dynamic_cast<const CRankSet*>(set.get()) || Holds(set, record_)) return set;
-    return Change(added_, set, [&] { return retrieval::AddRecord(binder_.searched, set, record_, true); });
+  // `after`: the record behind which it was put.
+  AnySetPtr With(const AnySetPtr& set, const STAVID& after = {}) {
+    if (set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
+    return Change(added_, set, [&]() -> AnySetPtr {
+      if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get()))
+        return retrieval::With(*ranked, record_, binder_.GetIndexOfNew(*ranked, record_, after));
+      return retrieval::AddRecord(binder_.searched, set, record_, true);
+    });
   }
   AnySetPtr Without(const AnySetPtr& set) {
     if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
@@ -280,9 +286,10 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   return true;
 }
 
-// A heading that goes takes its branch out of the selection.
+// A heading that goes takes its branch out of the selection, unless that falls to a selected one.
 void CBinder::ForgetBranch(tagSRVPAGE* origin, const CTumbler& heading) {
-  if (selected_.GetCount() == 0 || !SelectBranch(heading, false)) return;
+  const bool isBehindSelected = selected_.Contains(heading) && selected_.FindExactTumbler(heading).order != 0;
+  if (selected_.GetCount() == 0 || isBehindSelected || !SelectBranch(heading, false)) return;
   for (const auto& page : Pages(pages_))
     if (page.get() != origin) Tell(*page, TAV_PAGE_CHANGED, 0, kAll);
 }
@@ -295,6 +302,13 @@ uint32_t CBinder::GetDepth(const STAVID& level) const {
 }
 uint32_t CBinder::GetPartitionDepth() const {
   return IsNone(hits_.partition) ? 0 : searched.GetDepthOfLevel(hits_.partition);
+}
+
+uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& position,
+                                const STAVID& after) const {
+  const bool isRanked = set.GetType() == storage::SetType::RankedRecords;
+  return retrieval::GetIndexOfNew(
+      set, position, isRanked ? infobase.Get<engine::OpenRecords>().GetPosition(after) : CTumbler());
 }
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
@@ -324,7 +338,8 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
   change.Tell();
 }
 
-void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
+                        const STAVID& after) {
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
   const bool isHead = depth == partitionDepth;
   RecordChange change(*this, origin, position);
@@ -336,11 +351,11 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       const IncludeClause& clause = description.includes[i];
       const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
-        sets.includes[i] = change.With(sets.includes[i]);
+        sets.includes[i] = change.With(sets.includes[i], after);
     }
     const bool isPlain = sets.partitions == sets.view;
     if (sets.includes != page->GetSets().includes) {
-      sets.view = change.With(sets.view);
+      sets.view = change.With(sets.view, after);
       if (const Found place = sets.view->FindExactTumbler(position); place.order == 0)
         change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
     }

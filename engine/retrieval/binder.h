@@ -72,7 +72,10 @@ class CBinder final : public tagSRVBINDER,
   AnySetPtr GetReconciled() const;
 
   // ---- Records change
-  void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
+  uint32_t GetIndexOfNew(const storage::CBasicSet& set, const storage::CTumbler& position,
+                         const STAVID& after) const;
+  void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
+                 const STAVID& after) override;
   void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
   void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                        const STAVID& newLevel) override;

@@ -265,13 +265,13 @@ TEST_F(BinderTest, LooksInItsSelectedBranchesAndLetsOthersLookEverywhere) {
   Srv_DestroyBinder(other);
 }
 
-TEST_F(BinderTest, StaysWithTheBranchesInWhichItWasAskedWhenItIsRefreshed) {
+TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges) {
   const STAVID chapter = AddLevel(tav, "Chapter");
   Append("\7A\7", chapter);
   const uint32_t inA = Append("cat").serial;
-  Append("\7B\7", chapter);
+  const STAVID b = Append("\7B\7", chapter);
   const uint32_t inB = Append("cat").serial;
-  tagSRVBINDER* binder = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]"});
+  tagSRVBINDER* binder = Ask("", {"[include:[toc,1]]", "[include:[hitrecords]]", "[include:[toctagged]]"});
   const std::vector<tagSRVPAGE*> shown = pages;
   const auto tick = [&](uint32_t heading, int32_t on) {
     ASSERT_EQ(Srv_TagChildren(shown[0], heading, on, &version, error), 0) << error;
@@ -284,7 +284,38 @@ TEST_F(BinderTest, StaysWithTheBranchesInWhichItWasAskedWhenItIsRefreshed) {
   EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inB));
   ASSERT_EQ(Srv_ChangeQuery(binder, "[selected]cat", nullptr, nullptr, &version, error), 0) << error;
   EXPECT_THAT(GetRecords(shown[1]), ElementsAre(inA));
+
+  tick(1, 1);
+  const std::vector<uint32_t> selected = GetRecords(shown[2]);
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_OpenRecord(tav, shown[2], &b, &record, &version, error), 0) << error;
+  Finish(record, "B");
+  EXPECT_EQ(GetRecords(shown[2]), selected);
   Srv_DestroyBinder(binder);
+}
+
+TEST_F(BinderTest, TakesInWhatIsMadeInAPageBehindItsAnchor) {
+  Append("cat");
+  const STAVID two = Append("cat cat cat cat");
+  Append("cat cat");
+  for (const bool isSorted : {false, true}) {
+    SCOPED_TRACE(isSorted);
+    const char* const description =
+        isSorted ? "[sort:[relevance]][include:[hitrecords]]" : "[include:[hitrecords]]";
+    tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {description});
+    const std::vector<tagSRVPAGE*> shown = pages;
+    const std::vector<uint32_t> hits = GetRecords(shown[0]);
+    tagSRVRECORD* record;
+    uint32_t index = 0;
+    ASSERT_EQ(Srv_CreateRecord(tav, shown[0], &two, nullptr, &index, &record, &version, error), 0) << error;
+    const STAVID made = Finish(record, "bird");
+    std::vector<uint32_t> kept = hits;
+    kept.insert(std::ranges::find(kept, two.serial) + 1, made.serial);
+    EXPECT_EQ(kept[index], made.serial);
+    EXPECT_EQ(GetRecords(shown[0]), kept);
+    Srv_DestroyBinder(binder);
+    Destroy(tav, made);
+  }
 }
 
 TEST_F(BinderTest, ABrokenQueryOrDescriptionTakesNothingAway) {

@@ -10,6 +10,7 @@ using storage::CBasicSet;
 using storage::CRangeSet;
 using storage::CSmartSet;
 using storage::CTumbler;
+using storage::Found;
 using storage::Set;
 using storage::SetType;
 
@@ -68,6 +69,15 @@ AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const C
   auto changed = std::make_shared<Set>(set->GetOrderedSet());
   changed->Remove(record);
   return changed;
+}
+
+uint32_t GetIndexOfNew(const CBasicSet& set, const CTumbler& record, const CTumbler& after) {
+  if (set.GetType() == SetType::RankedRecords) {
+    if (after.Empty()) return 0;
+    if (const Found anchor = set.FindExactTumbler(after); anchor.order == 0) return anchor.ordinal + 1;
+  }
+  const Found next = set.FindTumbler(record);
+  return next.order < 0 ? next.ordinal + 1 : next.ordinal;
 }
 
 AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading, bool all,

@@ -21,6 +21,10 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
 AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record,
                     bool split);
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record);
+// Where a record comes that was put behind another one, or with an empty one before all others. In an order
+// of its own a set has the two side by side.
+uint32_t GetIndexOfNew(const storage::CBasicSet& set, const storage::CTumbler& record,
+                       const storage::CTumbler& after);
 
 // These are for plain sets, and throw msg::kNotImplemented for others.
 

@@ -58,6 +58,19 @@ std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
   return kept;
 }
 
+std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record, uint32_t rank) {
+  const CSmartSet& records = *set.GetRecords();
+  CSmartSet all = Merge(records, CSmartSet(Set{record}, records.Has()), {});
+  const uint32_t added = all.FindTumbler(record).ordinal;
+  std::vector<uint32_t> ranked = set.GetOrder();
+  for (uint32_t& ordinal : ranked) ordinal += ordinal >= added;
+  std::vector<double> values;
+  for (uint32_t i = 0; i < set.GetCount(); ++i) values.push_back(set.GetValue(i));
+  ranked.insert(ranked.begin() + rank, added);
+  values.insert(values.begin() + rank, set.GetValue(rank > 0 ? rank - 1 : 0));
+  return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
+}
+
 std::shared_ptr<const CRankSet> Without(const CRankSet& set, const CTumbler& record) {
   const Found gone = set.GetOrderedSet().FindTumbler(record);
   if (gone.order != 0) return std::make_shared<const CRankSet>(set);

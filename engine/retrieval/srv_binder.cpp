@@ -27,6 +27,9 @@ class PageService final : public engine::PageService {
   storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) override {
     return Get(page).GetView().FindTumbler(position);
   }
+  uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position, const STAVID& after) override {
+    return Get(page).GetBinder().GetIndexOfNew(Get(page).GetView(), position, after);
+  }
 };
 
 [[maybe_unused]] const bool registered = [] {
