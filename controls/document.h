@@ -111,7 +111,8 @@ ZRCTRL_EXPORT uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t 
 ZRCTRL_EXPORT uint32_t Document_GetViewRecords(ZWND window);
 // Changes the page's description and keeps the place. Without a page, or on a failure, the mode stays.
 ZRCTRL_EXPORT int32_t Document_SetViewRecords(ZWND window, uint32_t mode);
-// Takes in what others have saved. A failure gives the manager's own code.
+// Takes in what others have saved. When the caret's record then no longer belongs to the records of the mode,
+// all are shown. A failure gives the manager's own code.
 ZRCTRL_EXPORT int32_t Document_Refresh(ZWND window);
 // For the host's idle time; `count` numbers the calls since the last message. 1 while there is more to do.
 ZRCTRL_EXPORT int32_t Document_Idle(ZWND window, uint32_t count);

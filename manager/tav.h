@@ -143,7 +143,8 @@ TAV_EXPORT void Tav_CloseInfobase(tagTAV* infobase);
 TAV_EXPORT int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* locator);
 /* 1024 for the current format, less for an older one, 0 when the file is no infobase. */
 TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator);
-/* Takes in what others have saved. */
+/* Takes in what others have saved, and answers all queries again. Records that were made or changed in a page
+   stay there until that is given a query or a description. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
 /* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. */
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);

@@ -141,6 +141,7 @@ void CBinder::SetNewQuery(const std::string& text) {
 
 void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
+  for (const auto& page : pages_) page->ForgetChanges();
   TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion());
 }
 
@@ -221,6 +222,7 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
 
 void CBinder::ChangePage(CPage& page, const std::string& text) {
   PageDescription description = ParsePageDescription(searched, text);
+  page.ForgetChanges();
   PageSets sets = page.BuildSets(description, hits_);
   const bool isOther = description.text != page.GetDescription().text;
   page.SetDescription(std::move(description));
@@ -327,6 +329,7 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
     }
     sets.partitions = change.Without(sets.partitions);
     page->CommitSets(std::move(sets));
+    page->ForgetChange(position);
     for (const auto& [marked, set] : {std::pair(&page->GetTagged(), &CPage::SetTagged),
                                       std::pair(&page->GetLocked(), &CPage::SetLocked)}) {
       if (!marked->Contains(position)) continue;
@@ -359,6 +362,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
       if (const Found place = sets.view->FindExactTumbler(position); place.order == 0)
         change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
     }
+    if (change.IsOrigin(*page)) page->NoteChange(position);
     if (isPlain) {
       sets.partitions = sets.view;
     } else if (depth <= partitionDepth) {
@@ -371,6 +375,8 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
 
 void CBinder::PreUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& oldLevel,
                               const STAVID& newLevel) {
+  for (const auto& page : pages_)
+    if (page.get() == origin && Holds(page->GetSets().view, position)) page->NoteChange(position);
   if (oldLevel != newLevel && !IsNone(oldLevel)) ForgetBranch(origin, position);
 }
 

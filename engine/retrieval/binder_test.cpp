@@ -294,15 +294,16 @@ TEST_F(BinderTest, KeepsTheBranchesInWhichItWasAskedAndThoseWhoseHeadingChanges)
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(BinderTest, TakesInWhatIsMadeInAPageBehindItsAnchor) {
-  Append("cat");
-  const STAVID two = Append("cat cat cat cat");
-  Append("cat cat");
+// Whoever has corrected a hit goes on typing there.
+TEST_F(BinderTest, KeepsWhatWasMadeOrChangedInAPageUntilItIsAskedForOtherRecords) {
+  const STAVID one = Append("cat"), two = Append("cat cat cat cat");
+  Append("dog");
+  const uint32_t four = Append("cat cat").serial;
   for (const bool isSorted : {false, true}) {
     SCOPED_TRACE(isSorted);
     const char* const description =
         isSorted ? "[sort:[relevance]][include:[hitrecords]]" : "[include:[hitrecords]]";
-    tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {description});
+    tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {description, description});
     const std::vector<tagSRVPAGE*> shown = pages;
     const std::vector<uint32_t> hits = GetRecords(shown[0]);
     tagSRVRECORD* record;
@@ -313,8 +314,20 @@ TEST_F(BinderTest, TakesInWhatIsMadeInAPageBehindItsAnchor) {
     kept.insert(std::ranges::find(kept, two.serial) + 1, made.serial);
     EXPECT_EQ(kept[index], made.serial);
     EXPECT_EQ(GetRecords(shown[0]), kept);
+
+    ASSERT_EQ(Srv_OpenRecord(tav, shown[0], &one, &record, &version, error), 0) << error;
+    Finish(record, "car");
+    ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    EXPECT_EQ(GetRecords(shown[0]), kept);
+    EXPECT_THAT(GetRecords(shown[1]), testing::UnorderedElementsAre(two.serial, four));
+
+    ASSERT_EQ(Srv_ChangePage(shown[0], description, &version, error), 0) << error;
+    EXPECT_EQ(GetRecords(shown[0]), GetRecords(shown[1]));
     Srv_DestroyBinder(binder);
     Destroy(tav, made);
+    ASSERT_EQ(Srv_OpenRecord(tav, nullptr, &one, &record, &version, error), 0) << error;
+    Finish(record, "cat");
   }
 }
 

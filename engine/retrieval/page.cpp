@@ -25,6 +25,22 @@ AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
   return first->GetRecords() && second->GetRanges() ? Union(*first, *second) : b;
 }
 
+// The set, with what `before` had of these records. In an order of its own they stay behind the one that they
+// stood behind.
+AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set& records) {
+  const Set kept = Difference(Intersection(before.GetOrderedSet(), records), set->GetOrderedSet());
+  if (kept.Empty()) return set;
+  const CRankSet* ranked = AsRanked(set);
+  if (!ranked) return AddSet(set, ShareSet(kept));
+  if (!ranked->GetRecords()) return set;
+  storage::CTumbler last, record;
+  for (uint32_t rank = 0; before.ReadAt(rank, record); ++rank) {
+    if (kept.Contains(record)) set = With(*AsRanked(set), record, GetIndexOfNew(*set, record, last));
+    if (set->FindExactTumbler(record).order == 0) last = record;
+  }
+  return set;
+}
+
 }  // namespace
 
 PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits) const {
@@ -41,9 +57,18 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   }
   for (const IncludeClause& clause : description.includes)
     sets.includes.push_back(BuildInclude(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
+  if (!changed_.Empty()) {
+    const Set changed = Intersection(changed_, *GetEffectiveUniverseSet(binder_.searched));
+    for (size_t i = 0; i < sets.includes.size(); ++i)
+      sets.includes[i] = WithThoseOf(sets.includes[i], *sets_.includes[i], changed);
+  }
   sets.view = JoinIncludes(description, sets.includes);
   sets.partitions = BuildPartitions(description, sets.view, hits.partition);
   return sets;
+}
+
+void CPage::NoteChange(const storage::CTumbler& record) {
+  if (!description_.Includes(kAllRecords)) changed_.Add(record);
 }
 
 AnySetPtr CPage::BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,

@@ -51,6 +51,12 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // The view and what follows from it, after include sets have changed.
   void JoinIncludes(PageSets& sets, const STAVID& partition) const;
 
+  // What was made or changed here stays when the sets are built anew, so that whoever edits it can go on.
+  // That ends when the client asks for other records.
+  void NoteChange(const storage::CTumbler& record);
+  void ForgetChange(const storage::CTumbler& record) { changed_.Remove(record); }
+  void ForgetChanges() { changed_ = {}; }
+
   // Records that the client has marked, and that it keeps others from editing.
   const storage::Set& GetTagged() const { return *tagged_; }
   const storage::Set& GetLocked() const { return *locked_; }
@@ -74,6 +80,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   CBinder& binder_;
   PageDescription description_;
   PageSets sets_;
+  storage::Set changed_;
   SetPtr tagged_ = std::make_shared<const storage::Set>();
   SetPtr locked_ = tagged_;
 };

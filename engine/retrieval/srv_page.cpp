@@ -324,6 +324,8 @@ int32_t Srv_TagChildren(tagSRVPAGE* page, uint32_t index, int32_t tag, uint32_t*
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     const auto binder = Get(*page).GetBinder().shared_from_this();
     const auto shown = Get(*page).shared_from_this();
+    for (const auto& other : binder->GetPages())
+      if (other->GetDescription().Includes(retrieval::kTocTagged)) other->ForgetChanges();
     if (binder->SelectBranch(GetHeading(*shown, index), tag != 0))
       binder->Tell(*shown, TAV_PAGE_CHANGED, 0, shown->GetView().GetCount());
     infobase.GetSetCache().Flush();

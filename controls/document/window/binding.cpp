@@ -70,10 +70,21 @@ void Binding::ShowNothing() {
 
 void Binding::SetMode(uint32_t mode) {
   if (!Page() || mode == mode_) return;
-  controls::Check(Tav_ChangePageA(Page(), PageDescription(mode).c_str()));
-  mode_ = mode;
+  ChangePage(mode);
   // The page tells nobody of a new description.
   NoteNewRecords();
+}
+
+void Binding::ChangePage(uint32_t mode) {
+  controls::Check(Tav_ChangePageA(Page(), PageDescription(mode).c_str()));
+  mode_ = mode;
+}
+
+bool Binding::HasLostCaret() {
+  const tagTAVID record = view_.GetPlace().caretRecord;
+  uint32_t index = 0;
+  int32_t side = 0;
+  return mode_ > DOCUMENT_VIEW_ALL && Tav_FindRecordByID(Page(), &record, &index, &side) == TAV_OK && side;
 }
 
 void Binding::NoteNewRecords() {
@@ -128,6 +139,7 @@ bool Binding::CatchUp() {
   for (const tagTAVID& id : news.removedObjects) objects_.Remove(id);
   if (Page() && news.hasNewRecords) {
     if (news.hasNewLooks) view_.GetTypesetter().Forget();
+    if (news.isRefreshed && HasLostCaret()) ChangePage(DOCUMENT_VIEW_ALL);
     view_.Reload();
   } else if (Page() && news.hasNewCount) {
     view_.CatchUp();

@@ -57,6 +57,10 @@ class Binding {
   void OnPageEvent(uint32_t event, uint32_t first, uint32_t count);
   void Register(tagTAVPAGE* page);
   void ShowNothing();
+  void ChangePage(uint32_t mode);
+  // Whether the page lacks the caret's record, though that is still there: then typing would go on in
+  // another.
+  bool HasLostCaret();
 
   View& view_;
   ShownObjects& objects_;

@@ -100,7 +100,7 @@ EXECUTE_PROC(TavView_DoZoom) {
 
 EXECUTE_PROC(TavView_DoRefresh) {
   tagTAVVIEW* view = TavView_GetActive();
-  return !view || TavView_Refresh(view);
+  return !view || TavView_Refresh(view, true);
 }
 
 EXECUTE_PROC(TavView_DoNewWindow) {

@@ -68,6 +68,25 @@ TEST_F(EditingTest, WorkOnManyRecordsShowsItsProgressOnceItTakesLongAndCanBeCanc
   EXPECT_FALSE(uikit::IsProgressRunning());
 }
 
+TEST_F(EditingTest, TypingGoesOnInAHitThatIsNoneAnyMore) {
+  constexpr uint32_t kBeets = 5;
+  StartOnBook();
+  Ask("red");
+  TavView_ViewRecords(View(), kViewRecordsWithHits);
+  Document_SetSelection(Text(), 1, 3, 1, 0);
+  Type("big");
+  Command("Save");
+  Type("ger");
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2u);
+  EXPECT_EQ(RecordIn(View()), kBeets);
+  Command("Save");
+  Command("Refresh");
+  Type(" and better");
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+  EXPECT_EQ(RecordIn(View()), kBeets);
+  EXPECT_THAT(Shown(Text()), HasSubstr("bigger and better beets"));
+}
+
 TEST_F(EditingTest, TypingAloneMakesClosingAsk) {
   StartOnBook();
   Type("x");

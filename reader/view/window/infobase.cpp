@@ -124,6 +124,13 @@ void ReadIdentity(tagTAVVIEW* view) {
   Ruler_SetReadOnly(view->ruler, !view->writeable);
 }
 
+// The page lets go of what was changed in it.
+bool AskAnew(tagTAVPAGE* page) {
+  std::string description(Tav_GetPageDescriptionA(page, nullptr, 0) + 1, '\0');
+  Tav_GetPageDescriptionA(page, description.data(), static_cast<uint32_t>(description.size()));
+  return uikit::ManagerDid(Tav_ChangePageA(page, description.c_str()));
+}
+
 // "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
@@ -235,10 +242,11 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
          uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
 }
 
-bool TavView_Refresh(tagTAVVIEW* view) {
+bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
-  if (!ControlSucceeded(Document_Refresh(view->document))) return false;
+  if (dropsChanged && !AskAnew(view->documentPage)) return false;
+  if (!uikit::ManagerDid(Tav_RefreshInfobase(view->infobase.get()))) return false;
   Contents_Refresh(view->contents);
   TavView_LoadHitListColumns(view);
   HitList_Refresh(view->hitList);
