@@ -1,7 +1,9 @@
 #include "platform/draft.h"
 
 #include <fcntl.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -17,6 +19,7 @@
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
+#include "platform/random.h"
 #include "platform/replacement.h"
 
 namespace platform {
@@ -24,8 +27,23 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view kNameStart = "~new", kNamePattern = "~newXXXXXX";
-constexpr char kOldEnding[] = "~old";
+constexpr char kNameStart[] = "~brixa-draft-", kOldEnding[] = "~old", kMark[] = "user.brixa.made";
+
+// What the mark of a file says as long as nobody has changed, renamed or copied it.
+std::string Describe(const std::string& path, const std::string& name) {
+  struct stat file;
+  if (stat(path.c_str(), &file) != 0) return {};
+  std::string text = name;
+  for (const auto number : {file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec})
+    text += ' ' + std::to_string(number);
+  return text;
+}
+
+// Where it can't be marked, the user is asked before it is replaced.
+void Mark(const std::string& path, const std::string& name) {
+  const std::string text = Describe(path, name);
+  setxattr(path.c_str(), kMark, text.data(), text.size(), 0);
+}
 
 // Whether an entry of the folder can only be changed, and not replaced by another one.
 bool KeepsItsFiles(const std::string& folder, const struct stat* file) {
@@ -48,32 +66,64 @@ int Flush(const std::string& path, const std::string& model) {
   CFile file;
   int error = file.TryOpen(kOpenWrite, path);
   if (!error) error = file.Flush();
+  if (!error) Mark(path, GetFileName(model));
   if (!error && access(model.c_str(), F_OK) == 0) error = file.TakePermissionsOf(model);
   return error;
 }
 
-int TakePlace(const std::string& from, const std::string& to) {
+// Without its permissions, which only the file's owner may change.
+int CopyContent(const std::string& from, const std::string& to) {
+  constexpr size_t kMost = 1 << 30;
+  const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC);
+  const int out = in < 0 ? -1 : open(to.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+  ssize_t sent = out < 0 ? -1 : 1;
+  while (sent > 0) sent = sendfile(out, in, nullptr, kMost);
+  const int error = sent == 0 && fdatasync(out) == 0 ? 0 : ErrorFromErrno(errno);
+  for (const int file : {in, out})
+    if (file >= 0) close(file);
+  return error;
+}
+
+// `kept` is a copy of the old file, if there is one.
+int TakePlace(const std::string& from, const std::string& to, const std::string& kept) {
   CFile old;
-  const int error = old.TryOpen(kOpenWrite | kOpenShared, to);
-  if (error == 0) return old.ReplaceWith(from);
-  if (error != kFileNotFound) return error;
-  return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+  int error = old.TryOpen(kOpenWrite | kOpenShared, to);
+  if (error == 0) {
+    error = old.ReplaceWith(from);
+  } else if (error == kFileNotFound) {
+    error = rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+  } else {
+    return error;
+  }
+  if (error == 0 || error == kSharingViolation) return error;
+  // The folder keeps its files, and only their content changes.
+  error = CopyContent(from, to);
+  if (error) {
+    CopyContent(kept, to);
+  } else {
+    Mark(to, GetFileName(to));
+  }
+  return error;
+}
+
+void PutBack(const std::string& old, const std::string& to) {
+  if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
 }
 
 // A killed program has left it, and nobody has written there for a day; a younger one may belong to a program
 // on another machine. What holds old files was taking their places, and they may have no other name.
-bool IsAbandoned(const fs::path& folder) {
+bool IsAbandoned(const fs::path& draft) {
   std::error_code error;
-  const fs::file_status status = fs::symlink_status(folder, error);
-  const std::string name = folder.filename();
-  if (name.size() != kNamePattern.size() || !name.starts_with(kNameStart) || !fs::is_directory(status) ||
-      status.permissions() != fs::perms::owner_all)  // somebody's own
+  const fs::file_status status = fs::symlink_status(draft, error);
+  const bool isFolder = fs::is_directory(status) && status.permissions() == fs::perms::owner_all;
+  if (!draft.filename().native().starts_with(kNameStart) || !(isFolder || fs::is_regular_file(status)))
     return false;
   const auto isOld = [&, dayAgo = fs::file_time_type::clock::now() - std::chrono::hours(24)](
                          const auto& path) { return fs::last_write_time(path, error) < dayAgo && !error; };
-  for (fs::recursive_directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
-    if (!isOld(entry->path()) || entry->path().native().ends_with(kOldEnding)) return false;
-  return !error && isOld(folder);
+  if (isFolder)
+    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
+      if (!isOld(entry->path()) || entry->path().native().ends_with(kOldEnding)) return false;
+  return !error && isOld(draft);
 }
 
 void RemoveAbandoned(const std::string& parent) {
@@ -85,30 +135,47 @@ void RemoveAbandoned(const std::string& parent) {
 
 }  // namespace
 
+std::string FindLink(const std::string& path, const std::string& known) {
+  std::error_code error;
+  const fs::path steps = fs::absolute(NativePath(path), error),
+                 shared = fs::absolute(NativePath(known), error);
+  const auto own = std::mismatch(steps.begin(), steps.end(), shared.begin(), shared.end()).first;
+  fs::path reached;
+  for (auto step = steps.begin(); step != own; ++step) reached /= *step;
+  for (auto step = own; step != steps.end(); ++step)
+    if (fs::is_symlink(fs::symlink_status(reached /= *step, error))) return reached;
+  return {};
+}
+
 int Draft::Place(const std::string& path, std::string* place) {
   std::string full;
+  std::error_code ignored;                                 // shows when the file is written
   if (!GetFullPath(path, &full)) full = NativePath(path);  // its folder may be only in the draft yet
+  if (chosen_.empty()) {
+    chosen_ = fs::absolute(NativePath(path), ignored);
+    first_ = full;
+  } else if (full != first_ && !FindLink(path, chosen_).empty()) {
+    return kIsLink;
+  }
   const std::string parent = GetDir(full);
   struct stat old;
   const bool exists = stat(full.c_str(), &old) == 0;
   *place = path;
-  if (exists && !S_ISREG(old.st_mode)) return 0;
+  if (exists && !S_ISREG(old.st_mode))
+    return full == first_ && S_ISCHR(old.st_mode) ? 0 : static_cast<int>(kAccessDenied);
   if (const int error = exists ? TestAlone(full) : 0) return error;
 
   const auto holds = [&](const Folder& folder) { return full.starts_with(folder.path + '/'); };
   auto folder = std::ranges::find_if(folders_, holds);
   if (folder == folders_.end()) {
-    std::string draft = parent;
-    if (!KeepsItsFiles(parent, exists ? &old : nullptr)) {
-      RemoveAbandoned(parent);
-      draft.append("/").append(kNamePattern);
-      if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
-    }
+    const bool keepsItsFiles = KeepsItsFiles(parent, exists ? &old : nullptr);
+    if (keepsItsFiles && !exists) return ErrorFromErrno(errno);
+    if (!keepsItsFiles) RemoveAbandoned(parent);
+    std::string draft = (keepsItsFiles ? GetTempPath() : parent) + '/' + kNameStart + "XXXXXX";
+    if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
     folder = folders_.insert(folders_.end(), {parent, draft});
   }
   *place = folder->draft + full.substr(folder->path.size());
-  if (first_.empty()) first_ = full;
-  std::error_code ignored;  // shows when the file is written
   if (fs::is_directory(parent, ignored)) fs::create_directories(GetDir(*place), ignored);
   return 0;
 }
@@ -117,8 +184,10 @@ int Draft::Commit() {
   const std::vector<Move> moves = ListMoves();
   int error = 0;
   for (const Move& move : moves) BeginFlush(move.from);
-  for (const Move& move : moves)
+  for (const Move& move : moves) {
+    if (!error && !FindLink(move.to).empty()) error = kIsLink;
     if (!error) error = Flush(move.from, move.to);
+  }
   if (!error) error = TakePlaces(moves);
   Discard();
   return error;
@@ -128,7 +197,6 @@ std::vector<Draft::Move> Draft::ListMoves() const {
   std::vector<Move> moves;
   std::error_code error;
   for (const Folder& folder : folders_) {
-    if (folder.draft == folder.path) continue;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.draft, error))
       if (entry.is_regular_file(error))
         moves.push_back({entry.path(), folder.path + entry.path().string().substr(folder.draft.size())});
@@ -160,9 +228,9 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
     const std::string old = from + kOldEnding;
     const bool isKept =  // some file systems have no links
         !isNew && (link(to.c_str(), old.c_str()) == 0 || fs::copy_file(to, old, ignored));
-    if ((error = TakePlace(from, to))) break;
+    if ((error = TakePlace(from, to, old))) break;
     if (isNew) undo.push_back([=] { unlink(to.c_str()); });
-    if (isKept) undo.push_back([=] { rename(old.c_str(), to.c_str()); });
+    if (isKept) undo.push_back([=] { PutBack(old, to); });
   }
   if (error)
     for (const auto& step : undo | std::views::reverse) step();
@@ -177,7 +245,7 @@ std::string Draft::Keep(const std::string& name) {
   for (const Move& move : moves) Flush(move.from, move.to);
   std::string kept;
   for (const Folder& folder : folders_) {
-    if (folder.draft == folder.path || moves.empty()) continue;
+    if (moves.empty()) continue;
     std::string path = folder.path + '/' + name;
     std::error_code ignored;
     for (int number = 2; fs::exists(fs::symlink_status(path, ignored)); ++number)
@@ -192,10 +260,25 @@ std::string Draft::Keep(const std::string& name) {
 
 void Draft::Discard() {
   std::error_code ignored;
-  for (const Folder& folder : folders_)
-    if (folder.draft != folder.path) fs::remove_all(folder.draft, ignored);
+  for (const Folder& folder : folders_) fs::remove_all(folder.draft, ignored);
   folders_.clear();
+  chosen_.clear();
   first_.clear();
+}
+
+bool Draft::HasMade(const std::string& path) {
+  char mark[512];
+  std::string full;
+  if (!GetFullPath(path, &full)) return false;
+  const ssize_t size = getxattr(full.c_str(), kMark, mark, sizeof mark);
+  return size > 0 && Describe(full, GetFileName(full)) == std::string_view(mark, static_cast<size_t>(size));
+}
+
+std::string Draft::NameBeside(const std::string& path) {
+  uint64_t random = 0;
+  if (!RandomBytes(&random, sizeof random)) random = static_cast<uint64_t>(getpid());
+  const fs::path model = NativePath(path);
+  return fs::path(model).replace_filename(kNameStart + std::to_string(random) + model.extension().string());
 }
 
 }  // namespace platform

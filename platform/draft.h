@@ -1,11 +1,18 @@
 // The files of one output. They are written into folders beside their places and take these together, so that
-// a failure or a kill leaves the old files as they were.
+// a failure or a kill leaves the old files as they were. Only the first, which the user has chosen, may be a
+// link or lie behind one.
 #pragma once
 
 #include <string>
 #include <vector>
 
 namespace platform {
+
+constexpr int kIsLink = 1040;  // a FileError: a link where there may be none
+
+// The first link among the steps of `path` behind those that it shares with `known`. Empty when there is
+// none.
+std::string FindLink(const std::string& path, const std::string& known = {});
 
 // All results are 0 or a FileError.
 class Draft {
@@ -15,9 +22,8 @@ class Draft {
   Draft(const Draft&) = delete;
   Draft& operator=(const Draft&) = delete;
 
-  // Where to write the file that will lie at `path`. That is `path` itself for what is no regular file, or
-  // can only be written in place. A link is followed to the file that it names. A file that may not be
-  // written, or that somebody has open, is refused.
+  // Where to write the file that will lie at `path`. That is `path` itself when the first is a device. A file
+  // that may not be written, or that somebody has open, is refused, and so is a link (kIsLink).
   int Place(const std::string& path, std::string* place);
 
   // Puts the files on the disk and in their places, with the old ones' permissions; the first one last. After
@@ -25,6 +31,12 @@ class Draft {
   int Commit();
   // Where `Commit` will put files.
   std::vector<std::string> ListPlaces() const;
+  // Whether a draft has put this file here, and nobody has changed, renamed or replaced it since. False where
+  // the file system keeps no marks.
+  static bool HasMade(const std::string& path);
+  // A name beside `path`, with its extension, for a file that only the caller uses. What a killed program
+  // leaves there goes in time.
+  static std::string NameBeside(const std::string& path);
   // The files stay beside their places, in a folder of this name with a number if need be. Gives its path;
   // empty when there are none.
   std::string Keep(const std::string& name);
@@ -41,7 +53,7 @@ class Draft {
   int TakePlaces(const std::vector<Move>& moves);
 
   std::vector<Folder> folders_;
-  std::string first_;  // the place of the first file
+  std::string chosen_, first_;  // the first file, as it was given, and its place
 };
 
 }  // namespace platform

@@ -1,6 +1,8 @@
 #include "platform/draft.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -68,21 +70,28 @@ TEST_F(DraftTest, AllFilesTakeTheirPlacesOrNone) {
 TEST_F(DraftTest, WhatAKilledProgramHasLeftGoesAfterADayButNoOldFile) {
   const auto leave = [](const std::string& folder, const char* file, int hours) {
     fs::create_directory(folder);
-    fs::permissions(folder, folder == "~newspaper" ? fs::perms(0755) : fs::perms::owner_all);
+    fs::permissions(folder, fs::perms::owner_all);
     Put(folder + "/" + file, "x");
     for (const std::string& path : {folder + "/" + file, folder})
       fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(hours));
   };
-  leave("~newAbCd12", "book", 48);
-  leave("~newAbCd13", "book", 12);
-  leave("~newAbCd14", "book~old", 48);
+  leave("~brixa-draft-1", "book", 48);
+  leave("~brixa-draft-2", "book", 12);
+  leave("~brixa-draft-3", "book~old", 48);
   leave("~newspaper", "book", 48);
+  for (const int hours : {12, 48}) {
+    const std::string name = Draft::NameBeside("book.TR1");
+    EXPECT_TRUE(name.ends_with(".TR1")) << name;
+    Put(hours < 24 ? "~brixa-draft-4.TR1" : name, "x");
+    fs::last_write_time(hours < 24 ? "~brixa-draft-4.TR1" : name,
+                        fs::file_time_type::clock::now() - std::chrono::hours(hours));
+  }
   Draft draft;
   Write(draft, "book");
   EXPECT_EQ(draft.Commit(), 0);
   EXPECT_EQ(Everything(),
-            "book=new ~newAbCd13 ~newAbCd13/book=x ~newAbCd14 ~newAbCd14/book~old=x ~newspaper "
-            "~newspaper/book=x ");
+            "book=new ~brixa-draft-2 ~brixa-draft-2/book=x ~brixa-draft-3 ~brixa-draft-3/book~old=x "
+            "~brixa-draft-4.TR1=x ~newspaper ~newspaper/book=x ");
 }
 
 TEST_F(DraftTest, WhatIsKeptTakesNothingsPlace) {
@@ -94,8 +103,75 @@ TEST_F(DraftTest, WhatIsKeptTakesNothingsPlace) {
   EXPECT_EQ(Everything(), "book=old rest=old rest 2 rest 2/book=new ");
   EXPECT_EQ(draft.Keep("rest"), "");
   std::string place;
-  EXPECT_EQ(draft.Place("missing/book", &place), 0);
-  EXPECT_EQ(place, "missing/book");
+  EXPECT_EQ(draft.Place("missing/book", &place), kFileNotFound);
+}
+
+TEST_F(DraftTest, AFileIsOursUntilSomebodyTouchesIt) {
+  Put("own", "new");
+  EXPECT_FALSE(Draft::HasMade("own") || Draft::HasMade("missing"));
+  const auto make = [] {
+    Draft draft;
+    Write(draft, "book");
+    EXPECT_EQ(draft.Commit(), 0);
+    EXPECT_TRUE(Draft::HasMade("book"));
+  };
+  make();
+  make();
+  Put("book", "old");  // as long as before
+  EXPECT_FALSE(Draft::HasMade("book"));
+  make();
+  ASSERT_EQ(std::system("cp -a book copy"), 0);
+  EXPECT_FALSE(Draft::HasMade("copy"));
+  fs::rename("book", "other");
+  EXPECT_FALSE(Draft::HasMade("other"));
+}
+
+TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
+  fs::create_directory("real");
+  fs::create_directory("private");
+  fs::create_directory_symlink("real", "way");
+  fs::create_symlink("../private", "real/pictures");
+  fs::create_symlink("../private/new", "real/notes");
+  const std::string before = Everything();
+  Draft draft;
+  std::string place;
+  Write(draft, "way/book");
+  Write(draft, "way/part");
+  for (const char* path : {"way/notes", "way/pictures/1", "real/notes", "private/../real/pictures/1"})
+    EXPECT_EQ(draft.Place(path, &place), kIsLink) << path;
+  ASSERT_EQ(draft.Place("way/book", &place), 0);
+  fs::create_directory(fs::path(place).parent_path() / "pictures");
+  Put(fs::path(place).parent_path() / "pictures/1", "new");
+  EXPECT_EQ(draft.Commit(), kIsLink);
+  EXPECT_EQ(Everything(), before);
+}
+
+TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
+  fs::permissions(folder_, fs::perms(0755));
+  fs::create_directory("locked");
+  for (const char* file : {"locked/book", "locked/notes"}) {
+    Put(file, "old");
+    fs::permissions(file, fs::perms(0666));
+  }
+  fs::permissions("locked", fs::perms(0555));
+  const pid_t somebody = fork();
+  if (somebody == 0) {
+    constexpr uid_t kNobody = 65534;
+    if (geteuid() == 0 && setuid(kNobody) != 0) _exit(1);
+    Draft draft;
+    std::string place;
+    if (draft.Place("locked/new", &place) != kAccessDenied) _exit(2);
+    draft.Discard();
+    for (const char* file : {"locked/book", "locked/notes"}) {
+      if (draft.Place(file, &place) != 0) _exit(3);
+      Put(place, "new");
+    }
+    _exit(Everything().find("new") != std::string::npos ? 4 : draft.Commit() ? 5 : 0);
+  }
+  int status = -1;
+  waitpid(somebody, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(Everything(), "locked locked/book=new locked/notes=new ");
 }
 
 }  // namespace

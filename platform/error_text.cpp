@@ -50,6 +50,8 @@ std::string ErrorText(int error) {
       return "The file exists already.";
     case kDiskFull:
       return "There is not enough space on the disk.";
+    case kOtherErrors + ELOOP:
+      return "It is a link, or lies behind one.";
   }
   // Not strerror: its language would follow the C library's locale.
   const char* text = error > kOtherErrors ? strerrordesc_np(error - kOtherErrors) : nullptr;

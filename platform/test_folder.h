@@ -3,6 +3,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -21,11 +22,16 @@ inline std::string BuiltFile(const std::string& name) {
 class TestFolder : public testing::Test {
  protected:
   TestFolder() {
-    // In memory where the system offers that: the tests flush thousands of times.
-    const std::string parent = access("/dev/shm", W_OK) == 0 ? "/dev/shm/" : testing::TempDir();
-    std::string pattern = parent + "infobase_XXXXXX";
-    if (!mkdtemp(pattern.data())) abort();
-    folder_ = std::filesystem::canonical(pattern);
+    // In memory where the system offers that, and files there can be marked: the tests flush thousands of
+    // times.
+    for (const std::string& parent : {std::string("/dev/shm/"), testing::TempDir()}) {
+      std::string pattern = parent + "infobase_XXXXXX";
+      if (!mkdtemp(pattern.data())) continue;
+      folder_ = std::filesystem::canonical(pattern);
+      if (setxattr(folder_.c_str(), "user.test", "", 0, 0) == 0) break;
+      if (parent.starts_with("/dev")) std::filesystem::remove(folder_);
+    }
+    if (folder_.empty()) abort();
     before_ = std::filesystem::current_path();
     std::filesystem::current_path(folder_);
     settings_ = folder_ + ".settings";
