@@ -1,11 +1,14 @@
 #include "production/builds/run.h"
 
+#include <fcntl.h>
+
 #include <filesystem>
 
 #include "filters/kit/files.h"
-#include "filters/kit/written_files.h"
+#include "filters/kit/run_files.h"
 #include "filters/tavflt.h"
 #include "manager/tav.h"
+#include "platform/draft.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
@@ -48,19 +51,20 @@ bool BeginsLikeLog(std::string_view text) {
   });
 }
 
-// With a code, as the intermediate file and its definitions do.
-bool BeginsLikeFlatFile(std::string_view text) {
-  const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
-  return text.size() > 2 && text[0] == '<' && isCapital(text[1]) && isCapital(text[2]);
-}
-
-// There is a file that no earlier run has written.
-bool IsForeign(const std::string& path, bool (*isOurs)(std::string_view text)) {
+// There is a file in the log's place that no earlier run has written.
+bool IsForeign(const std::string& log) {
   constexpr size_t kLooked = 256;
   std::error_code missing;
-  if (!std::filesystem::is_regular_file(path, missing)) return false;
-  const std::optional<std::string> start = flt::ReadFileStart(path, kLooked);
-  return !start || (!start->empty() && !isOurs(*start));
+  if (!std::filesystem::is_regular_file(log, missing)) return false;
+  const std::optional<std::string> start = flt::ReadFileStart(log, kLooked);
+  return !start || (!start->empty() && !BeginsLikeLog(*start));
+}
+
+// Neither what a link leads to nor a pipe, which would hold us up.
+std::FILE* CreateLog(const std::string& path) {
+  const int file =
+      open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+  return file < 0 ? nullptr : fdopen(file, "w");
 }
 
 bool NeedsPassPhrase(const std::string& infobase) {
@@ -114,6 +118,7 @@ void Run::Execute(RunWatcher& watcher) {
   source_.clear();
   listed_ = 0;
   converted_.clear();
+  agreed_.clear();
   showsMessages_ = Preferences::Read().showMessages;
   const bool mayStart = Prepare();
   status_.start = status_.end = std::time(nullptr);
@@ -163,14 +168,14 @@ bool Run::Prepare() {
     Fail(*failure);
     return false;
   }
-  if (!Preferences::Read().askToOverwrite) return true;
   std::vector<std::string> lost;
-  if (!plan_.output.empty() && PathExists(plan_.output)) lost.push_back(plan_.output);
+  if (Preferences::Read().askToOverwrite && PathExists(plan_.output)) lost.push_back(plan_.output);
   for (const std::string& path : plan_.otherOutputs) {
-    if (path != plan_.output && IsForeign(path, BeginsLikeFlatFile)) lost.push_back(path);
+    if (path != plan_.output && PathExists(path) && !platform::Draft::HasMade(path)) lost.push_back(path);
   }
-  if (IsForeign(plan_.log, BeginsLikeLog)) lost.push_back(plan_.log);
+  if (IsForeign(plan_.log)) lost.push_back(plan_.log);
   const auto mayGo = [&](const std::string& path) {
+    if (std::string full; platform::GetFullPath(path, &full)) agreed_.insert(full);
     return watcher_->Ask(MessageText(msg::kOverwriteFile, {path}));
   };
   if (std::ranges::all_of(lost, mayGo)) return true;
@@ -181,7 +186,7 @@ bool Run::Prepare() {
 
 bool Run::StartLog() {
   if (showsMessages_) watcher_->AddMessage(MessageText(msg::kCreatingLog, {plan_.log}));
-  log_ = std::fopen(plan_.log.c_str(), "we");
+  log_ = CreateLog(plan_.log);
   status_.hasLog = log_ != nullptr;
   LogLine(FormatTime(msg::kStartDate, status_.start));
   LogLine(FormatTime(msg::kStartTime, status_.start));
@@ -219,6 +224,11 @@ void Run::RunSteps() {
   const InFolder working(project_.directory);
   timeBefore_ = GetInfobaseTime();
   RegisterCallbacks();
+  flt::RunFiles& files = flt::FilesOfRun(ToolSession());
+  files = {.ask = [this](const std::string& question) { return watcher_->Ask(question); }, .agreed = agreed_};
+  for (const tagSOURCEFILENODE& source : project_.sources)
+    if (source.type == kFile) files.NoteRead(project_.GetPath(source));
+  for (const std::string& path : {project_.GetMaster(), project_.file}) files.NoteRead(path);
   if (step_ && !plan_.output.empty())
     LogLine(MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
   if (!plan_.report.empty())
@@ -244,7 +254,8 @@ void Run::RunSteps() {
     if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
   }
   if (hasReport) EndReport();
-  if (status_.result != 0) status_.closingLine = TavFlt_GetErrorA();
+  files = {};
+  if (status_.result != 0 && status_.closingLine.empty()) status_.closingLine = TavFlt_GetErrorA();
   TavFlt_RegisterLogCallBackA(ToolSession(), nullptr, nullptr);
   TavFlt_RegisterStatusCallBackA(ToolSession(), nullptr, nullptr);
 }
@@ -262,7 +273,8 @@ int32_t Run::RunStep(const PlannedStep& step) {
   info.validatorDirectory = project_.GetValidatorDirectory();
   _FLTBUILDINFO* const slot = ToolSession()->buildInfo;
 
-  flt::WrittenFiles(ToolSession()).clear();
+  flt::RunFiles& files = flt::FilesOfRun(ToolSession());
+  files.written.clear();
   const FileList input(step.inputKind, inputs);
   const FileList output(step.outputKind, {&step.output, step.outputKind == STEPIO_NONE ? 0u : 1u});
   int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
@@ -277,7 +289,8 @@ int32_t Run::RunStep(const PlannedStep& step) {
   ToolSession()->buildInfo = slot;
   project_.buildInfo.passPhrase = info.passPhrase;
   project_.buildInfo.changes = info.changes;
-  if (step.outputKind == STEPIO_INTERMEDIATE) converted_ = flt::WrittenFiles(ToolSession());
+  if (step.outputKind != STEPIO_INTERMEDIATE) return result;
+  converted_ = files.written;
   return result;
 }
 

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <filesystem>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "production/builds/plan.h"
@@ -82,6 +83,7 @@ class Run {
   RunStatus status_;
   std::filesystem::file_time_type timeBefore_;  // of the infobase
   std::vector<std::string> converted_;          // the files that the Convert step has written
+  std::set<std::string> agreed_;                // that the user lets go
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
   std::string source_;  // of the messages that follow

@@ -6,6 +6,7 @@
 #include "filters/kit/files.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
+#include "platform/draft.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
@@ -106,7 +107,7 @@ Items ListPlacesElsewhere(const tagATPROJECT& project) {
                   {project.logDirectory, project.GetLogDirectory()},
                   {project.buildInfo.validatorDirectory, project.GetValidatorDirectory()}};
   for (Item& place : places) {
-    const bool isLink = IsLink(place.shown);
+    const bool isLink = !platform::FindLink(place.shown, project.directory).empty();
     place.shown = isLink || !place.given.empty() ? Resolve(place.shown) : "";  // else in the directory
     if (isLink) place.given.clear();
   }

@@ -1,5 +1,10 @@
 #include "production/builds/run.h"
 
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+
 #include "fixture.h"
 #include "platform/program.h"
 #include "production/base/paths.h"
@@ -152,6 +157,26 @@ TEST_F(Runs, NoRunOverwritesWhatTheProjectNeeds) {
   EXPECT_EQ(Get("b.txt"), "red wine");
 }
 
+TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
+  CBuild build = *builds_.GetBuild("Conversion Build");
+  build.SetFlag(kDeleteIntermediate, true);
+  Put("a.tmf", "<RD>red<FI:\"Sales.tmf\">");
+  Put("Sales.tmf", "<RD>the producer's own text");
+  EXPECT_THAT(Execute(build).firstFailure,
+              testing::AllOf(HasSubstr("replace '" + folder_ + "/Sales.tmf'"), HasSubstr("Convert page")));
+  EXPECT_EQ(Get("Sales.tmf"), "<RD>the producer's own text");
+
+  Put("a.def", "<LN:Part>");
+  Put("a.tmf", "<DI:\"a.def\"><RD:Part>one<RD:Part>two");
+  Put("book1.tmf", "<RD>a source");
+  document_.InsertFiles({"book1.tmf"}, kFlatFileFilter);
+  ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
+  CStep extract = Into(Step("Extract", kExtract), "book.tmf", kFlatFileFilter);
+  extract.outputOptions = "{ChainFlt\\FileSplitter:Level=Part}";
+  EXPECT_THAT(Execute(extract).firstFailure, HasSubstr("replace '" + folder_ + "/book1.tmf'"));
+  EXPECT_EQ(Get("book1.tmf"), "<RD>a source");
+}
+
 TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   Build(kInitialBuild);
   std::filesystem::rename("Sales.tav", "master.tav");
@@ -261,8 +286,22 @@ TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
   EXPECT_THAT(lines_, ElementsAre(HasSubstr("Unable to create log file")));
   EXPECT_FALSE(PathExists("Sales.tav"));
   std::filesystem::remove("Sales.log");
-  std::filesystem::create_symlink("/dev/full", "Sales.log");
-  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kFinishedWithFailures);
+  ASSERT_EQ(mkfifo("Sales.log", 0600), 0);
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kUnsuccessful);
+  std::filesystem::remove("Sales.log");
+  std::filesystem::create_symlink("b.txt", "Sales.log");
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kUnsuccessful);
+  EXPECT_EQ(Get("b.txt"), "red wine");
+  std::filesystem::remove("Sales.log");
+
+  ASSERT_EQ(Execute(Step("Create", kCreate)).result, 0);
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit usual, none;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  none = {0, usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &none);
+  EXPECT_EQ(Execute(Step("Confirm", kConfirm)).outcome, RunStatus::kFinishedWithFailures);
+  setrlimit(RLIMIT_FSIZE, &usual);
 }
 
 TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {

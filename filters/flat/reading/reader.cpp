@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "filters/flat/flat.enu.h"
+#include "filters/kit/run_files.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"
@@ -378,6 +379,7 @@ std::string From_TMF31::FindFile(const std::string& name) const {
 
 // A file can name any that its reader may read, and so carry it off into an infobase that is passed on.
 void From_TMF31::NoteFile(const std::string& path) {
+  flt::FilesOfRun(Tool()).NoteRead(path);
   std::string full;
   std::error_code missing;
   if (platform::GetFullPath(path, &full) && !full.starts_with(folder_) &&

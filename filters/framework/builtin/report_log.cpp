@@ -1,12 +1,13 @@
 // A log that is an infobase. Its styles stand in ValRpt.STY.
 #include "filters/framework/builtin/step_tools.h"
 #include "filters/framework/pipeline/hosted.h"
-
+#include "filters/framework/pipeline/places.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
 #include "platform/code_page.h"
 #include "platform/mixed_text.h"
+#include "platform/replacement.h"
 
 using namespace framework;
 
@@ -88,7 +89,7 @@ class ReportLog : public Log {
   flt::CodeSink out_;
 };
 
-// The same in a file of its own, which is saved when the log ends.
+// The same in a file of its own, which takes its place when the log ends.
 class ReportFile final : public ReportLog {
  public:
   explicit ReportFile(tagTOOLSESSION* owner) : messages_(owner) {}
@@ -98,7 +99,13 @@ class ReportFile final : public ReportLog {
     if (!messages_.Tool()->manager) return TFERR_NO_MANAGER;
     const auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
     tagTAV* made = nullptr;
-    Note(Tav_CreateInfobaseA(messages_.Tool()->manager, path, &options, &made));
+    path_ = path;
+    if (const int error = file_.Begin(path_)) {
+      failure_ = messages_.FileErrorText(error);
+      return Tell();
+    }
+    file_.GetFile().Close();
+    Note(Tav_CreateInfobaseA(messages_.Tool()->manager, file_.GetPath().c_str(), &options, &made));
     infobase_.reset(made);
     if (made) Note(Tav_CreateRecord(made, nullptr, nullptr, &record_));
     return failure_ ? Tell() : Begin(messages_.Tool(), made, WriteToken, this);
@@ -108,6 +115,9 @@ class ReportFile final : public ReportLog {
     const int32_t result = EndImport();
     Note(Tav_CloseRecord(record_, nullptr));
     Note(Tav_CommitA(infobase_.get(), nullptr, nullptr));
+    infobase_.reset();
+    if (!failure_ && CheckPlaces(messages_.Tool(), {path_}, path_) != 0) failure_ = messages_.Tool()->reason;
+    if (const int error = failure_ ? 0 : file_.Commit()) failure_ = messages_.FileErrorText(error);
     return failure_ ? Tell() : result;
   }
 
@@ -126,6 +136,8 @@ class ReportFile final : public ReportLog {
   }
 
   flt::Messages messages_;
+  std::string path_;
+  platform::Replacement file_;
   InfobasePtr infobase_;
   tagTAVRECORD* record_ = nullptr;
   std::optional<std::string> failure_;

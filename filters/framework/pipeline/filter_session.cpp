@@ -4,6 +4,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/run_files.h"
 
 using namespace framework;
 using flt::TextOf;
@@ -82,6 +83,7 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
   *out = nullptr;
   return Entry(tool, [&] {
     const Operation operation(tool);
+    if (flt::RunFiles& files = flt::FilesOfRun(tool); !files.ask) files = {};
     auto session = std::make_unique<FilterSession>(tool, kind);
     if (const int32_t result = flt::Guarded(tool, [&] { return load(*session); }))
       return operation.End(result, msg::kCannotStartWriter, TextOf(toName));

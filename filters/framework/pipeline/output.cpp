@@ -3,11 +3,12 @@
 #include <utility>
 
 #include "filters/framework/pipeline/filter_session.h"
+#include "filters/framework/pipeline/places.h"
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/formats.h"
+#include "filters/kit/run_files.h"
 #include "filters/kit/strings.enu.h"
-#include "filters/kit/written_files.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
@@ -28,10 +29,14 @@ std::string FullName(const std::string& path) {
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-int32_t Place(FilterSession& session, const std::string& path, std::string* place) {
+int32_t FailWith(const FilterSession& session, int error) {
   const flt::Messages messages(session.tool);
+  return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+}
+
+int32_t Place(FilterSession& session, const std::string& path, std::string* place) {
   const int error = session.output.draft.Place(path, place);
-  return error ? messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)) : 0;
+  return error ? FailWith(session, error) : 0;
 }
 
 int32_t CallOpen(FilterSession& session, std::string path) {
@@ -40,10 +45,9 @@ int32_t CallOpen(FilterSession& session, std::string path) {
   if (writer.mode != FLTMODE_STREAM) return writer.open(writer.instance, path.data());
   std::string place;
   if (const int32_t result = Place(session, path, &place)) return result;
-  const flt::Messages messages(session.tool);
   int error = 0;
-  session.output.stream = flt::CreateOutputStream(messages, place, &error, path);
-  if (!session.output.stream) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+  session.output.stream = flt::CreateOutputStream(session.tool, place, &error, path);
+  if (!session.output.stream) return FailWith(session, error);
   return writer.open(writer.instance, session.output.stream.get());
 }
 
@@ -72,7 +76,12 @@ int32_t Open(FilterSession& session, std::string name) {
   session.outputName = name;
   const bool hasTransforms = !ListTransforms(session).empty();
   std::string written = hasTransforms ? flt::GiveNewExtension(name, "TR0") : name;
-  int32_t result = CallOpen(session, written);
+  // Before a writer resolves the name of a further output.
+  int32_t result =
+      platform::FindLink(name, *output.firstName).empty() ? 0 : FailWith(session, platform::kIsLink);
+  if (!result && hasTransforms)
+    result = Place(session, name, &output.temporary);  // the first is the chosen one
+  if (!result) result = CallOpen(session, written);
   if (!result && hasTransforms) result = Place(session, written, &output.temporary);
   if (result) {
     DropOutput(output);
@@ -135,19 +144,28 @@ void KeepBeside(FilterSession& session) {
   if (!session.remains.empty()) messages.FltLogMessage(msg::kPartialOutputKept, {session.remains});
 }
 
+int32_t TakePlaces(FilterSession& session) {
+  const std::string chosen = FullName(session.output.firstName.value_or(session.outputName));
+  std::vector<std::string> places = session.output.draft.ListPlaces();
+  // An infobase that is made from nothing takes its place later.
+  const bool isImport = session.kind == FLTSESSION_IMPORT && !chosen.empty();
+  if (const int32_t result = CheckPlaces(session.tool, isImport ? std::vector{chosen} : places, chosen))
+    return result;
+  if (const int error = session.output.draft.Commit()) return FailWith(session, error);
+  flt::RunFiles& files = flt::FilesOfRun(session.tool);
+  files.written = std::move(places);
+  files.parts = session.output.fullNames;
+  return 0;
+}
+
 // All files of a run take their places together, or none does.
 int32_t EndRun(FilterSession& session, int32_t result) {
   const FLTOUTCOME outcome = std::exchange(session.outcome, FLTOUTCOME_TAKES_PLACE);
   session.remains.clear();
   if (!result && outcome == FLTOUTCOME_TAKES_PLACE) {
     const Operation operation(session.tool);
-    std::vector<std::string> written = session.output.draft.ListPlaces();
-    if (const int error = session.output.draft.Commit()) {
-      const flt::Messages messages(session.tool);
-      return operation.End(messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)),
-                           msg::kCannotCloseFile, session.outputName);
-    }
-    flt::WrittenFiles(session.tool) = std::move(written);
+    result = TakePlaces(session);
+    if (result != TFERR_CANCELLED) operation.End(result, msg::kCannotCloseFile, session.outputName);
   }
   if (!result && outcome == FLTOUTCOME_STAYS_BESIDE && session.output.firstName) KeepBeside(session);
   session.output.draft.Discard();

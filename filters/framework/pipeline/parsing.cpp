@@ -6,6 +6,7 @@
 #include "filters/framework/pipeline/transforms.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
+#include "filters/kit/run_files.h"
 #include "filters/kit/strings.enu.h"
 #include "filters/kit/url_history.h"
 #include "platform/code_page.h"
@@ -73,8 +74,7 @@ int32_t CallReader(tagFLTLINK& link, std::string path) {
   return TFERR_FILE;
 }
 
-// `parsed` becomes the file that the reader was given.
-int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parsed) {
+int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   tagTOOLSESSION* tool = link.session->tool;
   const Link<tagFLTFROMINFO>& reader = link.reader;
   if (const int32_t answer = link.chain.Head()(TF_TAV_PATHNAME, reader.name.c_str(), Shown(file).c_str());
@@ -87,9 +87,8 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
   if (!attached.empty()) flt::Messages(tool).LogSource({.file = Own(link.session).parsing.c_str()});
   const int32_t transformed = transforms.Run(attached);
   if (transformed < 0) return transformed;
-  if (transformed == 0) *parsed = transforms.GetFile();
-  Own(link.session).parsed = *parsed;
-  const int32_t result = CallReader(link, *parsed);
+  Own(link.session).parsed = transforms.GetFile();
+  const int32_t result = CallReader(link, transforms.GetFile());
   // The reader's own chain filters are gone when the output is closed.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
   if (result || handedOver < 0) return result ? result : handedOver;
@@ -101,12 +100,13 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file, std::string* parse
                               common::FormatPrintf(messages.String(msg::kChangedWhileRead), {Shown(file)}));
 }
 
-int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
+int32_t Parse(tagFLTLINK& link, const char* file) {
   FilterSession& session = Own(link.session);
   const bool isSource = session.parseDepth < 0;
   // An include must not move the bar to its start and its end.
   if (const int32_t result = isSource ? session.progress.BeginFile(Shown(file).c_str()) : 0) return result;
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {Shown(file)});
+  flt::FilesOfRun(session.tool).NoteRead(file);
 
   std::string outerFile = std::exchange(session.parsing, IsReport(file) ? "" : Shown(file));
   std::string outerParsed = std::exchange(session.parsed, {});
@@ -115,7 +115,7 @@ int32_t Parse(tagFLTLINK& link, const char* file, std::string* parsed) {
   ++session.parseDepth;
   if (isSource) session.openParts.BeginSource(flt::FltOptGetUlNum(session.toOptions, "RecNewRemap", 0));
   const uint64_t partsBefore = session.openParts.CountBegun();
-  const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file, parsed); });
+  const int32_t result = flt::Guarded(session.tool, [&] { return TransformAndParse(link, file); });
   if (result && result != TFERR_CANCELLED) session.openParts.EndAfter(partsBefore);
   --session.parseDepth;
   session.parsing = std::move(outerFile);
@@ -201,11 +201,10 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
   return Entry(link->session, [&] {
     FilterSession& session = Own(link->session);
     const Operation operation(session.tool);
-    std::string parsed = file;
-    const int32_t result = Parse(*link, file, &parsed);
+    const int32_t result = Parse(*link, file);
     NoteResult(session, result);
     session.lastWork = operation;
-    return session.lastWorkResult = operation.End(result, msg::kCannotParseFile, Shown(parsed));
+    return session.lastWorkResult = operation.End(result, msg::kCannotParseFile, Shown(file));
   });
 }
 

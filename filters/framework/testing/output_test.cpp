@@ -5,6 +5,7 @@
 #include <csignal>
 #include <random>
 
+#include "filters/kit/run_files.h"
 #include "framework_fixture.h"
 #include "platform/file.h"
 
@@ -126,6 +127,76 @@ TEST_F(OutputTest, ATransformThatFailsLeavesItsOldFile) {
   EXPECT_EQ(run("{Transform\\Append:}"), 0);
   EXPECT_EQ(Get("out/final"), Get("good") + " TAB");
   EXPECT_EQ(Outputs().size(), 1u);
+}
+
+// Each file is somebody's before the run. The answer is No, unless the question is to be agreed to.
+TEST_F(OutputTest, WhatARunReadsOrOthersHaveMadeIsNotReplacedUnasked) {
+  constexpr char kTwoParts[] = "{ChainFlt\\FileSplitter:Level=Part;Format=";
+  const std::string parts = "RECORD_NEW 'a' RECORD_NEW('Part') 'b'";
+  const struct {
+    std::string source, options;
+    const char* foreign;
+    std::string named;  // in the question, or else in the failure
+    bool isAsked = true;
+  } kRuns[] = {
+      {"DEFINE_PROPERTY('P', {data='new'})", "", "out/a.OB/Property/P.IP", "out/a.OB/Property/P.IP"},
+      {"RECORD_NEW 'a'", "", "out/a.DEF", "out/a.DEF"},
+      {parts, kTwoParts + std::string("%D%F%C.%X}"), "out/a1.tmf", "out/a1.tmf"},
+      {parts, kTwoParts + std::string("%D.rc}"), "out/x", "out/.rc"},
+      {"INCLUDE_FILE('Codes', 'out/a.tmf')", "", "out/a.tmf", "out/a.tmf", false},
+      {"INCLUDE_FILE('Codes', 'out/a.DEF')", "", "out/a.DEF", "out/a.DEF", false},
+  };
+  for (const auto& [source, options, foreign, named, isAsked] : kRuns) {
+    SCOPED_TRACE(source + options + foreign);
+    fs::remove_all("out");
+    fs::create_directories(fs::path(foreign).parent_path());
+    Put("in", source);
+    Put(foreign, "'mine'");
+    const auto old = Outputs();
+    std::vector<std::string> questions;
+    bool agrees = false;
+    const auto convert = [&] {
+      flt::FilesOfRun(tool_) = {.ask = [&](const std::string& question) {
+        questions.push_back(question);
+        return agrees;
+      }};
+      return Step("Convert", nullptr, {{"in"}}, {{"out/a.tmf", "BrixaFlatFile", options.c_str()}});
+    };
+    Problems();
+    EXPECT_EQ(convert(), isAsked ? TFERR_CANCELLED : TFERR_FILE);
+    EXPECT_EQ(Outputs(), old);
+    if (!isAsked) {
+      EXPECT_THAT(questions, IsEmpty());
+      EXPECT_THAT(Problems(), ElementsAre(HasSubstr("would replace '" + folder_ + "/" + named + "'")));
+      continue;
+    }
+    EXPECT_THAT(questions, ElementsAre(testing::EndsWith("\n" + folder_ + "/" + named)));
+    agrees = true;
+    for (int round = 0; round < 3; ++round) EXPECT_EQ(convert(), 0);
+    EXPECT_EQ(questions.size(), 2u) << "it is ours now";
+  }
+}
+
+TEST_F(OutputTest, OnlyTheChosenFileMayBeALink) {
+  Put("in", "DEFINE_PROPERTY('P', {data='new'}) RECORD_NEW 'a' RECORD_NEW('Part') 'b'");
+  for (const char* name :
+       {"out/a.DEF", "out/a1.tmf", "out/a.OB", "out/a.OB/Property", "out/a.OB/Property/P.IP"}) {
+    SCOPED_TRACE(name);
+    for (const char* target : {"file", "folder", "new"}) {
+      for (const char* folder : {"out", "else"}) fs::remove_all(folder);
+      fs::create_directories(fs::path(name).parent_path());
+      fs::create_directories("else/folder");
+      Put("else/file", "mine");
+      fs::create_symlink(fs::absolute("else") / target, name);
+      Problems();
+      EXPECT_NE(Step("Convert", nullptr, {{"in"}},
+                     {{"out/a.tmf", "BrixaFlatFile", "{ChainFlt\\FileSplitter:Level=Part;ReDef=0}"}}),
+                0);
+      EXPECT_THAT(Problems(), ElementsAre(HasSubstr(name)));
+      EXPECT_TRUE(fs::is_symlink(name) && !fs::exists("out/a.tmf") && fs::is_empty("else/folder"));
+      EXPECT_EQ(Get("else/file") + Get("else/new"), "mine(no file)");
+    }
+  }
 }
 
 TEST_F(OutputTest, ALinkLeadsToTheFileThatIsReplaced) {

@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "common/locator.h"
+#include "filters/kit/run_files.h"
+#include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "reader/editing/export_dialog/export_dialog.h"
@@ -123,6 +125,10 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
       FastString(msg::kExport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
 
+  flt::FilesOfRun(tools.session.get()).ask = [](const std::string& question) {
+    return desk::Dlg_MessageBox(nullptr, question, FastString(msg::kExport),
+                                desk::kBoxYesNo | desk::kIconQuestion) == desk::kIdYes;
+  };
   Sink sink;
   tagFLTSESSION* begun = nullptr;
   const int32_t result =
@@ -132,7 +138,8 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
   if (result != 0 || TavFlt_OpenOutputFileA(begun, choice.path.c_str()) != 0) return fail(TavFlt_GetErrorA());
   std::optional<std::string> failure =
       SendRecords(view, choice.range, &sink, progress.get(), &begun->outcome);
-  if (TavFlt_CloseOutputFile(begun) != 0 && !failure) failure = TavFlt_GetErrorA();
+  const int32_t closed = TavFlt_CloseOutputFile(begun);
+  if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
   if (failure && !begun->remains.empty())
     *failure += ' ' + FormatString(msg::kPlaceOfRemains, {begun->remains});
   return !failure || fail(*failure);

@@ -237,6 +237,20 @@ TEST_F(Files, ExportSparesAnOpenInfobase) {
   EXPECT_EQ(std::filesystem::file_size("book.tav"), size);
 }
 
+TEST_F(Files, ExportAsksBeforeItReplacesWhatOthersHaveMadeBesideIt) {
+  std::ofstream("out.DEF") << "mine";
+  OnMessage("No");
+  Run(kExport, kFlat, "out");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr(Here("out.DEF"))));
+  EXPECT_THAT(WordsOf("out.DEF"), ElementsAre("mine"));
+  EXPECT_FALSE(std::filesystem::exists("out.tmf"));
+  OnMessage("Yes");
+  Run(kExport, kFlat, "out");
+  std::filesystem::remove("out.tmf");
+  Run(kExport, kFlat, "out");
+  EXPECT_EQ(Messages().size(), 2u) << "it is ours now";
+}
+
 TEST_F(Files, AShortcutOpensItsInfobase) {
   OnFileDialog(Here("short"));
   Command(kCreateShortcut);

@@ -1,0 +1,70 @@
+#include "filters/framework/pipeline/places.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "common/message.h"
+#include "filters/framework/strings.enu.h"
+#include "filters/kit/messages.h"
+#include "filters/kit/run_files.h"
+#include "platform/draft.h"
+
+namespace framework {
+namespace {
+
+// In a home folder such a file can start programs, also when it is new.
+bool IsHidden(const std::string& place, const std::string& chosen) {
+  const auto way = std::filesystem::path(place).lexically_relative(platform::GetDir(chosen));
+  return std::ranges::any_of(way, [](const std::filesystem::path& step) {
+    return step.native().starts_with('.') && step != "." && step != "..";
+  });
+}
+
+std::string ListSome(const std::vector<std::string>& paths) {
+  constexpr size_t kMost = 10;
+  std::string text;
+  for (size_t i = 0; i < std::min(paths.size(), kMost); ++i) text += '\n' + paths[i];
+  return paths.size() > kMost ? text + "\n+ " + std::to_string(paths.size() - kMost) : text;
+}
+
+}  // namespace
+
+int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen) {
+  const flt::Messages messages(tool);
+  flt::RunFiles& files = flt::FilesOfRun(tool);
+  const auto refuse = [&](uint32_t reason, const std::string& path) {
+    return messages.FailBecause(TFERR_FILE, common::FormatPrintf(messages.String(reason), {path}));
+  };
+  std::set<std::pair<dev_t, ino_t>> read;
+  struct stat file;
+  for (const std::string& path : files.read)
+    if (stat(path.c_str(), &file) == 0) read.insert({file.st_dev, file.st_ino});
+
+  // What is beside the chosen file comes before its many pictures.
+  std::ranges::sort(
+      places, {}, [](const std::string& place) { return std::pair(std::ranges::count(place, '/'), place); });
+  std::vector<std::string> foreign, hidden;
+  for (const std::string& place : places) {
+    const bool exists = stat(place.c_str(), &file) == 0;
+    if (exists && read.contains({file.st_dev, file.st_ino})) return refuse(msg::kWouldReplaceSource, place);
+    if (place == chosen) continue;
+    const std::string link = platform::FindLink(place, chosen);
+    if (!link.empty() || (exists && !S_ISREG(file.st_mode)))
+      return refuse(msg::kIsNoFile, link.empty() ? place : link);
+    if (files.agreed.contains(place) || platform::Draft::HasMade(place)) continue;
+    if (exists) foreign.push_back(place);
+    if (!exists && IsHidden(place, chosen)) hidden.push_back(place);
+  }
+  for (const auto& [question, paths] :
+       {std::pair(msg::kReplaceForeign, &foreign), std::pair(msg::kMakeHidden, &hidden)}) {
+    if (paths->empty() || !files.ask) continue;
+    if (!files.ask(common::FormatPrintf(messages.String(question), {ListSome(*paths)})))
+      return TFERR_CANCELLED;
+    files.agreed.insert(paths->begin(), paths->end());
+  }
+  return 0;
+}
+
+}  // namespace framework

@@ -1,0 +1,31 @@
+// What a run reads and writes. It never replaces what it or its project reads. What else it has not made
+// itself, or somebody has changed since, it replaces only when the user agrees.
+#pragma once
+
+#include <functional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "filters/kit/session.h"
+#include "platform/path.h"
+
+namespace flt {
+
+// A program that asks begins this anew with each of its runs; else each filter session does.
+struct RunFiles {
+  void NoteRead(const std::string& path) {
+    if (std::string full; platform::GetFullPath(path, &full)) read.insert(full);
+  }
+
+  std::function<bool(const std::string& question)> ask;  // none: the answer is Yes
+  std::set<std::string> read, agreed;                    // full paths; the user has agreed to replace those
+  std::vector<std::string> written;                      // by the last output, which took their places
+  std::set<std::string> parts;                           // of them, the outputs that it was split into
+};
+
+inline RunFiles& FilesOfRun(tagTOOLSESSION* tool) {
+  return tool->Kept<RunFiles>("RunFiles");
+}
+
+}  // namespace flt
