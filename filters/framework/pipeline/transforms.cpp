@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "filters/framework/pipeline/filter_session.h"
+#include "filters/framework/pipeline/places.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
 #include "platform/code_page.h"
@@ -54,17 +55,16 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
   for (const AttachedTool& transform : transforms) {
     const bool isFinal = !finalName.empty() && &transform == &transforms.back();
     const Operation operation(tool_);
-    const Target target = isFinal ? Target{finalName} : ChooseTarget(transform);
-    if (const int32_t result = RunOne(transform, target)) {
-      if (target.kind == Target::kTemporary) platform::DeleteFile(target.path);
+    const Target target = isFinal ? Target{finalName, Target::kFinal} : ChooseTarget(transform);
+    std::string written = target.path;
+    if (const int32_t result = RunOne(transform, target, &written))
       return result > 0 ? result
                         : operation.End(result, msg::kTransformFailed,
                                         GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
-    }
-    DeleteIntermediate();
-    file_ = target.path;
-    deletesFile_ = !isFinal && (tool_->autoDelete == FLTDELETE_ALWAYS ||
-                                (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform)));
+    EndFile();
+    name_ = target.path;
+    file_ = isFinal ? target.path : written;
+    deletesFile_ = (target.kind == Target::kTemporary || file_ != name_) && DeletesOutputOf(transform);
   }
   return 0;
 }
@@ -82,8 +82,8 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
   }
   // What another source left there, now or in an earlier run, would pass for this one's.
   const bool keepsWholeName =
-      file_ == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
-  return {flt::GiveNewExtension(keepsWholeName ? file_ + '.' : file_, extension),
+      name_ == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
+  return {flt::GiveNewExtension(keepsWholeName ? name_ + '.' : name_, extension),
           isNumbered ? Target::kNumbered : Target::kNamed};
 }
 
@@ -105,44 +105,64 @@ bool TransformRun::SharesOptions() const {
          });
 }
 
-int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target) {
+bool TransformRun::DeletesOutputOf(const AttachedTool& transform) const {
+  return tool_->autoDelete == FLTDELETE_ALWAYS ||
+         (tool_->autoDelete == FLTDELETE_WHEN_ASKED && AsksForDeletion(transform));
+}
+
+int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target, std::string* written) {
   const flt::Messages messages(tool_);
   if (target.path.empty()) return TFERR_FILE;
-  if (platform::ArePathsEquivalent(target.path, file_) ||
+  if (platform::ArePathsEquivalent(target.path, name_) ||
       platform::ArePathsEquivalent(target.path, source_)) {
     return messages.FailBecause(TFERR_GENERAL, messages.String(msg::kWouldOverwriteInput));
   }
+  *written = target.path;
   const bool maySkip = AllowsSkipping(transform) && target.kind != Target::kTemporary && !target.isShared;
   if (maySkip && IsUpToDate(file_, target.path)) return 0;
 
   const auto loaded = LoadTool(tool_, FLTTYPE_TRANSFORM, transform.name, "");
   if (!loaded) return TFERR_NO_TOOL;
-  // That of an earlier run would pass for the work of a command that fails.
-  if (const int error = target.kind == Target::kNumbered ? platform::DeleteFile(target.path) : 0;
-      error && error != platform::kFileNotFound && error != platform::kPathNotFound) {
-    return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
-  }
-  std::string place = target.path;
   platform::Draft draft;
-  int error = target.kind == Target::kNamed ? draft.Place(target.path, &place) : 0;
-  if (error) return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
-  const auto timeBefore = GetTime(target.path);
+  if (target.kind == Target::kFinal) {
+    if (const int error = draft.Place(target.path, written))
+      return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+  } else if (target.kind != Target::kTemporary) {
+    *written = platform::Draft::NameBeside(target.path);
+  }
+  const auto timeBefore = GetTime(*written);
   int32_t result = loaded->As<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
-                                                  file_.c_str(), place.c_str());
-  const bool isWritten =
-      GetTime(target.path) != timeBefore || (place != target.path && GetTime(place) != kMissing);
-  // A tool may leave alone what is up to date.
-  if (result == 0 && !isWritten && (target.isShared || !IsUpToDate(file_, target.path)))
-    result = messages.FailBecause(TFERR_FILE, messages.String(msg::kNothingWritten));
-  if (result && target.kind == Target::kNumbered) platform::DeleteFile(target.path);
+                                                  file_.c_str(), written->c_str());
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
-  if (result == 0) error = draft.Commit();
-  return error ? messages.FailBecause(TFERR_FILE, messages.FileErrorText(error)) : result;
+  const bool isWritten = GetTime(*written) != timeBefore;
+  // A tool may leave alone what is up to date. A numbered file passes for the work of any command.
+  if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
+      IsUpToDate(file_, target.path)) {
+    *written = target.path;
+  } else if (result == 0 && !isWritten) {
+    result = messages.FailBecause(TFERR_FILE, messages.String(msg::kNothingWritten));
+  }
+  if (result && target.kind != Target::kFinal) platform::DeleteFile(*written);
+  if (const int error = result ? 0 : draft.Commit())
+    return messages.FailBecause(TFERR_FILE, messages.FileErrorText(error));
+  return result;
 }
 
-void TransformRun::DeleteIntermediate() {
-  if (deletesFile_) platform::DeleteFile(file_);
-  deletesFile_ = false;
+// Nobody reads the file any more. When it can't have its name, or the user wants to keep what has it, it
+// goes.
+void TransformRun::EndFile() {
+  if (!deletesFile_ && file_ == name_) return;
+  const std::string reason = tool_->reason;  // of the reader's failure
+  const bool stays = !deletesFile_ && CheckPlaces(tool_, {std::filesystem::absolute(name_)}, source_) == 0;
+  tool_->reason = reason;
+  platform::Draft draft;
+  std::string place;
+  if (stays && draft.Place(name_, &place) == 0 && rename(file_.c_str(), place.c_str()) == 0) {
+    draft.Commit();
+  } else {
+    platform::DeleteFile(file_);
+  }
+  if (deletesFile_ && platform::Draft::HasMade(name_)) platform::DeleteFile(name_);  // an earlier run's
 }
 
 }  // namespace framework

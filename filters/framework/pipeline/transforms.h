@@ -9,14 +9,15 @@
 
 namespace framework {
 
-// Runs a list, each on the output of the one before. What the last has made goes with this object, when it is
-// an intermediate file that the session's mode of deleting does not keep.
+// Runs a list, each on the output of the one before. Other runs may work on the same source, so each file
+// between two transforms, or before the reader, has a name of its own as long as it is needed; then it takes
+// the usual one, unless the session's mode of deleting does not keep it.
 class TransformRun {
  public:
   // `sources` are all those of the run, or none when this is the only one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
-      : tool_(tool), source_(source), file_(std::move(source)), sources_(sources) {}
-  ~TransformRun() { DeleteIntermediate(); }
+      : tool_(tool), source_(source), name_(source), file_(std::move(source)), sources_(sources) {}
+  ~TransformRun() { EndFile(); }
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
@@ -28,18 +29,19 @@ class TransformRun {
  private:
   struct Target {
     std::string path;
-    enum { kNamed, kTemporary, kNumbered } kind = kNamed;
+    enum { kNamed, kTemporary, kNumbered, kFinal } kind = kNamed;
     bool isShared = false;  // with other sources
   };
 
   Target ChooseTarget(const AttachedTool& transform);
   bool HasNamesake() const;
   bool SharesOptions() const;
-  int32_t RunOne(const AttachedTool& transform, const Target& target);
-  void DeleteIntermediate();
+  bool DeletesOutputOf(const AttachedTool& transform) const;
+  int32_t RunOne(const AttachedTool& transform, const Target& target, std::string* written);
+  void EndFile();
 
   tagTOOLSESSION* tool_;
-  std::string source_, file_;
+  std::string source_, name_, file_;  // what the last has made: its usual name, and where it lies
   std::span<const tagFLTSOURCE> sources_;
   bool deletesFile_ = false;
   int numbered_ = 0;

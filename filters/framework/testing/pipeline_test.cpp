@@ -1,3 +1,4 @@
+#include "filters/kit/run_files.h"
 #include "framework_fixture.h"
 
 namespace framework {
@@ -166,10 +167,11 @@ TEST_F(PipelineTest, ACommandGetsItsPathsAsWholeArguments) {
   EXPECT_THAT(Problems(),
               ElementsAre(HasSubstr("Command '/no/program' failed (CreateProcess GetLastError = 2)")));
 
-  stops_ = [](uint32_t) { return Files().contains("-a b;$c.TR1"); };
   Put("slow", "echo begun > \"$1\"; sleep 200");
+  const auto before = Files();
+  stops_ = [&](uint32_t) { return Files().size() > before.size(); };
   EXPECT_EQ(run("sh slow %O"), TFERR_CANCELLED);
-  EXPECT_FALSE(Files().contains("-a b;$c.TR1"));
+  EXPECT_EQ(Files(), before);
 }
 
 TEST_F(PipelineTest, AnOldOrEmptyOutputOfACommandDoesNotPassForANewOne) {
@@ -262,6 +264,24 @@ TEST_F(PipelineTest, ATransformIsSkippedOnlyForWhatItHasMadeOfThisSource) {
     for (int round = 0; round < 2; ++round) EXPECT_EQ(build({"a.one", "a.two"}), "'1' TAB '2' TAB") << target;
   }
   EXPECT_THAT(Files(), testing::IsSupersetOf({"a.one.TR1", "a.two.TR1", "a.one.new", "a.two.new"}));
+}
+
+TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
+  std::string question;
+  for (const char* target : {"Ext=txt", "Output=in.txt"}) {
+    Put("in.txt", "mine");
+    Put("in.cod", "'x'");
+    flt::FilesOfRun(tool_).ask = [&](const std::string& asked) { return question = asked, false; };
+    const std::string options = std::string("{Transform\\Append:") + target + "}";
+    EXPECT_EQ(Step("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}}), 0);
+    EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
+    EXPECT_THAT(question, testing::EndsWith(folder_ + "/in.txt"));
+  }
+  flt::FilesOfRun(tool_) = {};
+
+  // The other run works on the same source, and reads between the two transforms.
+  Put("other", "cp $1 $2; echo \"'wrong'\" > in.TR1");
+  EXPECT_EQ(Convert("'x'", "{Transform\\CmdLine:CmdLine=sh other %I %O}{Transform\\Append:}"), "'x' TAB");
 }
 
 TEST_F(PipelineTest, EachSplitOutputHasItsOwnNameAndTransform) {
