@@ -8,6 +8,7 @@
 #include "filters/kit/run_files.h"
 #include "filters/tavflt.h"
 #include "manager/tav.h"
+#include "platform/code_page.h"
 #include "platform/draft.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
@@ -275,6 +276,7 @@ int32_t Run::RunStep(const PlannedStep& step) {
 
   flt::RunFiles& files = flt::FilesOfRun(ToolSession());
   files.written.clear();
+  files.parts.clear();
   const FileList input(step.inputKind, inputs);
   const FileList output(step.outputKind, {&step.output, step.outputKind == STEPIO_NONE ? 0u : 1u});
   int32_t result = TavFlt_DoStepA(ToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
@@ -291,7 +293,13 @@ int32_t Run::RunStep(const PlannedStep& step) {
   project_.buildInfo.changes = info.changes;
   if (step.outputKind != STEPIO_INTERMEDIATE) return result;
   converted_ = files.written;
-  return result;
+  const std::string extension(platform::FindPathComponents(step.output.path).extension);
+  const auto parts = std::ranges::count_if(files.parts, [&](const std::string& part) {
+    return platform::EqualNoCase(platform::FindPathComponents(part).extension, extension);
+  });
+  if (!build_ || result != 0 || parts <= 1) return result;
+  Fail({msg::kOutputIsSplit, MessageText(msg::kOutputIsSplit, {static_cast<uint32_t>(parts)})});
+  return status_.result;
 }
 
 // With the definitions and pictures that were written with it, and the folders that they leave empty.

@@ -177,6 +177,14 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   EXPECT_EQ(Get("book1.tmf"), "<RD>a source");
 }
 
+TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
+  Put("a.tmf", "<RD:Part>red<RD:Part>two");
+  ASSERT_EQ(Build(kInitialBuild).result, 0);
+  project_.sources.front().options = "{ChainFlt\\FileSplitter:Level=Part}";
+  EXPECT_THAT(Build("Conversion Build").closingLine, HasSubstr("split its output into 3 files"));
+  EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
+}
+
 TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
   Build(kInitialBuild);
   std::filesystem::rename("Sales.tav", "master.tav");
