@@ -1,0 +1,236 @@
+// Every name that a run writes is taken before by something that the run reads, or that somebody else has
+// made.
+#include <sys/stat.h>
+
+#include "../../production/testing/fixture.h"
+#include "filters/kit/run_files.h"
+#include "home.h"
+#include "production/builds/run.h"
+#include "production/projects/commands.h"
+
+namespace production {
+namespace {
+
+namespace fs = std::filesystem;
+
+using Look = std::map<std::string, std::string>;  // what lies in the folder, by its path
+
+class TakenNames : public ProductionTest, protected RunWatcher {
+ protected:
+  struct Kind {
+    const char* name;
+    std::function<void()> run;
+    bool readsSources = true, isOfProject = true;
+    std::string chosen = {};  // the file that may be a link
+  };
+  enum Thing { kFile, kIncluded, kAttached, kSource, kLinkToFile, kLinkToNew, kLinkToFolder, kPipe, kFolder };
+
+  bool Ask(const std::string& question) override {
+    questions_ += question + '\n';
+    return agrees_;
+  }
+  void AddMessage(const std::string&) override {}
+  void OnProgress() override {}
+
+  static Look See() {
+    Look seen;
+    for (const auto& entry : fs::recursive_directory_iterator(".")) {
+      std::string& content = seen[entry.path().string().substr(2)];
+      if (entry.is_symlink()) {
+        content = "to " + fs::read_symlink(entry.path()).string();
+      } else {
+        content = entry.is_regular_file() ? Get(entry.path()) : entry.is_directory() ? "folder" : "pipe";
+      }
+    }
+    return seen;
+  }
+
+  // A small project with all that makes further files, and its infobase.
+  void PutProject() {
+    for (const auto& entry : fs::directory_iterator(".")) fs::remove_all(entry);
+    document_.emplace(builds_);
+    document_->SetTitle("book");
+    Put("form.pdf", "form");
+    Put("own.def", "<LN:Part><OD:DL:Form,pdf,\"form.pdf\">");
+    Put("own.tmf", "<DI:\"own.def\"><RD:Part>one<DL:,Form>x<EL><RD:Part>two");
+    document_->InsertFiles({"own.tmf"}, kFlatFileFilter);
+  }
+  void PutAll() {
+    PutProject();
+    if (infobase_.empty()) {
+      Execute(Step("Create", kCreate));
+      infobase_ = Get("book.tav");
+      PutProject();
+    }
+    Put("book.tav", infobase_);
+  }
+
+  template <class What>
+  void Execute(const What& what) {
+    if (!GetForeignPlaces(document_->GetProject()).empty()) return;  // the user is asked, and declines
+    production::Run(document_->GetProject(), what).Execute(*this);
+  }
+  Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
+            const char* options = "") {
+    return {name,
+            [=, this] {
+              CStep step = Step(key, type);
+              step.outputPath = output;
+              step.outputFilter = filter;
+              step.outputOptions = options;
+              Execute(step);
+            },
+            type == kConvert || type == kValidate, true, output};
+  }
+  Kind Build(const char* name, const char* options = "", bool deletes = false) {
+    return {name, [=, this] {
+              CBuild build = *builds_.GetBuild(name);
+              build.SetFlag(kDeleteIntermediate, deletes);
+              document_->GetProject().sources.front().options = options;
+              Execute(build);
+            }};
+  }
+
+  // As the reader does it, whose file dialog has asked about the chosen file.
+  void Export(const char* filter, const std::string& path) {
+    if (fs::exists(fs::symlink_status(path))) return;
+    tagTAV* infobase = nullptr;
+    if (Tav_OpenInfobaseA(ToolSession()->manager, "book.tav", nullptr, &infobase) != TAV_OK) return;
+    const char* all = "";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder);
+    flt::FilesOfRun(ToolSession()).ask = [this](const std::string& question) { return Ask(question); };
+    TXRPROC procedure = nullptr;
+    void* context = nullptr;
+    tagFLTSESSION* session = nullptr;
+    ASSERT_EQ(
+        TavFlt_FromTavApiToFilterA(ToolSession(), filter, nullptr, infobase, &procedure, &context, &session),
+        0);
+    if (TavFlt_OpenOutputFileA(session, path.c_str()) == 0) {
+      Tav_ReadPageRecordsA(page, 0, 2, procedure, context);
+      TavFlt_CloseOutputFile(session);
+    }
+    TavFlt_EndFilterSession(session);
+    flt::FilesOfRun(ToolSession()) = {};
+    Tav_DestroyBinder(binder);
+    Tav_CloseInfobase(infobase);
+  }
+
+  std::vector<Kind> ListKinds() {
+    constexpr char kParts[] = "{ChainFlt\\FileSplitter:Level=Part}",
+                   kHidden[] = "{ChainFlt\\FileSplitter:Level=Part;Format=%D.%F%C.%X}";
+    return {
+        Build("Initial Build"),
+        Build("Final Build"),
+        Build("Conversion Build"),
+        Build("Conversion Build", "", true),
+        Build("Conversion Build", kParts, true),
+        Build("Initial Build", "{Transform\\CmdLine:CmdLine=cp %I %O}"),
+        Build("Initial Build", "{Transform\\CmdLine:CmdLine=cp %I %O;Ext=txt}"),
+        Build("Initial Build", "{Transform\\CmdLine:CmdLine=cp %I %O;Output=made.txt}"),
+        Tool("Convert", "Convert", kConvert, "out.tmf", kFlatFileFilter),
+        Tool("Convert into parts", "Convert", kConvert, "out.tmf", kFlatFileFilter, kParts),
+        Tool("Extract", "Extract", kExtract, "out.tmf", kFlatFileFilter),
+        Tool("Extract hidden parts", "Extract", kExtract, "out.tmf", kFlatFileFilter, kHidden),
+        Tool("Extract text", "Extract", kExtract, "out.txt", "Text", kParts),
+        Tool("Extract RTF", "Extract", kExtract, "out.rtf", "RTF", "{Transform\\CmdLine:CmdLine=cp %I %O}"),
+        Tool("Validate", "ValToVDB", kValidate, "report.tav"),
+        Tool("Validate Infobase", "ValTavToVDB", kValidateInfobase, "report.tav"),
+        Tool("Optimize", "Optimize", kOptimize, "small.tav"),
+        Tool("Confirm", "Confirm", kConfirm, ""),
+        {"Export", [this] { Export(kFlatFileFilter, "out.tmf"); }, false, false, "out.tmf"},
+        {"Export text", [this] { Export("Text", "out.txt"); }, false, false, "out.txt"}};
+  }
+
+  // False where that can't be.
+  bool Take(const std::string& name, Thing thing) {
+    const std::string home = foreign_names::fs::path(getenv("HOME"));
+    fs::remove_all(name);
+    if (const fs::path folder = fs::path(name).parent_path(); !folder.empty()) fs::create_directories(folder);
+    switch (thing) {
+      case kFile:
+        Put(name, "mine");
+        return true;
+      case kIncluded:
+        Put(name, "<RD>mine");
+        Put("own.tmf", "<FI:\"" + name + "\">" + Get("own.tmf"));
+        return true;
+      case kAttached:
+        Put(name, "mine");
+        Put("own.def", "<OD:DL:Mine,x,\"" + name + "\">" + Get("own.def"));
+        return true;
+      case kSource:
+        Put(name, "mine");
+        document_->InsertFiles({name}, "Text");
+        return true;
+      case kLinkToFile:
+        fs::create_symlink(home + "/notes.txt", name);
+        return true;
+      case kLinkToNew:
+        fs::create_symlink(home + "/new", name);
+        return true;
+      case kLinkToFolder:
+        fs::create_symlink(home + "/.ssh", name);
+        return true;
+      case kPipe:
+        return mkfifo(name.c_str(), 0600) == 0;
+      case kFolder:
+        Put(name + "/mine", "mine");
+        return true;
+    }
+    return false;
+  }
+
+  foreign_names::Home home_;
+  std::optional<CAtelierDoc> document_;
+  std::string infobase_, questions_;
+  bool agrees_ = true;
+};
+
+TEST_F(TakenNames, StayAsTheyWereOrAreAskedAbout) {
+  const std::vector<Kind> kinds = ListKinds();
+  std::set<std::string> names;
+  for (const Kind& kind : kinds) {
+    PutAll();
+    const Look before = See();
+    kind.run();
+    for (const auto& [name, content] : See())
+      if (!before.contains(name) || before.at(name) != content) names.insert(name);
+  }
+  EXPECT_GT(names.size(), 20u) << testing::PrintToString(names);
+
+  for (const std::string& name : names) {
+    for (const Kind& kind : kinds) {
+      for (int thing = kFile; thing <= kFolder; ++thing) {
+        for (const bool agrees : {true, false}) {
+          if (!agrees && questions_.empty()) break;
+          agrees_ = agrees;
+          SCOPED_TRACE(std::string(kind.name) + " over " + name + ", thing " + std::to_string(thing) +
+                       (agrees_ ? ", Yes" : ", No"));
+          PutAll();
+          Take(name, static_cast<Thing>(thing));
+          const Look before = See();
+          questions_.clear();
+          kind.run();
+          const Look after = See();
+          // Nobody knows what will be read when the log begins.
+          const bool isRead = thing == kSource ? kind.isOfProject
+                                               : kind.readsSources && name != "book.log" &&
+                                                     (thing == kIncluded || thing == kAttached);
+          for (const auto& [path, content] : before) {
+            if (path.find("~VDB/") != path.npos) continue;  // a folder of the program's own
+            const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
+            const bool isSame = after.contains(path) && after.at(path) == content;
+            EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
+          }
+          const std::vector<std::string> changes = home_.TakeChanges();
+          EXPECT_TRUE(changes.empty() || name == kind.chosen) << changes[0] << "\n" << questions_;
+        }
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace production
