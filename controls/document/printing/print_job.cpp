@@ -54,6 +54,8 @@ class Columns {
     return true;
   }
 
+  Typesetter& GetTypesetter() { return paper_.GetTypesetter(); }
+
   void EndPage() {
     PlaceWaiting(nullptr);
     ClosePage();
@@ -203,7 +205,7 @@ class PrintJob {
           Tav_LogPageRecords(page_, kLoggedAsPrinted, first.record, last.record - first.record + 1));
     }
     HeadingPaths paths(page_, options_);
-    NoteList notes(options_);
+    NoteList notes(options_, columns_.GetTypesetter());
     for (uint32_t index = first.record; index <= last.record; ++index) {
       percent_ =
           static_cast<uint32_t>(uint64_t{index - first.record + 1} * 100 / (last.record - first.record + 1));

@@ -147,23 +147,31 @@ Record NoteList::Numbered(Record record) {
   firstLinks.emplace_back();
   size_t next = 0;
   return record.Transformed(
-      [&](const ParagraphPtr& source) { return Numbered(*source, firstLinks[++next]); });
+      [&](const ParagraphPtr& source) { return Numbered(record.level, *source, firstLinks[++next]); });
 }
 
-ParagraphPtr NoteList::Numbered(const Paragraph& source, const LinkPtr& following) {
+ParagraphPtr NoteList::Numbered(const tagTAVID& level, const Paragraph& source, const LinkPtr& following) {
   const uint32_t endMark = source.Length() - 1;
+  const ParaLook& look = typesetter_.LookOf(level, source);
+  const Run* shown = nullptr;
   Paragraph numbered{.attributes = source.attributes};
   for (size_t index = 0; index < source.runs.size(); ++index) {
     const Run& run = source.runs[index];
     numbered.Append(source, source.RunStart(index), std::min(run.end, endMark));
+    const bool hasText = source.RunStart(index) < endMark || endMark == 0;
+    const bool isShown = hasText && !typesetter_.LookOf(look, run).isHidden;
+    if (isShown) shown = &run;
     if (!takesPopups_ || !run.link) continue;
+    if (isShown) shownLink_ = run;
     const bool goesOn =
         SameLink(run.link, index + 1 < source.runs.size() ? source.runs[index + 1].link : following);
     const LinkType type = TypeOf(*run.link);
-    if (!goesOn && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
-      AppendNumber({run.link, false}, run, &numbered);
+    if (goesOn) continue;
+    if (shownLink_ && (type == LinkType::kPopup || type == LinkType::kNamedPopup))
+      AppendNumber({run.link, false}, *shownLink_, &numbered);
+    shownLink_.reset();
   }
-  if (takesNotes_ && source.note) AppendNumber({source.note, true}, source.runs.back(), &numbered);
+  if (takesNotes_ && source.note && shown) AppendNumber({source.note, true}, *shown, &numbered);
   numbered.Append(source, endMark, endMark + 1);
   return std::make_shared<const Paragraph>(std::move(numbered));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls/document.h"
+#include "controls/document/layout/typesetter.h"
 #include "controls/document/text/record.h"
 
 namespace document {
@@ -21,11 +22,13 @@ class HeadingPaths {
   std::string last_;
 };
 
-// Numbers notes and popups in the text, and keeps them for the list behind it.
+// Numbers notes and popups in the text, and keeps them for the list behind it. Those of text that is not
+// printed are left out.
 class NoteList {
  public:
-  explicit NoteList(const tagDOCUMENTPRINTOPTIONS& options)
-      : takesNotes_(options.notes), takesPopups_(options.popups) {}
+  // The typesetter is the paper's.
+  NoteList(const tagDOCUMENTPRINTOPTIONS& options, Typesetter& typesetter)
+      : takesNotes_(options.notes), takesPopups_(options.popups), typesetter_(typesetter) {}
 
   Record Numbered(Record record);
 
@@ -40,12 +43,14 @@ class NoteList {
     bool isNote;
   };
 
-  ParagraphPtr Numbered(const Paragraph& source, const LinkPtr& following);
+  ParagraphPtr Numbered(const tagTAVID& level, const Paragraph& source, const LinkPtr& following);
   void AppendNumber(const Noted& noted, const Run& beside, Paragraph* paragraph);
 
   bool takesNotes_;
   bool takesPopups_;
+  Typesetter& typesetter_;
   std::vector<Noted> entries_;
+  std::optional<Run> shownLink_;  // the last part of the present link that is printed
 };
 
 }  // namespace document

@@ -111,6 +111,16 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
                                              "Notes and Popups", "1 (Note - Note)", "2 (Popup - Popup)"));
 }
 
+TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
+  Show({"a{char hidden=1}{popup secret}b{/link}{char}c",
+        "{note}{char hidden=1}d{char}{p}e{popup part}f{char hidden=1}g{/link}{char}h{p}{note}"});
+  SetOptions({.notes = 1, .popups = 1});
+  EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "ac", "ef(1)h", "(2)", "page", "Notes and Popups",
+                                             "1 (Popup - Popup)", "part", "2 (Note - Note)"));
+  SetOptions({.hidden = 1, .notes = 1, .popups = 1});
+  EXPECT_THAT(Lines({400, 500}), Contains("ab(1)c"));
+}
+
 TEST_F(Printing, ListsWhatPopupsHold) {
   const tagTAVID id = AddObject("Named Popup", "Gloss", "kept{p}apart");
   const auto data = *common::WriteLinkData({.type = common::LinkType::kNamedPopup, .id = id});
