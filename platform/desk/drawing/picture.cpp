@@ -225,8 +225,8 @@ void Draw_Picture(ZDC surface, const Picture& picture, const RectF& rect, const 
   const QSize most = data.vector ? QSize(kMostRenderedSide, kMostRenderedSide) : data.size;
   const QSize size =
       surface->isPrinter && !data.vector ? most : whole.boundedTo(most).toSize().expandedTo({1, 1});
-  const QImage image =
-      Render(data, size, look.ink == kNoColor && surface->isPrinter ? kBlack : look.ink, look.disabled);
+  const QImage image = surface->Kept(
+      Render(data, size, look.ink == kNoColor && surface->isPrinter ? kBlack : look.ink, look.disabled));
 
   const QTransform toImage =
       QTransform::fromScale(1.0 * size.width() / data.size.width(), 1.0 * size.height() / data.size.height());

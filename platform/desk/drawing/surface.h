@@ -22,6 +22,8 @@ class Surface {
   // On a recording these note the line and answer true: there is nothing more to do. `detail` follows the
   // place.
   bool Records(std::string_view kind, const QRectF& bounds, std::string_view detail = {});
+  // The same pixels as the same object each time, where that is how they are stored only once.
+  virtual QImage Kept(const QImage& image) { return image; }
   bool RecordsAt(std::string_view kind, const QRectF& bounds, std::initializer_list<QPointF> places,
                  std::string_view detail);
 

@@ -83,6 +83,22 @@ TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
   EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // it tells of any damage
 }
 
+TEST_F(ExchangeTest, APictureOnEveryPageIsStoredOnce) {
+  std::mt19937 random(1);
+  std::vector<uint32_t> pixels(300 * 200);
+  for (uint32_t& pixel : pixels) pixel = 0xFF000000 | random();
+  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  for (int page = 0; page < 10; ++page) {
+    Print_StartPage(job);
+    Draw_Picture(job, Picture::FromPixels({300, 200}, pixels), {0, 0, 3000, 2000});
+  }
+  pixels[0] ^= 1;
+  Draw_Picture(job, Picture::FromPixels({300, 200}, pixels), {0, 2000, 3000, 4000});
+  ASSERT_TRUE(Print_Finish(job));
+  EXPECT_EQ(OutputOf("pdfimages -list a.pdf | awk '$3 == \"image\" {print $11}' | sort -u | wc -l"), "2\n");
+  EXPECT_LT(std::filesystem::file_size("a.pdf"), 3 * pixels.size() * sizeof pixels[0]);
+}
+
 TEST_F(ExchangeTest, APdfFileHasItsPagesAndTextAtTheMeasuredPlaces) {
   UseRealFonts();
   const ZDC job = Print_Begin({.file = "f\xFCr.pdf", .paper = "A4", .landscape = true}, "Title");

@@ -3,6 +3,7 @@
 #include "platform/desk/printing.h"
 
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -22,6 +23,7 @@ namespace {
 constexpr int kResolution = 600;
 constexpr int kTwipsPerInch = 1440;
 constexpr int kSpoolerPatience = 120'000;  // milliseconds
+constexpr qsizetype kMostKeptBytes = 256 << 20;
 
 std::string& LastError() {
   static auto* error = new std::string;
@@ -93,6 +95,21 @@ struct Job : Document, Surface {
   }
   ~Job() override { EndPainting(); }
 
+  // The toolkit stores each object once, and a picture is read anew for every page. When there are too many
+  // pixels, they may be stored once more.
+  QImage Kept(const QImage& image) override {
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
+    for (const QRgb color : image.colorTable()) hash.addData(QByteArray::number(color, 16));
+    const auto key = std::tuple(hash.result(), image.width(), image.height(), image.format());
+    if (const auto known = images.find(key); known != images.end()) return known->second;
+    if ((keptBytes += image.sizeInBytes()) > kMostKeptBytes) {
+      images.clear();
+      keptBytes = image.sizeInBytes();
+    }
+    return images[key] = image;
+  }
+
   bool EndPainting() {
     while (saves > 0) Draw_Restore(this);
     return pagePainter.isActive() && pagePainter.end();
@@ -103,6 +120,8 @@ struct Job : Document, Surface {
   platform::Replacement file;
   int pages = 0;
   PdfJpegs jpegs{bytes};
+  std::map<std::tuple<QByteArray, int, int, QImage::Format>, QImage> images;
+  qsizetype keptBytes = 0;
 };
 
 bool FileResult(int error) {
