@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "platform/error_text.h"
@@ -71,11 +72,25 @@ int ClaimAlone(int descriptor) {
   return refused == 0 ? 0 : error == kLockViolation ? static_cast<int>(kSharingViolation) : error;
 }
 
+bool AreSame(const struct stat& a, const struct stat& b) {
+  return a.st_ino == b.st_ino && a.st_dev == b.st_dev;
+}
+
 // Whether the name still leads to the open file: it may have been deleted or replaced since it was opened.
 bool IsNamed(int descriptor, const std::string& path) {
   struct stat opened, named;
-  return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 &&
-         opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
+  return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && AreSame(opened, named);
+}
+
+// A trash keeps a note beside its files about each: where it was before.
+bool IsInTrash(const std::string& path) {
+  constexpr std::string_view kFiles = "/files/";
+  for (size_t at = 0; (at = path.find(kFiles, at)) != std::string::npos; ++at) {
+    const size_t name = at + kFiles.size();
+    const std::string thrownAway = path.substr(name, path.find('/', name) - name);
+    if (access((path.substr(0, at) + "/info/" + thrownAway + ".trashinfo").c_str(), F_OK) == 0) return true;
+  }
+  return false;
 }
 
 void ShortPause() {
@@ -293,9 +308,21 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   }
 }
 
-bool CFile::IsGone() const {
-  struct stat status;
-  return IsOpen() && !temporary_ && fstat(descriptor_, &status) == 0 && status.st_nlink == 0;
+bool CFile::IsAt(const std::string& path) const {
+  return IsOpen() && IsNamed(descriptor_, NativePath(path));
+}
+
+bool CFile::IsReplaced() const {
+  return IsGone() && access(path_.c_str(), F_OK) == 0;
+}
+
+bool CFile::Follow() {
+  std::error_code error;
+  const std::string now =
+      std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor_), error);
+  if (error || !IsAt(now) || IsInTrash(now)) return false;
+  path_ = now;
+  return true;
 }
 
 int CFile::ChangeOpenType(uint32_t flags) {

@@ -61,9 +61,13 @@ class CFile {
   int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
-  // Somebody has deleted or replaced the file while it was open here: what is written now ends with this
-  // handle.
-  bool IsGone() const;
+  bool IsAt(const std::string& path) const;  // the path leads to this very file
+  // Its name no longer leads here: somebody has deleted, renamed, moved or replaced the file, or a folder
+  // above it, while it was open here.
+  bool IsGone() const { return IsOpen() && !IsAt(path_); }
+  bool IsReplaced() const;  // another file has its name
+  // Goes on under the name that the file has got since. False when it has none, or lies in a trash.
+  bool Follow();
   const std::string& GetPath() const { return path_; }
   uint32_t GetOpenFlags() const { return flags_; }
   int SystemError() const { return error_; }

@@ -201,7 +201,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
  private:
   using Master = std::unique_ptr<storage::CPageFileTransaction>;
 
-  void CheckFileIsThere() const;
+  void CheckFileIsThere();
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
   void FlushRequested();

@@ -1,4 +1,6 @@
 // Saving the work on an infobase, and giving it up.
+#include <filesystem>
+
 #include "common/exception.h"
 #include "engine/model/infobase.h"
 #include "engine/model/user_texts.h"
@@ -57,10 +59,14 @@ void CInfobase::CheckNotInCallback() const {
   if (scopeDepth_ > 1) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
-// Elsewhere an open file can't be deleted. Here a save would succeed, and nobody would ever see it.
-void CInfobase::CheckFileIsThere() const {
-  if (GetView().GetMainFile().Get().IsGone())
-    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetView().GetPath()});
+// Elsewhere an open file can be neither deleted nor renamed. Here a save would succeed, and nobody would ever
+// see it. The user's own name for the file may be a link, which leads to another one by now.
+void CInfobase::CheckFileIsThere() {
+  GetView().FollowName();
+  const platform::CFile& file = GetView().GetMainFile().Get();
+  const bool isElsewhere = path_.starts_with('/') && !file.IsAt(path_) && std::filesystem::exists(path_);
+  if (file.IsGone() || isElsewhere) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
+  if (!file.IsAt(path_)) path_ = file.GetPath();
 }
 
 void CInfobase::Save(common::CompletionProc progress, void* user) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/model/infobase.h"
-#include "platform/path.h"
 
 tagSRVTAV::~tagSRVTAV() {
   if (infobase) infobase->SetClosed();
@@ -33,7 +32,7 @@ void CSession::Close(tagSRVTAV* tav) {
 
 bool CSession::InfobaseIsOpen(const std::string& path) const {
   return std::any_of(infobases_.begin(), infobases_.end(), [&path](const auto& tav) {
-    return platform::ArePathsEquivalent(tav->infobase->GetPath(), path);
+    return tav->infobase->GetView().GetMainFile().Get().IsAt(path);
   });
 }
 

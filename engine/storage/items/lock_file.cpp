@@ -1,5 +1,7 @@
 #include "engine/storage/items/lock_file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 
@@ -73,7 +75,7 @@ void UseLogged(const LoggedItemLock& logged, auto&& use) {
 // ---- The file.
 
 bool CLockFile::Exists() const {
-  if (!view_.MayUseControlFiles()) return false;
+  if (!view_.MayUseControlFiles() || view_.IsReplacedByCopy()) return false;
   platform::CFile file;
   const int error = file.TryOpen(platform::kOpenShared, GetPath());
   return error != platform::kFileNotFound && error != platform::kPathNotFound;
@@ -122,13 +124,17 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   held_ = {};  // the file, or the user of that number, may be another one
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
-  const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
+  const std::string wanted = GetPath();
   if (letsOthersIn && IsOwn(wanted)) return;             // with his locks from before he was alone
   if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
-  if (isSole || (!isFirstUser && Exists())) return;
+  if (isSole || !(isFirstUser || letsOthersIn)) return;
+  Place([this](const std::string& path) { return TryCreate(path); });
+}
 
+void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
+  const std::string mask = view_.GetControlFileMasks().lock, wanted = GetPath();
   std::string path = wanted;
-  for (int tries = 0; !TryCreate(path); ++tries) {
+  for (int tries = 0; !tryName(path); ++tries) {
     if (tries == kNames) CException::Throw(TAV_FAILED, msg::kForeignLockFile, {wanted});
     std::array<uint8_t, 2> digits;
     if (!platform::RandomBytes(digits.data(), digits.size()))
@@ -155,11 +161,7 @@ bool CLockFile::TryCreate(const std::string& path) {
   CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
   try {
     locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
-    FileData data = locks.GetFileData();
-    const OwnerBytes owner = MakeOwner(view_);
-    std::copy(owner.begin(), owner.end(), data.lockMask.begin());
-    PutText(data.logMask, kLockUndoMask);
-    locks.SetFileData(data);
+    SetOwner(locks);
     locks.SetDescOK();
   } catch (...) {
     locks.Disconnect(kOpenForCreating);
@@ -169,9 +171,17 @@ bool CLockFile::TryCreate(const std::string& path) {
   return true;
 }
 
+void CLockFile::SetOwner(CPageFileView& locks) const {
+  FileData data = locks.GetFileData();
+  const OwnerBytes owner = MakeOwner(view_);
+  std::copy(owner.begin(), owner.end(), data.lockMask.begin());
+  PutText(data.logMask, kLockUndoMask);
+  locks.SetFileData(data);
+}
+
 void CLockFile::Delete() {
   const std::string path = GetPath();
-  if (IsOwn(path)) DeleteFile(path);
+  if (IsOwn(path) && !view_.IsReplacedByCopy()) DeleteFile(path);
 }
 
 // ---- The right to use it.
@@ -203,8 +213,31 @@ void CLockFile::EndTurn() noexcept {
   view_.GetMainFile().TryUnlock(kInUse, 1);
 }
 
+// The first of several users takes the lock file along, and the others find it there.
+void CLockFile::Follow() {
+  TakeTurn();
+  try {
+    const std::string before = GetPath();
+    const bool wasThere = IsOwn(before);
+    if (view_.GetMainFile().Get().Follow() && wasThere && !AreThere()) {
+      CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
+      SetOwner(locks);
+      locks.Disconnect(kOpenWithoutItemLocks);
+      Place([&before](const std::string& path) {
+        return path == before || (access(path.c_str(), F_OK) != 0 && !IsLink(path) &&
+                                  rename(before.c_str(), path.c_str()) == 0);
+      });
+    }
+  } catch (...) {
+    EndTurn();
+    throw;
+  }
+  EndTurn();
+}
+
 void CLockFile::Open() {
   if (opened_ == 0) {
+    view_.FollowName();
     TakeTurn();
     try {
       Connect();
@@ -223,6 +256,7 @@ void CLockFile::Close() noexcept {
 void CLockFile::Connect() {
   view_.CheckPlace();  // it may be another machine's
   const std::string path = GetPath();
+  if (view_.IsReplacedByCopy()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {
     try {
       return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);

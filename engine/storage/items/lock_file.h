@@ -3,6 +3,7 @@
 // file ID, u64 replica ID, u16 mark at offset 712); everything else in it are lock items.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -42,14 +43,19 @@ class CLockFile final : public ItemLocks {
   HeldLocks& GetHeld() { return held_; }
 
   void Create(std::string_view userName, bool isFirstUser) override;
+  bool AreThere() const override { return IsOwn(GetPath()); }
   void Delete() override;
+  void Follow() override;
   void Release(uint16_t user, const LoggedItemLocks& locks) override;
 
  private:
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwn(const std::string& path) const;
   void DeleteFile(const std::string& path);
+  // Tries names until one is free, and notes it in the infobase.
+  void Place(const std::function<bool(const std::string&)>& tryName);
   bool TryCreate(const std::string& path);
+  void SetOwner(CPageFileView& locks) const;
   void TakeTurn();
   void EndTurn() noexcept;
   void Connect();

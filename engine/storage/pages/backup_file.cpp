@@ -251,9 +251,23 @@ void CBackupFile::Close() {
   file_.Close();
 }
 
+// With its folder.
+void CBackupFile::Follow() {
+  if (file_.Get().IsGone()) file_.Get().Follow();
+}
+
+bool CBackupFile::IsFoundBy(const std::string& mask) {
+  Follow();
+  const std::string name = platform::GetFileName(mask);
+  return !file_.Get().IsGone() &&
+         platform::GetFileName(GetPath()).starts_with(name.substr(0, name.find('?'))) &&
+         platform::ArePathsEquivalent(platform::GetDir(GetPath()), platform::GetDir(mask));
+}
+
 void CBackupFile::Delete() {
   waiting_.clear();
   if (isOfCopy_) return file_.Close();
+  Follow();
   file_.Get().Delete();
 }
 

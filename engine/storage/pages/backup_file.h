@@ -59,6 +59,8 @@ class CBackupFile {
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
+  // Whoever recovers the infobase looks for the file by this mask.
+  bool IsFoundBy(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
   // Records wait in memory until there are many, or `WriteOut` or `Flush` asks for them in the file.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
@@ -79,6 +81,7 @@ class CBackupFile {
 
  private:
   enum class Found { kNothing, kUnreadable, kForeign, kOfCopy, kHis };
+  void Follow();
   Found Identify(const Owner& owner);
   Found Look(const std::string& path, const Owner& owner);
   bool DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase, uint8_t number);

@@ -45,10 +45,15 @@ std::chrono::milliseconds Time(uint32_t milliseconds) {
 
 EditingPlace::Times EditingPlace::times;
 
-EditingPlace::EditingPlace(const std::string& infobase)
-    : infobase_(FullPath(infobase)),
-      path_(platform::GetDir(infobase_) + "/." + platform::GetFileName(infobase_) + ".editor"),
-      reach_(platform::GetLockReach(infobase)) {}
+EditingPlace::EditingPlace(const std::string& infobase) : reach_(platform::GetLockReach(infobase)) {
+  SetInfobase(infobase);
+}
+
+void EditingPlace::SetInfobase(const std::string& path) {
+  const std::lock_guard lock(mutex_);
+  infobase_ = FullPath(path);
+  path_ = platform::GetDir(infobase_) + "/." + platform::GetFileName(infobase_) + ".editor";
+}
 
 bool EditingPlace::HasSeveralNames() const {
   std::error_code error;

@@ -50,6 +50,7 @@ class EditingPlace {
   bool IsInside();
   bool HasSign();  // this machine keeps one
   const std::string& GetInfobase() const { return infobase_; }
+  void SetInfobase(const std::string& path);  // renamed, while this machine keeps no sign
   // Hard links: whoever comes by another name has another lock file.
   bool HasSeveralNames() const;
   bool HidesLocks() const { return !reach_.isWhole; }
@@ -77,8 +78,8 @@ class EditingPlace {
   void Beat();
   void Run(const std::stop_token& stop);
 
-  const std::string infobase_;
-  const std::string path_;  // of the sign
+  std::string infobase_;
+  std::string path_;  // of the sign
   const platform::LockReach reach_;
   std::mutex mutex_;
   std::string user_;

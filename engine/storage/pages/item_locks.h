@@ -59,10 +59,15 @@ class ItemLocks {
  public:
   virtual ~ItemLocks() = default;
 
-  // Both run under the lock on the user table. `Create` makes the lock file for the first living user, in
-  // place of one that was left over; for a later one only when there is none.
+  // All three run under the lock on the user table. `Create` makes the lock file for the first living user,
+  // in place of one that was left over, and for one who was alone and lets others in. Nobody else ever does:
+  // the others may have theirs elsewhere.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
+  virtual bool AreThere() const = 0;
   virtual void Delete() = 0;  // nobody is registered any more
+  // The infobase was renamed or moved while it is open here. It goes on under its new name, and its lock file
+  // with it.
+  virtual void Follow() = 0;
 
   // Releases these locks of a user who is done, or dead. Tries for one time-out in all, then throws.
   virtual void Release(uint16_t user, const LoggedItemLocks& locks) = 0;

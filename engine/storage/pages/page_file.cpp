@@ -246,6 +246,15 @@ bool PageFile::IsReplaced() {
   return ours != named;
 }
 
+bool PageFile::IsReplacedByCopy() {
+  CEZFile named;
+  if (!file_.Get().IsReplaced() || named.TryOpen(platform::kOpenShared, GetPath()) != 0) return false;
+  std::array<uint8_t, kIdRegion.length> ours{}, theirs{};
+  file_.ReadSome(kIdRegion.offset, ours.data(), ours.size());
+  named.ReadSome(kIdRegion.offset, theirs.data(), theirs.size());
+  return ours == theirs;
+}
+
 // ---- Pages
 
 void PageFile::ThrowDamaged(uint32_t number) {

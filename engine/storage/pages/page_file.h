@@ -68,6 +68,8 @@ class PageFile {
   bool MayMend();
   void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
   void DeleteOnClose() { deleteOnClose_ = true; }
+  // A copy of this infobase has its name by now: the control files beside it are the copy's.
+  bool IsReplacedByCopy();
   CEZFile& GetMainFile() { return file_; }  // for byte-range locks
   void Flush() { file_.Flush(); }
 

@@ -278,10 +278,11 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_) MakeBackup();
 }
 
-// For a save: in place of one that is spent.
+// For a save: in place of one that is spent, or was left behind when the infobase was renamed.
 void CPageFileTransaction::MakeBackup() {
-  if ((backup_ && !isBackupSpent_) || view_.IsNew()) return;
+  if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().log;
+  if (backup_ && !isBackupSpent_ && backup_->IsFoundBy(mask)) return;
   auto made = std::make_unique<CBackupFile>();
   const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), view_.DescribeToBackup());
   try {

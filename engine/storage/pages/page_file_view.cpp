@@ -71,9 +71,8 @@ void SetLanguageBinding(BindLanguage bind) {
 // ---- Connections.
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
-  auto found = std::find_if(Views().begin(), Views().end(), [&path](const CPageFileView* view) {
-    return platform::ArePathsEquivalent(view->GetPath(), path);
-  });
+  auto found = std::find_if(Views().begin(), Views().end(),
+                            [&path](CPageFileView* view) { return view->GetMainFile().Get().IsAt(path); });
   return found == Views().end() ? nullptr : *found;
 }
 
@@ -142,11 +141,11 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;
   Construct(path, file);
+  if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   const bool isEmpty = IsInfobase(GetType()) && !GetRoots().streams.contains(kUniverseStream);
   if (isEmpty || (openType != kOpenForReading && IsEditedElsewhere())) ChangeOpenType(kOpenForReading);
   if (openType != kOpenForReading && !MayUseControlFiles()) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
-  if (makeItemLocks && IsInfobase(GetType())) itemLocks_ = makeItemLocks(*this);
   WaitForRecoveries();
   if (IsEncrypted()) DeleteLeftOvers();
 
@@ -319,6 +318,18 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse us
     return {{}, ControlFilePathOf(GetPath(), log == kUndoMask ? kUndoMask : kLockUndoMask)};
   return {FindControlFile(GetPath(), lock, ControlFile::kLock, use),
           FindControlFile(GetPath(), log, ControlFile::kUndo, use)};
+}
+
+// Other machines look for a sign beside the file, which would stay behind.
+void CPageFileView::FollowName() {
+  platform::CFile& file = GetMainFile().Get();
+  EditingPlace* const place = GetPlace();
+  if (!file.IsGone() || file.IsReplaced() || (place && (place->HidesLocks() || place->HasSign()))) return;
+  if (itemLocks_)
+    itemLocks_->Follow();
+  else
+    file.Follow();
+  if (place) place->SetInfobase(GetPath());
 }
 
 bool CPageFileView::MayUseControlFiles() {

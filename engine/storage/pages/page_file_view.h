@@ -87,6 +87,9 @@ class CPageFileView : public CachedPageFile {
   // Where the masks lead. Throws, and nobody edits the file, when they name what it must not use.
   ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
   bool MayUseControlFiles();
+  // When the file was renamed or moved, or a folder above it, it goes on under its new name. Not when another
+  // file has the old one, nor into a trash: then `GetMainFile` is gone.
+  void FollowName();
   uint32_t GetFileSizeInPages() { return GetFileData().pages; }
 
   // ---- Users. A user is alive as long as the file's handle locks the byte of his slot. Whoever meets a dead
@@ -154,6 +157,7 @@ class CPageFileView : public CachedPageFile {
   void LeavePlace(const UserTable& users) noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
   uint16_t FindOtherProgram(const UserTable& users);
+  bool LacksItemLocks(const UserTable& users);
   bool IsEditedElsewhere();
   bool RollbackUser(uint16_t dead);
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);

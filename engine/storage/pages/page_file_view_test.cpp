@@ -137,7 +137,9 @@ class LoggingLocks : public ItemLocks {
   void Create(std::string_view user, bool isFirst) override {
     lockEvents.push_back("create " + std::string(user) + (isFirst ? " first" : ""));
   }
+  bool AreThere() const override { return true; }
   void Delete() override { lockEvents.push_back("delete"); }
+  void Follow() override {}
   void Release(uint16_t user, const LoggedItemLocks& locks) override {
     locks.ForEach([user](const LoggedItemLock& lock) {
       lockEvents.push_back("release " + std::to_string(user) + " " +

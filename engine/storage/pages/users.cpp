@@ -1,5 +1,6 @@
 // Users of a page file: who edits it, who may save, and what happens to the work of those who died.
 #include <algorithm>
+#include <optional>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -13,6 +14,7 @@ using common::CException;
 namespace {
 
 constexpr uint16_t kMostUsers = kLastUser - kFirstUser + 1;
+constexpr uint32_t kLongestUndoing = 1000;  // milliseconds
 
 }  // namespace
 
@@ -54,7 +56,7 @@ bool CPageFileView::IsEditedElsewhere() {
   if (!GetPlace()) return false;
   const LockedUsers users(*this);
   return GetPlace()->IsElsewhere(HasUsersWithoutLock(users)) ||
-         (GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0);
+         (GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0) || LacksItemLocks(users);
 }
 
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
@@ -64,6 +66,11 @@ uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
     if (users.IsTaken(user) && !file.Holds(lock, 1) && file.IsLock(lock, 1)) return user;
   }
   return 0;
+}
+
+// Others edit the infobase, and their locks are not beside it: it was renamed since they began.
+bool CPageFileView::LacksItemLocks(const UserTable& users) {
+  return itemLocks_ && access_ < kOpenAsSoleWriter && FindOtherProgram(users) != 0 && !itemLocks_->AreThere();
 }
 
 // From here on the file is as the others have left it. False when somebody edits it elsewhere.
@@ -111,11 +118,20 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
   CEZFile& file = GetMainFile();
+  FollowName();
+  if (file.Get().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!IsNew()) GetControlFilePaths();
-  LockedUsers users(*this);
+  std::optional<LockedUsers> locked(std::in_place, *this);
   if (GetPlace() && GetPlace()->HasSeveralNames())
-    if (const uint16_t other = FindOtherProgram(users))
-      CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), users.GetName(other)});
+    if (const uint16_t other = FindOtherProgram(*locked))
+      CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
+  // A dead user who is being undone looks alive for a moment.
+  for (Patience patience(kLongestUndoing); LacksItemLocks(*locked); locked.emplace(*this)) {
+    locked.reset();
+    if (!patience.Wait())
+      CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
+  }
+  LockedUsers& users = *locked;
   if (!EnterPlace(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
@@ -147,6 +163,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
 
 void CPageFileView::UnregisterUser(uint16_t user) {
   if (!MayWrite()) return AbandonUser(user);  // the slot may be another's by now
+  FollowName();
   LockedUsers users(*this);
   users.Unregister(user);
   users.Write();

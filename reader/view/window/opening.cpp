@@ -303,6 +303,7 @@ bool TavView_Save(tagTAVVIEW* view) {
     return progress->WasCancelled() ? Brevio_Fail(msg::kSavingWasCanceled)
                                     : FailToSave(GetLocator(view->infobase.get()), Tav_GetErrorA());
   }
+  TavView_SetWindowCaption(view);  // the file may have been renamed
   Frame_AddToRecentFileList(GetLocator(view->infobase.get()));
   return true;
 }

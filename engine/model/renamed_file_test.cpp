@@ -1,0 +1,257 @@
+// An infobase gets another name, or its name another file, while somebody edits it.
+#include "engine/model/test_records.h"
+#include "platform/test_process.h"
+
+namespace engine {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+struct Fate {
+  const char* what;
+  std::function<void()> happens;
+  const char* found;  // where the infobase is then; empty: nobody would find what is saved in it
+};
+
+const Fate kFates[] = {
+    {"renamed", [] { fs::rename("shelf/law.tav", "shelf/constitution.tav"); }, "shelf/constitution.tav"},
+    {"renamed, with the same name for its lock file", [] { fs::rename("shelf/law.tav", "shelf/law.old"); },
+     "shelf/law.old"},
+    {"moved", [] { fs::rename("shelf/law.tav", "archive/law.tav"); }, "archive/law.tav"},
+    {"in a renamed folder", [] { fs::rename("shelf", "board"); }, "board/law.tav"},
+    {"in a renamed folder that was made anew",
+     [] {
+       fs::rename("shelf", "board");
+       fs::create_directory("shelf");
+     },
+     "board/law.tav"},
+    {"without its link", [] { fs::remove("link.tav"); }, "shelf/law.tav"},
+    {"without another hard link",
+     [] {
+       fs::create_hard_link("shelf/law.tav", "shelf/twin.tav");
+       fs::remove("shelf/twin.tav");
+     },
+     "shelf/law.tav"},
+    {"deleted", [] { fs::remove("shelf/law.tav"); }, ""},
+    {"thrown away",
+     [] {
+       std::ofstream("Trash/info/law.tav.trashinfo") << "[Trash Info]";
+       fs::rename("shelf/law.tav", "Trash/files/law.tav");
+     },
+     ""},
+    {"thrown away with its folder",
+     [] {
+       std::ofstream("Trash/info/shelf.2.trashinfo") << "[Trash Info]";
+       fs::rename("shelf", "Trash/files/shelf.2");
+     },
+     ""},
+    {"replaced by another",
+     [] {
+       fs::rename("shelf/law.tav", "shelf/former.tav");
+       fs::copy("new.tav", "shelf/law.tav");
+     },
+     ""},
+    {"replaced by a copy",
+     [] {
+       fs::copy("shelf/law.tav", "copy");
+       fs::rename("copy", "shelf/law.tav");
+     },
+     ""},
+    {"no longer behind its link",
+     [] {
+       fs::remove("link.tav");
+       fs::create_symlink("new.tav", "link.tav");
+     },
+     ""},
+    {"without the hard link by which it was opened",
+     [] {
+       fs::create_hard_link("shelf/law.tav", "shelf/twin.tav");
+       fs::remove("shelf/law.tav");
+     },
+     ""},
+};
+
+class RenamedFile : public RecordsTest {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    for (const char* folder : {"shelf", "archive", "Trash", "Trash/files", "Trash/info"})
+      fs::create_directory(folder);
+    fs::create_symlink("shelf/law.tav", "link.tav");
+    Srv_CloseInfobase(CreateSaved("new.tav"));
+    tagSRVTAV* master = CreateSaved("master.tav");
+    const STAVID first = Write(master, {}, "first");
+    Write(master, Write(master, first, "second"), "third");
+    Commit(master);
+    Srv_CloseInfobase(master);
+  }
+
+  void MakeLaw(bool isShadow) {
+    tagSRVTAV* master = Open("master.tav");
+    const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+    if (isShadow)
+      Srv_CloseInfobase(CreateSaved("shelf/law.tav", &options, master));
+    else
+      fs::copy("master.tav", "shelf/law.tav");
+    Srv_CloseInfobase(master);
+  }
+
+  static constexpr int kEditedByOthers = -2;
+  // 1 when the text is written, or saved; 0 when the file is said to be gone.
+  int Answer() {
+    if (result == 0) return 1;
+    if (std::string(error).find("removed or replaced") != std::string::npos) return 0;
+    if (std::string(error).find("If the infobase was renamed") != std::string::npos) return kEditedByOthers;
+    fprintf(stderr, "%s\n", error);
+    return -1;
+  }
+  int Edit(size_t record, const std::string& text) {
+    std::vector<STAVID> ids;
+    for (const auto& each : storage::AllItems<storage::CBRecord>(open->infobase->GetWorkingTransaction(), 1))
+      ids.push_back(each.id);
+    Rewrite(open, ids.at(record), text);
+    return Answer();
+  }
+  int Save() {
+    result = Srv_Commit(open, nullptr, nullptr, &version, error);
+    return Answer();
+  }
+  int OpenIt(const std::string& name) {
+    open = Open(folder_ + '/' + name);
+    return Answer();
+  }
+  int Close() {
+    Srv_CloseInfobase(open);
+    return 1;
+  }
+  std::vector<std::string> TextsOf(const std::string& name) {
+    tagSRVTAV* tav = Open(name);
+    EXPECT_EQ(result, 0) << error;
+    std::vector<std::string> texts = Texts(tav);
+    Srv_CloseInfobase(tav);
+    return texts;
+  }
+  static int CountLockFiles() {
+    int count = 0;
+    for (const auto& file : fs::recursive_directory_iterator("."))
+      count += file.path().extension().string().starts_with(".L");
+    return count;
+  }
+
+  tagSRVTAV* open = nullptr;
+};
+
+TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
+  for (const Fate& fate : kFates)
+    for (const bool isShadow : {false, true})
+      for (const bool hasBegun : {true, false})
+        for (const bool isAlone : {true, false}) {
+          SCOPED_TRACE(std::string(fate.what) + (isShadow ? ", a shadow" : "") +
+                       (hasBegun ? ", edited before" : "") + (isAlone ? "" : ", by two"));
+          MakeLaw(isShadow);
+          enum { kOpen, kEdit, kSave, kClose };
+          platform::TestProcess other({[&] { return OpenIt("link.tav"); }, [&] { return Edit(1, "theirs"); },
+                                       [&] { return Save(); }, [&] { return Close(); }});
+          ASSERT_EQ(OpenIt("link.tav"), 1);
+          if (!isAlone) {
+            ASSERT_EQ(other.Do(kOpen), 1);
+          }
+          enum { kNobody, kMe, kTheOther };
+          int written = kNobody;
+          const auto edit = [&] {
+            written = Edit(0, "mine") * kMe | (!isAlone && other.Do(kEdit)) * kTheOther;
+          };
+          if (hasBegun) edit();
+          fate.happens();
+          if (!hasBegun) edit();
+          const bool isFound = *fate.found;
+          EXPECT_EQ((written & kMe) && Save(), isFound);
+          if (!isAlone) {
+            EXPECT_EQ((written & kTheOther) && other.Do(kSave), isFound);
+          }
+          if (isFound) {
+            EXPECT_THAT(TextsOf(fate.found),
+                        testing::ElementsAre("mine", isAlone ? "second" : "theirs", "third"));
+            EXPECT_TRUE(fs::equivalent(open->infobase->GetPath(), fate.found));
+          }
+          Close();
+          if (!isAlone) other.Do(kClose);
+          if (isFound) {
+            EXPECT_EQ(CountLockFiles(), 0);
+          }
+
+          for (const char* folder : {"shelf", "board", "archive", "Trash"}) fs::remove_all(folder);
+          for (const char* folder : {"shelf", "archive", "Trash", "Trash/files", "Trash/info"})
+            fs::create_directory(folder);
+          fs::remove("link.tav");
+          fs::create_symlink("shelf/law.tav", "link.tav");
+        }
+}
+
+TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
+  MakeLaw(false);
+  enum { kOpen, kEdit, kSave, kClose };
+  platform::TestProcess next({[&] { return OpenIt("shelf/new.tav"); }, [&] { return Edit(1, "theirs"); },
+                              [&] { return Save(); }, [&] { return Close(); }});
+  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "mine"), 1);
+  fs::rename("shelf/law.tav", "shelf/new.tav");
+  EXPECT_EQ(next.Do(kOpen), 1);
+  EXPECT_EQ(next.Do(kEdit), kEditedByOthers);
+  EXPECT_EQ(CountLockFiles(), 1);
+  EXPECT_EQ(Edit(2, "mine"), 1);
+  EXPECT_EQ(next.Do(kEdit), 1);
+  EXPECT_EQ(CountLockFiles(), 1);
+  EXPECT_EQ(Save(), 1);
+  EXPECT_EQ(next.Do(kSave), 1);
+  next.Do(kClose);
+  Close();
+  EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
+  EXPECT_EQ(CountLockFiles(), 0);
+}
+
+class DeathInSave : public FailingDisk {
+ public:
+  DeathInSave() : FailingDisk(0, 0) {}
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    const bool isPage = path.ends_with(".tav") && offset >= storage::kFirstDataPage * storage::kPageSize;
+    if (isPage && pages_++ > 0) raise(SIGKILL);
+    return 0;
+  }
+
+ private:
+  int pages_ = 0;
+};
+
+TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
+  MakeLaw(false);
+  enum { kEdit, kSave };
+  platform::TestProcess other({[&] { return OpenIt("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
+                               [&] {
+                                 const DeathInSave death;
+                                 return Save();
+                               }});
+  EXPECT_EQ(other.Do(kEdit), 2);
+  fs::rename("shelf/law.tav", "shelf/new.tav");
+  EXPECT_THROW(other.Do(kSave), std::runtime_error);
+  EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
+}
+
+TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
+  MakeLaw(false);
+  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "mine"), 1);
+  fs::rename("shelf/law.tav", "shelf/former.tav");
+  fs::copy("new.tav", "shelf/law.tav");
+  EXPECT_EQ(Save(), 0);
+  tagSRVTAV* other = Open("shelf/law.tav");
+  EXPECT_THAT(Texts(other), testing::IsEmpty()) << "the new one, though the old one is still open";
+  Srv_CloseInfobase(other);
+  fs::rename("shelf/former.tav", "shelf/law.tav");
+  EXPECT_EQ(Save(), 1);
+  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
+}
+
+}  // namespace
+}  // namespace engine
