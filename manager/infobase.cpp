@@ -310,7 +310,11 @@ int32_t Tav_GetRevDateA(tagTAV* infobase, char* date) {
 }
 
 int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
-  return Call([&] { *flag = Get(infobase).GetInfo().isWriteable; });
+  return Call([&] {
+    CInfobase& open = Get(infobase);
+    if (!open.GetInfo().isWriteable) open.ForgetInfo();  // somebody may have had it to himself
+    *flag = open.GetInfo().isWriteable;
+  });
 }
 
 int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag) {

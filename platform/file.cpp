@@ -327,8 +327,15 @@ bool CFile::Follow() {
 
 int CFile::ChangeOpenType(uint32_t flags) {
   if (!IsOpen() || temporary_) return error_ = kAccessDenied;
-  const std::string path = path_;
-  return TryOpen(flags, path);
+  CFile file;
+  if ((error_ = file.TryOpen(flags, path_)) != 0) return error_;
+  struct stat before, now;
+  if (fstat(descriptor_, &before) != 0 || fstat(file.descriptor_, &now) != 0 || !AreSame(before, now))
+    return error_ = kFileNotFound;  // another one has its name
+  std::swap(descriptor_, file.descriptor_);
+  std::swap(flags_, file.flags_);
+  held_.clear();
+  return 0;
 }
 
 void CFile::Close() {

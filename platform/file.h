@@ -46,7 +46,7 @@ class CFile {
   // Makes a new file from a pattern whose question marks become random digits. Never opens, follows or
   // replaces what exists. Deleted when closed.
   int CreateTemp(uint32_t flags, const std::string& pattern);
-  // Closes the file, which ends its locks, and opens it again with other flags: 0 or an error.
+  // Opens the file again with other flags, which ends its locks: 0, or an error, and it stays as it is.
   int ChangeOpenType(uint32_t flags);
   // Lets others write, or keeps them from it (kSharingViolation when somebody does): 0 or an error. The file
   // stays open and keeps its locks.

@@ -1,5 +1,6 @@
 // An infobase's whole life in the built manager, binding, engine and language module.
 #include "client_test.h"
+#include "platform/test_process.h"
 
 namespace system_test {
 namespace {
@@ -97,6 +98,30 @@ TEST_F(EngineLife, GetsANewPassPhraseAndIsOptimizedWithEachCompression) {
     EXPECT_THAT(Find(infobase, "[orderedprox,0:section 299]"), ElementsAre(texts[0]));
     EXPECT_TAV(Tav_Confirm(infobase, 0, nullptr, nullptr));
   }
+}
+
+TEST_F(EngineLife, CanBeEditedOnceNobodyHasItToHimself) {
+  SaveAndClose(Create("law.tav", 0));
+  platform::TestProcess other({[&] {
+                                 Open("law.tav", kAlone);
+                                 return 0;
+                               },
+                               [&] {
+                                 Tav_Terminate();
+                                 return 0;
+                               }});
+  other.Do(0);
+  tagTAV* infobase = Open("law.tav", kReading);
+  uint32_t isWriteable = 1;
+  EXPECT_TAV(Tav_IsWriteable(infobase, &isWriteable));
+  EXPECT_FALSE(isWriteable);
+  tagTAVRECORD* record;
+  EXPECT_EQ(Tav_CreateRecord(infobase, nullptr, nullptr, &record), TAV_FAILED);
+  other.Do(1);
+  EXPECT_TAV(Tav_IsWriteable(infobase, &isWriteable));
+  EXPECT_TRUE(isWriteable);
+  Prepend(infobase, {Text("mine")});
+  EXPECT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
 }
 
 TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {

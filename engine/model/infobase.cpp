@@ -76,7 +76,7 @@ void CInfobase::DropWork() noexcept {
 // ---- The right to change.
 
 bool CInfobase::CanWrite() {
-  return GetView().CanWrite();
+  return GetView().CanWrite() || GetView().TryToWrite();
 }
 
 bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {
@@ -98,7 +98,8 @@ void CInfobase::PrepareWriteOperation() {
   if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() != storage::kOpenForReading) return;
   if (!CanWrite())
-    CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpenToWrite, {path_});
+    CException::ThrowSystem(TAV_FAILED, GetView().GetMainFile().Get().SystemError(), msg::kCannotOpenToWrite,
+                            {path_});
   if (!ChangeAccess(storage::kOpenForEditing))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpenToWrite, {path_});
 }

@@ -175,23 +175,15 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   if (type == kOpenAsSoleWriter) type = kOpenWithoutItemLocks;
   if (type == openType_) return true;
   const bool isSole = type > kOpenForEditing;
-  if (type > kOpenForReading && !file_.IsWritable()) {
-    const std::string path = GetPath();
-    const uint32_t before = file_.GetOpenFlags();
-    uint32_t wanted = platform::kOpenWrite | platform::kOpenRandom;
-    if (!isSole) wanted |= platform::kOpenShared;
-    const int refused = file_.Get().ChangeOpenType(wanted);
-    const int error = refused ? file_.TryOpen(before, path) : 0;
-    if (error != 0 || Get<FileIdentity>(kIdRegion) != identity_) {
-      file_.Close();
-      CException::ThrowSystem(TAV_FILE_LOST, error, msg::kLostFile, {path});
-    }
-    if (refused) return false;
-  } else if (OthersMayWrite() == isSole && file_.Get().ChangeSharing(!isSole) != 0) {
-    return false;
-  }
+  if (type > kOpenForReading && !file_.IsWritable() && !TryToWrite()) return false;
+  if (OthersMayWrite() == isSole && file_.Get().ChangeSharing(!isSole) != 0) return false;
   openType_ = type;
   return true;
+}
+
+bool PageFile::TryToWrite() {
+  using namespace platform;
+  return file_.Get().ChangeOpenType(kOpenWrite | kOpenShared | kOpenRandom) == 0;
 }
 
 void PageFile::GiveUpSoleWriting() noexcept {

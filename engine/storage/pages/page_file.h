@@ -60,6 +60,7 @@ class PageFile {
   // changed, when others don't allow it.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
+  bool TryToWrite();  // again: when the file was opened somebody may have had it to himself
   // Nobody writes on another machine whose locks can't be seen here. Else every write throws
   // msg::kEditedElsewhere or kTakenOver.
   bool MayWrite() { return !place_ || place_->MayWrite(); }
