@@ -200,9 +200,9 @@ int32_t Tav_EndAsyncQuery(tagTAVBINDER* binder, int32_t cancel) {
 }
 
 tagTAV* Tav_GetBinderTav(tagTAVBINDER* binder) {
-  return &Get(binder).infobase;
+  return binder ? &Get(binder).infobase : nullptr;
 }
 
 const char* Tav_GetBinderQueryA(tagTAVBINDER* binder) {
-  return Get(binder).GetQuery().c_str();
+  return binder ? Get(binder).GetQuery().c_str() : "";
 }

@@ -51,7 +51,7 @@ class CBinder : public tagTAVBINDER {
 };
 
 inline CBinder& Get(tagTAVBINDER* binder) {
-  return *static_cast<CBinder*>(binder);
+  return ObjectOf<CBinder>(binder);
 }
 
 }  // namespace manager

@@ -36,7 +36,7 @@ void CInfobase::BroadcastPageEvent(uint32_t event, uint32_t first, uint32_t coun
 namespace {
 
 CEventHandler& Get(tagTAVEVENT* handler) {
-  return *static_cast<CEventHandler*>(handler);
+  return ObjectOf<CEventHandler>(handler);
 }
 
 }  // namespace
@@ -57,11 +57,11 @@ void Tav_UnregisterEventHandler(tagTAVEVENT* handler) {
 }
 
 uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask) {
-  return std::exchange(Get(handler).mask, mask);
+  return handler ? std::exchange(Get(handler).mask, mask) : 0;
 }
 
 int32_t Tav_GetSuspendEvents(tagTAV* infobase) {
-  return Get(infobase).areEventsSuspended;
+  return infobase && Get(infobase).areEventsSuspended;
 }
 
 void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend) {

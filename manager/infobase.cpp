@@ -223,7 +223,7 @@ int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
 }
 
 int32_t Tav_IsModified(tagTAV* infobase) {
-  return Get(infobase).isModified;
+  return infobase && Get(infobase).isModified;
 }
 
 int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user) {
@@ -350,11 +350,11 @@ int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const ch
 }
 
 tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase) {
-  return &Get(infobase).server.session;
+  return infobase ? &Get(infobase).server.session : nullptr;
 }
 
 uint32_t Tav_GetSecurity(tagTAV* infobase) {
-  return Get(infobase).rights;
+  return infobase ? Get(infobase).rights : 0;
 }
 
 int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id) {

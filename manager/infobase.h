@@ -114,7 +114,7 @@ class CInfobase : public tagTAV {
 };
 
 inline CInfobase& Get(tagTAV* infobase) {
-  return *static_cast<CInfobase*>(infobase);
+  return ObjectOf<CInfobase>(infobase);
 }
 
 // An exported function that hands its arguments on to the server behind the infobase's handle.

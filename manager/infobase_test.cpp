@@ -20,7 +20,33 @@ TEST_F(InfobaseTest, StartsAreCounted) {
   EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
 }
 
+TEST_F(InfobaseTest, NullHandlesAreRefused) {
+  const std::function<int32_t()> calls[] = {
+      [] { return Tav_CommitA(nullptr, nullptr, nullptr); },
+      [] { return Tav_OpenInfobaseA(nullptr, "a.tav", nullptr, nullptr); },
+      [] { return Tav_WriteRecordA(nullptr, TXR_TEXT, 0, 0); },
+      [] { return Tav_CloseRecord(nullptr, nullptr); },
+      [] { return Tav_GetCount(nullptr, nullptr); },
+      [] { return Tav_CloseObject(nullptr); },
+      [] { return Tav_GetObjectSize(nullptr, nullptr); },
+      [] { return Tav_WriteTxr(nullptr, TXR_TEXT, 0, 0); },
+      [] { return Tav_ChangeQueryA(nullptr, "", nullptr, nullptr); },
+  };
+  for (const auto& call : calls) {
+    Tav_Validate(tav);
+    EXPECT_EQ(call(), TAV_FAILED);
+    EXPECT_EQ(FirstLine(), "Argument 1 is invalid.");
+  }
+  Tav_CloseInfobase(nullptr);
+  EXPECT_FALSE(Tav_IsModified(nullptr));
+  EXPECT_EQ(Tav_GetInfobaseSession(nullptr), nullptr);
+  EXPECT_EQ(Tav_GetBinderTav(nullptr), nullptr);
+  EXPECT_EQ(Tav_GetPageBinder(nullptr), nullptr);
+  EXPECT_EQ(Tav_GetPageDescriptionA(nullptr, nullptr, 0), 0u);
+}
+
 TEST_F(InfobaseTest, EndOfTheProcessClosesWhatIsOpen) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a copy of this process would close nothing
   AddRecord("not saved");
   EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
 }

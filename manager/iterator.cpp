@@ -223,7 +223,7 @@ uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
 namespace {
 
 CTermIterator& Get(tagTAVITERATOR* iterator) {
-  return *static_cast<CTermIterator*>(iterator);
+  return ObjectOf<CTermIterator>(iterator);
 }
 
 }  // namespace

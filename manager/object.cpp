@@ -208,7 +208,7 @@ void CObject::Close(CObject& object) {
 namespace {
 
 CObject& Get(tagTAVOBJECT* object) {
-  return *static_cast<CObject*>(object);
+  return ObjectOf<CObject>(object);
 }
 
 void Destroy(CInfobase& infobase, const char* className, const char* name) {
@@ -269,8 +269,7 @@ int32_t Tav_SeekObject(tagTAVOBJECT* object, int32_t offset, uint32_t origin, ui
 }
 
 int32_t Tav_GetObjectSize(tagTAVOBJECT* object, uint32_t* size) {
-  *size = Get(object).GetSize();
-  return TAV_OK;
+  return Call([&] { *size = Get(object).GetSize(); });
 }
 
 int32_t Tav_SetObjectSize(tagTAVOBJECT* object, uint32_t size) {

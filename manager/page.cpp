@@ -20,7 +20,7 @@ CPage::~CPage() {
 }
 
 CPage& Get(tagTAVPAGE* page) {
-  auto& open = *static_cast<CPage*>(page);
+  auto& open = ObjectOf<CPage>(page);
   if (open.isClosed) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
   return open;
 }
@@ -107,14 +107,15 @@ int32_t Tav_RemovePage(tagTAVPAGE* page) {
 }
 
 tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page) {
-  return &static_cast<CPage*>(page)->infobase;
+  return page ? &static_cast<CPage*>(page)->infobase : nullptr;
 }
 
 tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page) {
-  return &static_cast<CPage*>(page)->binder;
+  return page ? &static_cast<CPage*>(page)->binder : nullptr;
 }
 
 uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size) {
+  if (!page) return 0;
   const std::string& description = static_cast<CPage*>(page)->description;
   if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
   return static_cast<uint32_t>(description.size());
@@ -255,7 +256,7 @@ int32_t Tav_RegPageEventHandler(tagTAVPAGE* page, TavPageEventProc proc, void* u
 
 void Tav_UnregPageEventHandler(tagTAVPAGEEVENT* handler) {
   Call([&] {
-    auto& registered = *static_cast<CPageEventHandler*>(handler);
+    auto& registered = ObjectOf<CPageEventHandler>(handler);
     registered.page.handlers.Remove(registered);
   });
 }

@@ -65,6 +65,13 @@ void CWriteRecord::CloseOnServer(bool keep) {
   infobase.isModified = true;
 }
 
+// The client may have closed it since, or its binder.
+bool CWriteRecord::HasPage() const {
+  return std::ranges::any_of(infobase.binders, [this](const auto& binder) {
+    return std::ranges::any_of(binder->pages, [this](const auto& page) { return page.get() == page_; });
+  });
+}
+
 // The next record follows the one that ends here.
 void CWriteRecord::RecordBreak() noexcept {
   if (failure_) return;
@@ -73,6 +80,7 @@ void CWriteRecord::RecordBreak() noexcept {
     const tagTAVID after = id_;
     level_ = {};
     id_ = {};
+    if (!HasPage()) page_ = nullptr;
     Create(after, tagTAVID{}, nullptr);
   });
 }
@@ -109,7 +117,7 @@ tagTAVID CWriteRecord::Close(CWriteRecord& writer) {
 namespace {
 
 CWriteRecord& Get(tagTAVRECORD* record) {
-  return *static_cast<CWriteRecord*>(record);
+  return ObjectOf<CWriteRecord>(record);
 }
 
 CWriteRecord& Adopt(std::unique_ptr<CWriteRecord> writer) {

@@ -37,6 +37,7 @@ class CWriteRecord : public tagTAVRECORD {
   int WriteSIF(const void* bytes, uint32_t count) noexcept;
   void RecordBreak() noexcept;
   void CloseOnServer(bool keep);
+  bool HasPage() const;
   // Runs a step whose failure is the server's and ends the record.
   template <class Step>
   bool Attempt(Step step) noexcept;

@@ -32,6 +32,21 @@ TEST_F(RecordTest, OneStreamWritesSeveralRecords) {
   EXPECT_EQ(ReadPage(page), "first/first|first/a|first/last");
 }
 
+TEST_F(RecordTest, OneStreamOutlivesItsPageAndBinder) {
+  for (const bool isWholeBinderClosed : {false, true}) {
+    tagTAVBINDER* binder;
+    tagTAVPAGE* page = MakePage("[universe]", &binder);
+    tagTAVRECORD* record;
+    ASSERT_EQ(Tav_CreatePageRecord(page, nullptr, nullptr, &record, nullptr), TAV_OK);
+    if (isWholeBinderClosed)
+      Tav_DestroyBinder(binder);
+    else
+      Tav_RemovePage(page);
+    ASSERT_EQ(Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0), TAV_OK) << Tav_GetErrorA();
+    EXPECT_EQ(Tav_CloseRecord(record, nullptr), TAV_OK);
+  }
+}
+
 // Wherever the server fails, the caller hears of it and the record keeps its text.
 TEST_F(RecordTest, FailureKeepsTheOldText) {
   const tagTAVID id = AddRecord("good text");

@@ -53,7 +53,7 @@ class CSession : public tagTAVSESSION {
 };
 
 inline CSession& Get(tagTAVSESSION* session) {
-  return *static_cast<CSession*>(session);
+  return ObjectOf<CSession>(session);
 }
 
 // A locator without a server part belongs to the local server.

@@ -1,6 +1,7 @@
 #include "manager/system.h"
 
 #include <pthread.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -39,6 +40,7 @@ void CSystem::Start(uint32_t locale) {
     return;
   }
   [[maybe_unused]] static const int registered = std::atexit([] { Get().StopAtExit(); });
+  process_ = getpid();
   common::SetMessageLocale(locale);
   if (!common::ReadOption(common::kBothRoots, kPlugIns, "BrixaServer")) {
     common::WriteOption(common::kBothRoots, kPlugIns, "BrixaServer", "tavsrv4.dll");
@@ -75,7 +77,9 @@ void CSystem::Stop() {
   });
 }
 
+// A copy of the process shares its open files, and the locks on them.
 void CSystem::StopAtExit() {
+  if (getpid() != process_) return;
   // What another thread does not finish ends with the process.
   if (!turn_.try_lock_for(std::chrono::seconds(1))) return;
   CServerManagerDll::KeepLoaded();

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "manager/handles.h"
 #include "manager/record_cache.h"
 #include "manager/server_library.h"
@@ -45,6 +46,7 @@ class CSystem {
 
   std::recursive_timed_mutex turn_;  // of the thread whose call is worked on
   uint32_t starts_ = 0;
+  int process_ = 0;
   int depth_ = 0;
   std::vector<std::function<void()>> waiting_;
   std::vector<std::shared_ptr<void>> buried_;
@@ -93,6 +95,13 @@ template <class Value, class Work>
 Value CallFor(Value otherwise, Work&& work) noexcept {
   Call([&] { otherwise = work(); });
   return otherwise;
+}
+
+// What a client's handle points to. Throws when there is none.
+template <class Object, class Handle>
+Object& ObjectOf(Handle* handle) {
+  if (!handle) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {1});
+  return *static_cast<Object*>(handle);
 }
 
 // Takes an object out of its owner's list.

@@ -54,7 +54,7 @@ int32_t Tav_BeginWriteTxrEx(tagTAVWRITE* writer, tagTAVTXR** txr, int32_t full) 
 }
 
 int32_t Tav_WriteTxr(tagTAVTXR* txr, uint32_t token, uintptr_t a, uintptr_t b) {
-  return Call([&] { static_cast<TxrWriter*>(txr)->sif.WriteTxr(token, a, b); });
+  return Call([&] { ObjectOf<TxrWriter>(txr).sif.WriteTxr(token, a, b); });
 }
 
 int32_t Tav_EndWriteTxr(tagTAVTXR* txr) {

@@ -1,4 +1,6 @@
 // An infobase's whole life in the built manager, binding, engine and language module.
+#include <sys/wait.h>
+
 #include "client_test.h"
 #include "platform/test_process.h"
 
@@ -98,6 +100,31 @@ TEST_F(EngineLife, GetsANewPassPhraseAndIsOptimizedWithEachCompression) {
     EXPECT_THAT(Find(infobase, "[orderedprox,0:section 299]"), ElementsAre(texts[0]));
     EXPECT_TAV(Tav_Confirm(infobase, 0, nullptr, nullptr));
   }
+}
+
+TEST_F(EngineLife, IsSavedAfterItsProgramHasStartedACopyOfItself) {
+  SaveAndClose(Create("law.tav", 0));
+  tagTAV* infobase = Open("law.tav", kReading);
+  Prepend(infobase, {Text("second")});
+  if (fork() == 0) exit(0);
+  int status;
+  wait(&status);
+  EXPECT_EQ(status, 0);
+  Prepend(infobase, {Text("first")});
+  SaveAndClose(infobase);
+
+  if (fork() == 0) {
+    infobase = Open("law.tav", kReading);
+    Prepend(infobase, {Text("before")});
+    if (daemon(true, true) != 0) _exit(1);
+    alarm(20);
+    Prepend(infobase, {Text("after")});
+    SaveAndClose(infobase);
+    std::filesystem::create_directory("done");
+    _exit(0);
+  }
+  for (int i = 0; i < 2000 && !std::filesystem::exists("done"); ++i) usleep(10'000);
+  EXPECT_THAT(Find(Open("law.tav", kReading)), ElementsAre("after", "before", "first", "second"));
 }
 
 TEST_F(EngineLife, CanBeEditedOnceNobodyHasItToHimself) {

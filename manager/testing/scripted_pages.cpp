@@ -278,6 +278,7 @@ int32_t Srv_CreateRecord(tagSRVTAV* tav, tagSRVPAGE* page, const tagTAVID* after
                          uint32_t* index, tagSRVRECORD** record, uint32_t* version, char* error) {
   return RunOn("Srv_CreateRecord", tav, version, error, [&] {
     if (FindRecord(tav, *wanted) != tav->now.records.end()) throw Failure{TAV_EXISTS, "The ID is taken."};
+    if (page && !script.handles.contains(page)) throw Failure{TAV_FAILED, "There is no such page."};
     *index = 0;
     *record = OpenRecord(tav, page, true, *after, *wanted);
   });

@@ -49,6 +49,10 @@ EditingPlace::EditingPlace(const std::string& infobase) : reach_(platform::GetLo
   SetInfobase(infobase);
 }
 
+EditingPlace::~EditingPlace() {
+  if (pulse_ && pulse_->process != getpid()) static_cast<void>(pulse_.release());
+}
+
 void EditingPlace::SetInfobase(const std::string& path) {
   const std::lock_guard lock(mutex_);
   infobase_ = FullPath(path);
@@ -157,7 +161,7 @@ int EditingPlace::Enter(const std::string& user, bool hasUsersWithoutLock) {
     if (const int error = TakeSign()) return error;
     lastBeat_ = now;
     isLost_ = isContested_ = false;
-    if (!thread_.joinable()) thread_ = std::jthread([this](const std::stop_token& stop) { Run(stop); });
+    KeepBeating();
   }
   ++inside_;
   return 0;
@@ -190,6 +194,7 @@ bool EditingPlace::IsInside() {
 bool EditingPlace::MayWrite() {
   if (!IsInside()) return !IsElsewhere(false);
   const std::lock_guard lock(mutex_);
+  KeepBeating();
   const auto isKept = [this] {
     return !isLost_ && platform::MillisecondsWithSleep() - lastBeat_ < times.death / 2;
   };
@@ -220,11 +225,16 @@ void EditingPlace::Beat() {
   lastBeat_ = now;
 }
 
-void EditingPlace::Run(const std::stop_token& stop) {
-  std::unique_lock lock(mutex_);
-  while (!wake_.wait_for(lock, stop, Time(times.beat), [&stop] { return stop.stop_requested(); })) {
-    if (inside_ != 0 && !isLost_) Beat();
-  }
+void EditingPlace::KeepBeating() {
+  if (pulse_ && pulse_->process == getpid()) return;
+  static_cast<void>(pulse_.release());
+  pulse_ = std::make_unique<Pulse>(getpid());
+  pulse_->thread = std::jthread([this, &wake = pulse_->wake](const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    while (!wake.wait_for(lock, stop, Time(times.beat), [&stop] { return stop.stop_requested(); })) {
+      if (inside_ != 0 && !isLost_) Beat();
+    }
+  });
 }
 
 }  // namespace storage

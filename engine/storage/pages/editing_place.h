@@ -20,6 +20,7 @@
 
 #include <condition_variable>
 #include <cstdint>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -32,6 +33,7 @@ namespace storage {
 class EditingPlace {
  public:
   explicit EditingPlace(const std::string& infobase);
+  ~EditingPlace();
   EditingPlace(const EditingPlace&) = delete;
   EditingPlace& operator=(const EditingPlace&) = delete;
 
@@ -76,7 +78,7 @@ class EditingPlace {
   int TakeSign();
   bool IsStillOurs();
   void Beat();
-  void Run(const std::stop_token& stop);
+  void KeepBeating();
 
   std::string infobase_;
   std::string path_;  // of the sign
@@ -88,8 +90,13 @@ class EditingPlace {
   bool isLost_ = false;  // for as long as somebody is inside
   bool isContested_ = false;
   uint64_t lastBeat_ = 0;  // when nobody else can have had the sign
-  std::condition_variable_any wake_;
-  std::jthread thread_;
+
+  struct Pulse {
+    const int process;  // a copy of it has no such thread, and would wait for ever for its end
+    std::condition_variable_any wake{};
+    std::jthread thread{};
+  };
+  std::unique_ptr<Pulse> pulse_;
 };
 
 }  // namespace storage
