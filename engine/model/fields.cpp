@@ -132,7 +132,10 @@ STAVID FieldCreate(CInfobase& infobase, const NewField& wanted) {
 
 void FieldEdit(CInfobase& infobase, const STAVID& id, uint16_t flags, const tagTXRCHAR& format) {
   ClaimItems(infobase, storage::CBLockField{.id = id});
+  ClaimItems(infobase, storage::CBLockFieldName::Of(Get(infobase, id)));
   CBField field = Get(infobase, id);
+  if (const auto named = FindByName(infobase, field); named && named->id != id)  // made in a shadow before
+    ThrowExists(GetFieldClassWord(field.fieldClass), storage::GetName(field, infobase.GetNameLanguage()));
   infobase.SimpleContainerWrite(id, VSTREAM_PARTITION::kStyle, format);
   field.flags = flags;
   storage::Store(infobase.GetWorkingTransaction(), field);

@@ -61,8 +61,7 @@ tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view n
 }
 
 tagSRVOBJECT& OpenObjects::OpenForWriting(const STAVID& id) {
-  ClaimItems(infobase_, storage::CBLockResource{.id = id});
-  tagSRVOBJECT& object = Add(ResourceGet(infobase_, id));
+  tagSRVOBJECT& object = Add(ResourceClaim(infobase_, id));
   object.written.emplace();
   return object;
 }

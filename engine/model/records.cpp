@@ -207,13 +207,39 @@ CTumbler OpenRecords::FindUpperNeighbour(const CTumbler& lower) {
 }
 
 CTumbler OpenRecords::NewTumbler(const STAVID& after) {
-  CTumbler lower = places_.GetLast();
-  if (isHint_ || IsNone(after) || after != lastId_) {
-    lower = TakeAnchor(after);
-    upperNeighbour_ = FindUpperNeighbour(lower);
-    isHint_ = false;
+  for (;;) {
+    CTumbler lower = places_.GetLast();
+    if (isHint_ || IsNone(after) || after != lastId_) {
+      lower = TakeAnchor(after);
+      upperNeighbour_ = FindUpperNeighbour(lower);
+      isHint_ = false;
+      claimsAhead_ = 0;
+    }
+    const CTumbler place = places_.Take(lower, upperNeighbour_);
+    if (infobase_.IsShadow()) ClaimPlace(place);
+    if (!isHint_) return place;
   }
-  return places_.Take(lower, upperNeighbour_);
+}
+
+// By now the master of a shadow may have a record there, which others can rewrite in the shadow. The longer a
+// run of new records, the more places it claims ahead, since every claim opens the lock file.
+void OpenRecords::ClaimPlace(const CTumbler& place) {
+  constexpr uint32_t kMostAhead = 64;
+  {
+    storage::CALockFileScope locks(infobase_.GetFileTransaction());
+    if (locks.IsLockedByMe(storage::CBLockRecord{.position = place})) return;
+  }
+  ClaimWith(infobase_, [&](storage::CALockFileScope& locks) {
+    storage::CBLockRecord next{.position = place};
+    locks.Lock(next);
+    RecordPlaces run = places_;
+    for (uint32_t i = 0; i < claimsAhead_; ++i) {
+      next.position = run.Take(run.GetLast(), upperNeighbour_);
+      if (locks.IsLocked(next)) break;
+      locks.Lock(next);
+    }
+  });
+  claimsAhead_ = std::min(2 * claimsAhead_ + 1, kMostAhead);
 }
 
 void OpenRecords::ForgetNeighbours() {

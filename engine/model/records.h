@@ -71,6 +71,7 @@ class OpenRecords final : public InfobasePart {
   CTumbler TakeAnchor(const STAVID& after);
   CTumbler FindUpperNeighbour(const CTumbler& lower);
   CTumbler NewTumbler(const STAVID& after);
+  void ClaimPlace(const CTumbler& place);
 
   CInfobase& infobase_;
   std::list<std::unique_ptr<tagSRVRECORD>> open_;
@@ -80,6 +81,7 @@ class OpenRecords final : public InfobasePart {
   RecordPlaces places_;
   CTumbler upperNeighbour_;
   bool isHint_ = true;  // others may have changed the neighbourhood
+  uint32_t claimsAhead_ = 0;
 };
 
 // Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.

@@ -131,9 +131,18 @@ STAVID RemoveResource(CInfobase& infobase, const ResourceKey& key) {
   return id;
 }
 
-void ResourceDelete(CInfobase& infobase, const STAVID& id) {
+// In a shadow somebody may have made an item of that name before the master got this one.
+CBResource ResourceClaim(CInfobase& infobase, const STAVID& id) {
   ClaimItems(infobase, storage::CBLockResource{.id = id});
-  const CBResource resource = ResourceGet(infobase, id);
+  ClaimItems(infobase, storage::CBLockResourceName::Of(ResourceGet(infobase, id)));
+  CBResource resource = ResourceGet(infobase, id);
+  if (const auto named = FindByName(infobase, resource); named && named->id != id)
+    ThrowExists(msg::kResourceWord, storage::GetName(resource, infobase.GetNameLanguage()));
+  return resource;
+}
+
+void ResourceDelete(CInfobase& infobase, const STAVID& id) {
+  const CBResource resource = ResourceClaim(infobase, id);
   storage::Remove(infobase.GetWorkingTransaction(), resource);
   RemoveContainer(infobase, id);
 }

@@ -44,6 +44,8 @@ STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);
 storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
 enum class Packing { kPlain, kWhenItPays };
 void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data, Packing packing);
+// The item once nobody else can change it, or give its name away, until the infobase is saved or rolled back.
+storage::CBResource ResourceClaim(CInfobase& infobase, const STAVID& id);
 void ResourceDelete(CInfobase& infobase, const STAVID& id);
 
 // The type of an object's properties: the words of its ID in base 36, such as "1:2:z:10".

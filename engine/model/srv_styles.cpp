@@ -5,7 +5,6 @@
 
 #include "engine/model/entry_frame.h"
 #include "engine/model/fields.h"
-#include "engine/model/item_claim.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/model/resources.h"
@@ -35,8 +34,7 @@ CBResource GetStyle(CInfobase& infobase, const ResourceKey& key) {
 // Only a style of one of the kinds is replaced: an ID may as well be that of an object.
 void WriteStyle(CInfobase& infobase, const STAVID& id, std::initializer_list<uint16_t> kinds,
                 common::Bytes format) {
-  engine::ClaimItems(infobase, storage::CBLockResource{.id = id});
-  CBResource style = engine::ResourceGet(infobase, id);
+  CBResource style = engine::ResourceClaim(infobase, id);
   if (std::find(kinds.begin(), kinds.end(), style.kind) == kinds.end())
     engine::ThrowMissing(msg::kResourceWord, id);
   engine::StoreResource(infobase, std::move(style), format, engine::Packing::kPlain);

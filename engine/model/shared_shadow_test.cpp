@@ -1,0 +1,109 @@
+// Two users of one shadow, while somebody edits its master: what is new in the master may need the place or
+// the name that one of them has taken in the shadow.
+#include "engine/model/test_records.h"
+#include "platform/test_process.h"
+
+namespace engine {
+namespace {
+
+class SharedShadow : public RecordsTest {
+ protected:
+  void MakeFiles() {
+    for (const char* file : {"law.tav", "mine.sdw"}) std::filesystem::remove(file);
+    tagSRVTAV* master = CreateSaved("law.tav");
+    second = Write(master, Write(master, {}, "first"), "second");
+    Write(master, second, "third");
+    Commit(master);
+    const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+    Srv_CloseInfobase(CreateSaved("mine.sdw", &options, master));
+    Srv_CloseInfobase(master);
+  }
+
+  bool IsDone() const { return result == 0; }
+  void KeepObject(tagSRVOBJECT* object, const std::string& text) {
+    if (!IsDone()) return;
+    Srv_WriteObject(object, text.data(), static_cast<uint32_t>(text.size()), &version, error);
+    result = Srv_CloseObject(object, 1, error);
+  }
+
+  // Something new, and the same thing changed by somebody who knows its ID.
+  void Make(size_t kind, tagSRVTAV* tav) {
+    tagSRVOBJECT* object;
+    switch (kind) {
+      case 0:
+        made = Write(tav, second, "new");
+        break;
+      case 1:
+        result = Srv_CreateObject(tav, "Note", "new", nullptr, &made, &object, &version, error);
+        return KeepObject(object, "new");
+      case 2:
+        result = Srv_AddField(tav, "new", 1, 5, &format.character, 0, nullptr, &made, &version, error);
+    }
+  }
+  void ChangeMade(size_t kind, tagSRVTAV* tav) {
+    tagSRVOBJECT* object;
+    uint32_t size;
+    switch (kind) {
+      case 0:
+        Rewrite(tav, made, "changed");
+        break;
+      case 1:
+        result = Srv_OpenObject(tav, &made, 2, &size, &object, &version, error);
+        return KeepObject(object, "changed");
+      case 2:
+        result = Srv_WriteField(tav, &made, &format.character, 2, &version, error);
+    }
+  }
+
+  STAVID second{}, made{};
+  const Format format;
+};
+
+TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
+  for (const size_t kind : {0, 1, 2})
+    for (const bool isShadowFirst : {true, false}) {
+      MakeFiles();
+      SCOPED_TRACE(std::to_string(kind) + (isShadowFirst ? ", first made in the shadow" : ""));
+      enum { kOpen, kMake, kSave };
+      tagSRVTAV* theirs = nullptr;
+      platform::TestProcess other({[&] { return (theirs = Open("mine.sdw", 2)) != nullptr; },
+                                   [&] {
+                                     Make(kind, theirs);
+                                     return IsDone();
+                                   },
+                                   [&] {
+                                     Commit(theirs);
+                                     Srv_CloseInfobase(theirs);
+                                     return 1;
+                                   }});
+      ASSERT_EQ(other.Do(kOpen), 1);
+      if (isShadowFirst) {
+        EXPECT_EQ(other.Do(kMake), 1);
+      }
+      tagSRVTAV* master = Open("law.tav", 2);
+      Make(kind, master);
+      ASSERT_TRUE(IsDone()) << error;
+      Commit(master);
+      Srv_CloseInfobase(master);
+
+      tagSRVTAV* mine = Open("mine.sdw", 2);
+      ChangeMade(kind, mine);
+      EXPECT_EQ(IsDone(), !isShadowFirst) << error;
+      const bool isMade = isShadowFirst || other.Do(kMake);
+      EXPECT_TRUE(kind == 0 || isMade == isShadowFirst) << "of two names, but there is room for two records";
+      other.Do(kSave);
+      Commit(mine);
+      Srv_CloseInfobase(mine);
+      mine = Open("mine.sdw");
+      EXPECT_EQ(Confirm(mine), "");
+      const auto count = [texts = Texts(mine)](const char* text) { return std::ranges::count(texts, text); };
+      if (kind == 0) {
+        EXPECT_EQ(count("new"), isMade);
+        EXPECT_EQ(count("changed"), !isShadowFirst);
+      }
+      Srv_CloseInfobase(mine);
+    }
+}
+
+}  // namespace
+}  // namespace engine
