@@ -130,7 +130,10 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 
 /* Makes an infobase and leaves it open. Its file is kept once it has been saved. Null options: the defaults.
    With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own
-   settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy. */
+   settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy.
+   With TAVCREATE_CONTINUE it is a new edition of `master` besides: its first save finds the records that were
+   there before, and gives them their old IDs and places. IDs from before that save no longer hold, but for
+   those that the caller has chosen. */
 TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
                                        const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
 /* The access of the options is only the one to begin with: an infobase that was opened for reading still

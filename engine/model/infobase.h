@@ -145,6 +145,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // The infobase whose definitions a new one was given, until that is saved: items of the same name take its
   // IDs. Null otherwise.
   CInfobase* GetTemplate() const { return template_.get(); }
+  // Its first save gives the records their IDs and places after those of the template.
+  bool ContinuesTemplate() const { return continuesTemplate_; }
 
   // ---- Small blocks of bytes under an ID: a style's definition, a level's record set. Without bytes there
   // is only the entry. Those that find nothing throw TAV_NOT_FOUND with msg::kIdNotFound.
@@ -234,6 +236,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void CheckNotInCallback() const;
   uint64_t CountRecordsToIndex();
   void StoreRevisionDate();
+  void ContinueTemplate(common::CompletionProc progress, void* user);
   void CommitFile(common::CompletionProc progress, void* user);
   bool ContinueWork() noexcept;
 
@@ -257,6 +260,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   std::unique_ptr<CInfobase> template_;
   std::unique_ptr<LogBinding> log_;
 
+  bool continuesTemplate_ = false;
   bool isAccessFixed_ = false;
   bool isLost_ = false;  // a save could not be finished
   bool isClosed_ = false;

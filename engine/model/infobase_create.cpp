@@ -106,7 +106,10 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   tagTAVCREATEOPTIONSA options = asked ? *asked : DefaultOptions();
   CheckKind(options.flags, given);
   const bool isShadow = options.flags & TAVCREATE_SHADOW;
-  if (given && !isShadow) options.flags = TAVCREATE_DEFINITIONS | given->GetCreateFlags();
+  if (given && !isShadow) {
+    continuesTemplate_ = options.flags & TAVCREATE_CONTINUE;
+    options.flags = TAVCREATE_DEFINITIONS | given->GetCreateFlags();
+  }
   const std::string language = given ? ReadLanguage(*given) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
   if (given && !isShadow && given->GetView().IsRightsManaged()) {

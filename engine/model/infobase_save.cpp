@@ -69,6 +69,12 @@ void CInfobase::CheckFileIsThere() {
   if (!file.IsAt(path_)) path_ = file.GetPath();
 }
 
+void CInfobase::ContinueTemplate(common::CompletionProc progress, void* user) {
+  if (!continuesTemplate_ || !GetServices().editions) return;
+  GetServices().editions->Continue(*this, progress, user);
+  continuesTemplate_ = false;
+}
+
 void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
   CheckFileIsThere();
@@ -76,6 +82,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   CheckNothingIsOpen();
   const CallbackScope alone(*this, Callbacks::kNothing);
   Report(progress, user, 0, "Starting");
+  ContinueTemplate(progress, user);
   StoreRevisionDate();
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {

@@ -150,7 +150,13 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   return *open_.back();
 }
 
+const std::vector<STAVID>& OpenRecords::GetChosenIds() {
+  std::ranges::sort(chosenIds_);
+  return chosenIds_;
+}
+
 STAVID OpenRecords::TakeID(const STAVID& wanted) {
+  if (!IsNone(wanted) && infobase_.ContinuesTemplate()) chosenIds_.push_back(wanted);
   if (!IsNone(wanted) && IsDeletedHere(infobase_, wanted)) return wanted;
   storage::CPageFileView& view = infobase_.GetView();
   STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;

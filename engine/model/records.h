@@ -55,6 +55,8 @@ class OpenRecords final : public InfobasePart {
 
   const tagSRVRECORD* Find(const STAVID& id) const;       // null: it is not open
   storage::CTumbler GetPosition(const STAVID& id) const;  // of a record, open or not; empty: there is none
+  // Of an infobase that continues another one: the IDs that clients gave its records. In order.
+  const std::vector<STAVID>& GetChosenIds();
   bool HasOpenHandles() const override { return !open_.empty(); }
 
   // The next creation looks its neighbours up and locks them out.
@@ -75,6 +77,7 @@ class OpenRecords final : public InfobasePart {
 
   CInfobase& infobase_;
   std::list<std::unique_ptr<tagSRVRECORD>> open_;
+  std::vector<STAVID> chosenIds_;
 
   // Where the last new record went. Records made one behind the other need no look-up.
   STAVID lastId_{};

@@ -66,6 +66,13 @@ class PageService {
                                  const STAVID& after) = 0;
 };
 
+// Gives the records of a new infobase the IDs and places of those in its template that they continue.
+class EditionService {
+ public:
+  virtual ~EditionService() = default;
+  virtual void Continue(CInfobase& infobase, common::CompletionProc progress, void* user) = 0;
+};
+
 class MaintenanceService {
  public:
   virtual ~MaintenanceService() = default;
@@ -77,6 +84,7 @@ struct Services {
   IndexService* index = nullptr;
   QueryService* queries = nullptr;
   PageService* pages = nullptr;
+  EditionService* editions = nullptr;
   MaintenanceService* maintenance = nullptr;
 };
 Services& GetServices();

@@ -1,4 +1,5 @@
 // The steps that make, check and rewrite an infobase.
+#include <cstring>
 #include <filesystem>
 
 #include "filters/framework/builtin/builtin.h"
@@ -123,6 +124,7 @@ class CreateStep : InfobaseStep {
   int32_t Run() {
     const std::string output = FileOf(call_.Output());
     tagTAVCREATEOPTIONSA options = ReadOptions();
+    if (master_) WarnOfOtherEdition(output);
     // The best compression needs a table that only the finished text can give.
     const bool optimizes = options.compression == kBestCompression;
     if (optimizes) options.compression = kNoCompression;
@@ -166,7 +168,7 @@ class CreateStep : InfobaseStep {
     options.compression = FltOptGetInt(call_.options, "Compress", kGoodCompression);
     if (IsSet("Master")) OpenMaster();
     if (master_) {
-      options.flags |= TAVCREATE_DEFINITIONS;
+      options.flags |= TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE;
       options.master = master_.get();
       auto masters = flt::NewRecord<tagTAVCREATEOPTIONSA>();
       options.compression = Tav_GetOptionsA(master_.get(), &masters, nullptr) == TAV_OK ? masters.compression
@@ -182,6 +184,19 @@ class CreateStep : InfobaseStep {
     if (result == TAV_PASS_PHRASE && Build().masterPassPhrase.empty())
       FailWith(msg::kMasterPasswordNeeded, TFERR_NO_OPTION);
     if (result != TAV_OK) FltLogMessage(msg::kCannotOpenMaster, {Build().master});
+  }
+
+  // The notes of those who read what is replaced would stand over other text.
+  void WarnOfOtherEdition(const std::string& output) const {
+    InfobasePtr replaced;
+    if (TryOpen(output, Build().passPhrase, kFileAlone, &replaced) != TAV_OK) return;
+    tagTAVID id, mastersId;
+    char date[128], mastersDate[128];
+    CheckCall(Tav_GetID(replaced.get(), &id));
+    CheckCall(Tav_GetID(master_.get(), &mastersId));
+    CheckCall(Tav_GetRevDateA(replaced.get(), date));
+    CheckCall(Tav_GetRevDateA(master_.get(), mastersDate));
+    if (id == mastersId && strcmp(date, mastersDate) != 0) FltLogMessage(msg::kOtherEdition);
   }
 
   void AddField(tagTAV* infobase, const char* name, std::string_view searchedOption) const {

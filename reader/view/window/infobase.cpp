@@ -237,13 +237,16 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
   const uikit::Progress progress =
       uikit::StartProgressDialog(Frame_GetWindow(), Frame_GetStatusBar(), FastString(msg::kReconciling));
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
-  return Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
-                              progress.get()) == TAV_OK ||
-         uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
+  if (Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
+                           progress.get()) != TAV_OK)
+    return uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
+  TavView_SetWindowCaption(view);
+  return true;
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
+  TavView_SetWindowCaption(view);
   TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !AskAnew(view->documentPage)) return false;
   if (!uikit::ManagerDid(Tav_RefreshInfobase(view->infobase.get()))) return false;
@@ -258,7 +261,9 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   if (!infobase) return;
   std::string caption = uikit::Tav_GetTitleA(infobase);
   char master[TAV_PATH_SIZE] = "";
-  if (view->preferences.shadowCaption && Tav_GetMasterUILA(infobase, master) == TAV_OK && *master) {
+  if (Tav_IsReconcileNeeded(infobase)) {
+    (caption += ' ') += FastString(msg::kUnreconciledShadow);
+  } else if (view->preferences.shadowCaption && Tav_GetMasterUILA(infobase, master) == TAV_OK && *master) {
     (caption += ' ') += FastString(msg::kShadow);
   }
   if (!view->writeable) (caption += ' ') += FastString(msg::kReadOnly);

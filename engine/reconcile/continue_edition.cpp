@@ -1,0 +1,345 @@
+#include "engine/reconcile/continue_edition.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "common/exception.h"
+#include "common/message.h"
+#include "common/sif_walk.h"
+#include "engine/model/headings.h"
+#include "engine/model/levels.h"
+#include "engine/model/record_text.h"
+#include "engine/model/records.h"
+#include "engine/reconcile/match_records.h"
+#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/local_sets.h"
+#include "language/enu/strings.h"
+
+namespace engine {
+
+using common::CException;
+using storage::CBHeading;
+using storage::CBRecord;
+using storage::CBUnindexRecord;
+using storage::CTransaction;
+using storage::CTumbler;
+using storage::LocalSet;
+using storage::Set;
+
+namespace {
+
+constexpr uint32_t kRoom = 1024;  // for paragraphs that readers have inserted
+constexpr uint32_t kBetweenReports = 1000;
+
+// ---- Reading.
+
+bool IsPartOfWord(uint8_t character) {
+  return character >= 0x80 || (character >= '0' && character <= '9') ||
+         ((character | 0x20) >= 'a' && (character | 0x20) <= 'z');
+}
+
+// How a word is formatted does not matter, nor what stands between words.
+template <class Take>
+void ForEachWord(common::Bytes text, Take&& take) {
+  constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
+  uint64_t word = kStart;
+  const auto end = [&] {
+    if (word != kStart) take(word);
+    word = kStart;
+  };
+  common::SifWalk walk(text);
+  for (common::SifItem item; walk.Next(item);) {
+    if (item.code < common::kSifAttribute) end();
+    if (item.code != common::kSifText) continue;
+    for (const uint8_t character : item.content) {
+      if (IsPartOfWord(character))
+        word = (word ^ character) * kFactor;
+      else
+        end();
+    }
+  }
+  end();
+}
+
+uint64_t HashWords(common::Bytes text) {
+  uint64_t hash = 0;
+  ForEachWord(text, [&hash](uint64_t word) {
+    hash = (hash ^ word) * 0x9E3779B97F4A7C15;
+    hash ^= hash >> 32;
+  });
+  return hash;
+}
+
+std::vector<uint32_t> HashEachWord(common::Bytes text) {
+  std::vector<uint32_t> words;
+  ForEachWord(text, [&words](uint64_t word) { words.push_back(static_cast<uint32_t>(word ^ word >> 32)); });
+  std::ranges::sort(words);
+  return words;
+}
+
+// Tells the caller of a save, who may end it.
+class Reporter {
+ public:
+  Reporter(common::CompletionProc progress, void* user) : progress_(progress), user_(user) {}
+
+  void operator()(uint32_t done, uint64_t all) const {
+    if (!progress_ || done % kBetweenReports) return;
+    const auto percent = static_cast<uint32_t>(all ? uint64_t{done} * 100 / all : 100);
+    if (!progress_(user_, std::min(percent, 100u), "CE-01"))
+      CException::Throw(TAV_FAILED, msg::kProcessCanceled);
+  }
+
+ private:
+  common::CompletionProc progress_;
+  void* user_;
+};
+
+// An edition as it is stored, with the places of its records.
+struct StoredEdition {
+  StoredEdition(CInfobase& infobase, const std::vector<STAVID>& chosen, const Reporter& report);
+
+  Set places;
+  Edition edition;
+};
+
+StoredEdition::StoredEdition(CInfobase& infobase, const std::vector<STAVID>& chosen, const Reporter& report) {
+  LevelList& levels = infobase.Get<LevelList>();
+  edition.textDepth = levels.GetMaxLevelDepth();
+  edition.loadWords = [this, &infobase](uint32_t record) {
+    return HashEachWord(LoadText(infobase, RecordGet(infobase, places.At(record))));
+  };
+  storage::SetWriter add(places);
+  for (const CBRecord& record : storage::AllItems<CBRecord>(infobase.GetWorkingTransaction(), 1)) {
+    report(places.GetCount(), 0);
+    add.Append(record.position);
+    edition.records.push_back(
+        {record.id, HashWords(LoadText(infobase, record)),
+         levels.LevelIdInUse(record.level) ? levels.GetDepthOfLevel(record.level) : edition.textDepth,
+         std::ranges::binary_search(chosen, record.id)});
+  }
+}
+
+// ---- Places.
+
+// Leaves the longest row of partners that count up; the others become kNoRecord.
+void KeepInOrder(std::vector<uint32_t>& partners) {
+  std::vector<uint32_t> ends;  // of the best row of each length: where it ends
+  std::vector<uint32_t> previous(partners.size(), kNoRecord);
+  const auto partnerOf = [&partners](uint32_t record) { return partners[record]; };
+  for (uint32_t i = 0; i < partners.size(); ++i) {
+    if (partners[i] == kNoRecord) continue;
+    const auto end = std::ranges::lower_bound(ends, partners[i], {}, partnerOf);
+    if (end != ends.begin()) previous[i] = end[-1];
+    if (end == ends.end())
+      ends.push_back(i);
+    else
+      *end = i;
+  }
+  uint32_t kept = ends.empty() ? kNoRecord : ends.back();
+  for (auto i = static_cast<uint32_t>(partners.size()); i-- != 0;) {
+    if (i == kept)
+      kept = previous[i];
+    else
+      partners[i] = kNoRecord;
+  }
+}
+
+// The first of `count` places that follow each other between two neighbours, of which each may be missing.
+CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
+  CTumbler first;
+  for (bool isBelowHigh = !high.Empty();;) {
+    const uint32_t i = first.Count();
+    const uint32_t above = i < low.Count() ? low[i] : 0;
+    const uint32_t limit = isBelowHigh && i < high.Count() ? high[i] : CTumbler::kMaxPart;
+    if (limit > above && limit - above > count) {
+      first.Tumble(above + std::min(kRoom, (limit - above - count + 1) / 2));
+      return first;
+    }
+    first.Tumble(above);
+    isBelowHigh &= above == limit;
+  }
+}
+
+// The places of a new edition. `partners`: for each record its number in the old one, counting up where it is
+// to stay.
+Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
+  Set places;
+  storage::SetWriter add(places);
+  CTumbler low;
+  uint32_t next = 0;  // in the old edition, behind the last one that stays
+  for (uint32_t i = 0; i < partners.size();) {
+    uint32_t end = i;
+    while (end < partners.size() && partners[end] == kNoRecord) ++end;
+    const uint32_t stays = end < partners.size() ? partners[end] : old.GetCount();
+    const CTumbler high = stays < old.GetCount() ? old.At(stays) : CTumbler();
+    if (end != i) {
+      if (stays != next) low = old.At(stays - 1);
+      add.Append(storage::Place(FindRoom(low, high, end - i)), end - i);
+    }
+    if (!high.Empty()) add.Append(high);
+    low = high;
+    next = stays + 1;
+    i = end + 1;
+  }
+  return places;
+}
+
+// ---- Writing.
+
+uint32_t SecondsSince2000() {
+  constexpr time_t k2000 = 946684800;
+  return static_cast<uint32_t>(time(nullptr) - k2000);
+}
+
+// Trees that are made beside those of the infobase, and take their place once they are complete.
+template <class Item>
+class NewTrees {
+ public:
+  explicit NewTrees(CTransaction& layer) : layer_(layer) { Clear(kBeside); }
+
+  void Add(const Item& item) {
+    for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
+      storage::ItemTree<Item>(layer_, {NameOf(tree, kBeside), tree.elements}).Add(item);
+  }
+  void TakePlace() {
+    Clear(0);
+    for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
+      layer_.SetAddress(tree.root, layer_.GetAddress(NameOf(tree, kBeside)));
+      layer_.SetAddress(NameOf(tree, kBeside), 0);
+    }
+  }
+
+ private:
+  static constexpr storage::YELLOW_NAME kBeside = 128;
+
+  static storage::YELLOW_NAME NameOf(const storage::BITEMDESCRIPTOR& tree, storage::YELLOW_NAME beside) {
+    return static_cast<storage::YELLOW_NAME>(tree.root + beside);
+  }
+  void Clear(storage::YELLOW_NAME beside) {
+    for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
+      storage::CBPlusTree(layer_, NameOf(tree, beside), tree.elements).DeletePages();
+  }
+
+  CTransaction& layer_;
+};
+
+class Continuation {
+ public:
+  Continuation(CInfobase& infobase, CInfobase& master, const Reporter& report)
+      : infobase_(infobase),
+        work_(infobase.GetWorkingTransaction()),
+        now_(infobase, infobase.Get<OpenRecords>().GetChosenIds(), report),
+        before_(master, {}, report),
+        partners_(MatchRecords(before_.edition, now_.edition,
+                               [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
+    // Others may have saved into it meanwhile: then the save begins again.
+    master.CheckStampdate();
+    infobase.GetFileTransaction().SetVersion(
+        std::max({infobase.GetVersion(), master.GetVersion() + 1, SecondsSince2000()}));
+    GiveIds(master);
+    StoreRecords();
+  }
+  std::string Describe() const {
+    const auto isNew = std::ranges::count(partners_, kNoRecord);
+    const common::Insert counts[] = {partners_.size() - static_cast<size_t>(isNew), partners_.size()};
+    return common::FormatText(common::GetMessageText(msg::kRecordsContinue), counts);
+  }
+
+ private:
+  void GiveIds(CInfobase& master);
+  void StoreRecords();
+  void ForgetReplacedTexts();
+
+  CInfobase& infobase_;
+  CTransaction& work_;
+  StoredEdition now_;
+  const StoredEdition before_;
+  const std::vector<uint32_t> partners_;
+};
+
+// New ones are none that any earlier edition can have had.
+void Continuation::GiveIds(CInfobase& master) {
+  storage::CPageFileView& view = infobase_.GetView();
+  STAVID last = view.PeekNextUniqueID(storage::kRecordIds);
+  const auto raise = [&last](const STAVID& id) {
+    if (id == STAVID{id.serial, last.second, last.replicaLow, last.replicaHigh})
+      last.serial = std::max(last.serial, id.serial);
+  };
+  raise(master.GetView().PeekNextUniqueID(storage::kRecordIds));
+  for (const EditionRecord& record : before_.edition.records) raise(record.id);
+  last.serial = std::max(last.serial, SecondsSince2000());
+  view.SetNextUniqueID(storage::kRecordIds, last);
+
+  std::vector<EditionRecord>& records = now_.edition.records;
+  for (uint32_t i = 0; i < records.size(); ++i)
+    if (!records[i].isChosen)
+      records[i].id = partners_[i] != kNoRecord ? before_.edition.records[partners_[i]].id
+                                                : view.GetNextUniqueID(storage::kRecordIds);
+}
+
+// Until the index is made nothing else knows the places and IDs of a new infobase's records.
+void Continuation::StoreRecords() {
+  std::vector<uint32_t> staying = partners_;
+  KeepInOrder(staying);
+  Set places = GivePlaces(staying, before_.places);
+  uint32_t depth = 1;
+  {
+    NewTrees<CBRecord> records(work_);
+    NewTrees<CBHeading> headings(work_);
+    storage::SetCursor place(places);
+    for (CBRecord record : storage::AllItems<CBRecord>(work_, 1)) {
+      record.id = now_.edition.records[place.Ordinal()].id;
+      record.position = place.Position();
+      record.version = infobase_.GetVersion() + 1;
+      records.Add(record);
+      if (!IsNone(record.level))
+        headings.Add({.position = record.position, .record = record.id, .level = record.level});
+      depth = std::max(depth, record.position.Count());
+      place.Next();
+    }
+    records.TakePlace();
+    headings.TakePlace();
+  }
+  ForgetReplacedTexts();
+  storage::SetsOf(work_).Replace(LocalSet::kToIndex, std::move(places));
+  infobase_.RaiseMaxTumbler(depth);
+  infobase_.Forget(Change::kRefreshed);
+  infobase_.Get<Headings>().ForceSlowSet();
+  infobase_.RefreshBinders();
+}
+
+// The index has never had them.
+void Continuation::ForgetReplacedTexts() {
+  const storage::CVRTLSession texts(work_, storage::VSTREAM_PARTITION::kRecordText);
+  std::vector<storage::VHANDLE> replaced;
+  for (const CBUnindexRecord& old : storage::AllItems<CBUnindexRecord>(work_)) replaced.push_back(old.text);
+  for (const storage::VHANDLE text : replaced) texts.Free(text);
+  const storage::BITEMDESCRIPTOR& tree = CBUnindexRecord::kKind.trees[0];
+  storage::CBPlusTree(work_, tree.root, tree.elements).DeletePages();
+  storage::SetsOf(work_).Replace(LocalSet::kToUnindex, {});
+}
+
+class ContinueEdition final : public EditionService {
+ public:
+  void Continue(CInfobase& infobase, common::CompletionProc progress, void* user) override {
+    if (!storage::SetsOf(infobase.GetWorkingTransaction()).Get(LocalSet::kTouched)->Empty()) return;
+    CInfobase& master = *infobase.GetTemplate();
+    master.Refresh();
+    const Continuation continuation(infobase, master, {progress, user});
+    if (progress) progress(user, UINT32_MAX, continuation.Describe().c_str());
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  GetServices().editions = &GetEditionService();
+  return true;
+}();
+
+}  // namespace
+
+EditionService& GetEditionService() {
+  static ContinueEdition service;
+  return service;
+}
+
+}  // namespace engine

@@ -1,0 +1,260 @@
+// A publisher builds each edition anew from its sources; readers keep their notes.
+#include "engine/reconcile/continue_edition.h"
+
+#include <random>
+
+#include "engine/reconcile/test_shadow.h"
+
+namespace engine {
+namespace {
+
+using testing::ElementsAre;
+
+class ContinueEditionTest : public ShadowTest {
+ protected:
+  struct Source {
+    std::string text;
+    bool isHeading = false;
+    uint32_t id = 0;  // chosen by the source
+  };
+
+  void SetUp() override {
+    ShadowTest::SetUp();
+    GetServices().editions = &GetEditionService();
+    chapter = AddLevel(master, "Chapter");
+  }
+  void WriteAll(tagSRVTAV* tav, const std::vector<Source>& sources) {
+    STAVID last{};
+    for (const Source& source : sources) {
+      const STAVID level = source.isHeading ? chapter : STAVID{};
+      last = source.id ? WriteAs({source.id}, tav, last, source.text, level)
+                       : Write(tav, last, source.text, level);
+      ASSERT_EQ(result, 0) << error;
+    }
+  }
+  // Built from the edition before, whose place it takes.
+  void Build(const std::vector<Source>& sources) {
+    const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
+    tagSRVTAV* next = Create("Next.tav", &options, master);
+    ASSERT_EQ(result, 0) << error;
+    AddLevel(next, "Chapter");
+    WriteAll(next, sources);
+    ASSERT_EQ(Srv_Commit(next, NoteMessage, &message, &version, error), 0) << error;
+    EXPECT_EQ(Confirm(next), "");
+    if (shadow) Srv_CloseInfobase(shadow);
+    Srv_CloseInfobase(next);
+    Srv_CloseInfobase(master);
+    std::filesystem::rename("Next.tav", "Law.tav");
+    master = Open("Law.tav", 2);
+    ASSERT_EQ(result, 0) << error;
+    if (shadow) OpenShadow();
+  }
+  static int NoteMessage(void* user, uint32_t percent, const char* text) {
+    if (percent == UINT32_MAX) *static_cast<std::string*>(user) = text;
+    return 1;
+  }
+  STAVID Find(tagSRVTAV* tav, const std::string& text) {
+    for (const auto& record :
+         storage::AllItems<storage::CBRecord>(tav->infobase->GetWorkingTransaction(), 1)) {
+      const std::vector<uint8_t> stored = LoadText(*tav->infobase, record);
+      if (std::string(stored.begin(), stored.end()).starts_with(text)) return record.id;
+    }
+    ADD_FAILURE() << text;
+    return {};
+  }
+
+  STAVID chapter{};
+  std::string message;
+};
+
+TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
+  WriteAll(master, {{"Trees", true},
+                    {"Oaks grow old."},
+                    {"Ash is hard and tough wood."},
+                    {"Birds", true},
+                    {"Owls see by night."}});
+  Publish();
+  Rewrite(shadow, Find(shadow, "Ash"), "Ash is hard and tough wood. (mine)");
+  Write(shadow, Find(shadow, "Owls"), "My own owl.");
+  Commit(shadow);
+
+  Build({{"Birds", true},
+         {"Owls see by night."},
+         {"Trees", true},
+         {"Elms are new."},
+         {"Oaks grow old."},
+         {"Ash is hard and heavy wood."}});
+  EXPECT_EQ(message, "5 of 6 records continue those of the master.");
+  ASSERT_TRUE(shadow->infobase->IsReconcileNeeded());
+  Reconcile(0, 0);
+  ASSERT_EQ(result, 0) << error;
+  Commit(shadow);
+  EXPECT_THAT(Texts(shadow),
+              ElementsAre("Birds", "Owls see by night.", "My own owl.", "Trees", "Elms are new.",
+                          "Oaks grow old.", "Ash is hard and tough wood. (mine)"));
+
+  // The reader skips an edition, and the next one has IDs of its own for some.
+  Build({{"Birds", true}, {"Trees", true}, {"Elms are new."}, {"Ash is hard and heavy wood."}});
+  const uint32_t elms = Find(master, "Elms").serial;
+  Build({{"Birds", true},
+         {"Trees", true},
+         {"Elms are old by now.", false, elms},
+         {"Ash is hard and heavy wood."},
+         {"Firs."}});
+  EXPECT_GT(Find(master, "Firs").serial, elms);
+  Reconcile(0, 0);
+  Commit(shadow);
+  EXPECT_THAT(Texts(shadow), ElementsAre("Birds", "My own owl.", "Trees", "Elms are old by now.",
+                                         "Ash is hard and tough wood. (mine)", "Firs."));
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
+// However often a save is cancelled, and whatever somebody saves into the master meanwhile.
+TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
+  WriteAll(master, {{"Trees", true}, {"Oaks grow old."}, {"Owls see by night."}});
+  Commit(master);
+  const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
+  tagSRVTAV* next = Create("Next.tav", &options, master);
+  ASSERT_EQ(result, 0) << error;
+  AddLevel(next, "Chapter");
+  WriteAll(next, {{"Owls see by night."}, {"Trees", true}, {"Elms are new."}, {"Firs are late."}});
+  Rewrite(next, Find(next, "Elms"), "Elms are here.");
+
+  const STAVID late = Write(master, {}, "Firs are late.");
+  Commit(master);
+  int32_t saved = 1;
+  for (int calls = 0; saved != 0; ++calls) {
+    int left = calls;
+    saved = Srv_Commit(
+        next, [](void* left, uint32_t, const char*) { return int{--*static_cast<int*>(left) >= 0}; }, &left,
+        &version, error);
+    ASSERT_LT(calls, 1000) << error;
+  }
+  EXPECT_EQ(Confirm(next), "");
+  EXPECT_THAT(Texts(next), ElementsAre("Owls see by night.", "Trees", "Elms are here.", "Firs are late."));
+  for (const char* text : {"Owls", "Trees", "Firs"}) EXPECT_EQ(Find(next, text), Find(master, text));
+  EXPECT_GT(Find(next, "Elms").serial, late.serial);
+  EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
+}
+
+// Each paragraph has a word of its own, by which its notes and what was written behind it are known.
+class RandomEditions : public ContinueEditionTest {
+ protected:
+  using Lines = std::vector<Source>;
+
+  uint32_t Pick(size_t count) { return static_cast<uint32_t>(random() % count); }
+  Source Make(bool isHeading) {
+    std::string text = "p" + std::to_string(++last) + ".";
+    for (uint32_t words = 4 + Pick(12); words; --words) text += " w" + std::to_string(Pick(500));
+    return {text, isHeading};
+  }
+  static std::string NameOf(const std::string& text) { return text.substr(0, text.find('.') + 1); }
+
+  void Amend() {
+    for (size_t i = 0; i < lines.size(); ++i) {
+      if (Pick(8)) continue;
+      switch (Pick(5)) {
+        case 0:
+          lines.insert(lines.begin() + i, Make(false));
+          break;
+        case 1:
+          lines.erase(lines.begin() + i);
+          break;
+        case 2:
+          std::swap(lines[i], lines[std::min(i + 1 + Pick(3), lines.size() - 1)]);
+          break;
+        default:
+          lines[i].text += " w" + std::to_string(Pick(500));
+      }
+    }
+  }
+
+  void OpenAs(const std::string& reader) {
+    shadow = Open(reader, 2);
+    ASSERT_EQ(result, 0) << error;
+  }
+  void Close() { Srv_CloseInfobase(std::exchange(shadow, nullptr)); }
+
+  void Annotate() {
+    const std::vector<std::string> shown = Texts(shadow);
+    for (int i = 0; i < 3; ++i) {
+      const std::string text = shown[Pick(shown.size())], name = NameOf(text);
+      if (text.starts_with("own")) continue;
+      const STAVID id = Find(shadow, name);
+      if (Pick(2))
+        Rewrite(shadow, id, text + " note:" + name, RecordGet(*shadow->infobase, id).level);
+      else
+        Write(shadow, id, "own of " + name);
+      ASSERT_EQ(result, 0) << error;
+    }
+    Commit(shadow);
+  }
+
+  // A note stands in the reader's own text of its paragraph: that one must have taken the place of the
+  // master's.
+  void Check() {
+    const std::vector<std::string> shown = Texts(shadow);
+    std::string before;
+    for (const std::string& text : shown) {
+      if (!text.starts_with("own of ")) {
+        before = NameOf(text);
+      } else if (std::ranges::count(lines, text.substr(7), [](auto& line) { return NameOf(line.text); })) {
+        Count(before == text.substr(7));
+      }
+    }
+    for (const Source& line : lines) {
+      const auto count = std::ranges::count(shown, NameOf(line.text), NameOf);
+      EXPECT_GE(count, 1) << line.text;
+      Count(count == 1);
+    }
+    EXPECT_EQ(Confirm(shadow), "");
+  }
+  void Count(bool isRight) {
+    ++checked;
+    lost += !isRight;
+  }
+
+  std::mt19937 random;
+  uint32_t last = 0;
+  Lines lines;
+  size_t checked = 0, lost = 0;
+};
+
+TEST_F(RandomEditions, ReadersFindTheirNotesWhetherTheyTakeEachEditionOrNot) {
+  for (uint32_t seed = 1; seed <= 5; ++seed) {
+    SCOPED_TRACE(seed);
+    random.seed(seed);
+    lines.clear();
+    for (int i = 0; i < 60; ++i) lines.push_back(Make(i % 9 == 0));
+    Commit(master);
+    Build(lines);
+    // One takes each edition, one skips some, one writes on without taking them over.
+    const std::vector<std::string> readers = {"each.tav", "some.tav", "no.tav"};
+    for (const std::string& reader : readers) {
+      const auto options = CreateOptions(TAVCREATE_SHADOW, 2);
+      Srv_CloseInfobase(CreateSaved(reader, &options, master));
+    }
+    for (int edition = 1; edition <= 8; ++edition) {
+      Amend();
+      Build(lines);
+      for (const std::string& reader : readers) {
+        if (reader == "some.tav" && edition % 3) continue;
+        ASSERT_NO_FATAL_FAILURE(OpenAs(reader));
+        if (reader != "no.tav" || edition % 4 == 0) {
+          ASSERT_TRUE(shadow->infobase->IsReconcileNeeded());
+          Reconcile(0, 0);
+          ASSERT_EQ(result, 0) << error;
+          Commit(shadow);
+          Check();
+        }
+        ASSERT_NO_FATAL_FAILURE(Annotate());
+        Close();
+      }
+      if (HasFailure()) return;
+    }
+  }
+  EXPECT_LT(lost, checked / 500);  // what was moved and changed at once
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,189 @@
+#include "engine/reconcile/match_records.h"
+
+#include <algorithm>
+#include <map>
+
+namespace engine {
+namespace {
+
+// Changed records are compared each with each.
+constexpr size_t kMostChanged = 200;
+
+uint64_t Mix(uint64_t a, uint64_t b) {
+  a = (a ^ b) * 0x9E3779B97F4A7C15;
+  return a ^ a >> 29;
+}
+
+class Matching {
+ public:
+  Matching(const Edition& before, const Edition& now)
+      : before_(before),
+        now_(now),
+        partnerOfOld_(before.records.size(), kNoRecord),
+        partnerOfNew_(now.records.size(), kNoRecord) {}
+
+  void PairChosen();
+  void PairUnique(bool belowSameHeadings);
+  void PairNeighbours();
+  void PairChanged(const std::function<void(uint32_t)>& report);
+  std::vector<uint32_t> Take() { return std::move(partnerOfNew_); }
+
+ private:
+  using Numbers = std::vector<uint32_t>;
+
+  bool IsFreeOld(uint32_t record) const { return partnerOfOld_[record] == kNoRecord; }
+  bool IsFreeNew(uint32_t record) const {
+    return partnerOfNew_[record] == kNoRecord && !now_.records[record].isChosen;
+  }
+  void Pair(uint32_t old, uint32_t record) {
+    partnerOfOld_[old] = record;
+    partnerOfNew_[record] = old;
+  }
+  bool PairIfEqual(uint32_t old, uint32_t record) {
+    if (!IsFreeOld(old) || !IsFreeNew(record)) return false;
+    const EditionRecord &a = before_.records[old], &b = now_.records[record];
+    if (a.words != b.words || a.depth != b.depth) return false;
+    Pair(old, record);
+    return true;
+  }
+  static std::vector<uint64_t> GetKeys(const Edition& edition, bool withHeadings);
+  void PairBetween(const Numbers& old, const Numbers& now);
+
+  const Edition &before_, &now_;
+  Numbers partnerOfOld_, partnerOfNew_;
+};
+
+void Matching::PairChosen() {
+  std::vector<uint32_t> byId(before_.records.size());
+  for (uint32_t i = 0; i < byId.size(); ++i) byId[i] = i;
+  const auto idOf = [this](uint32_t record) { return before_.records[record].id; };
+  std::ranges::sort(byId, {}, idOf);
+  for (uint32_t i = 0; i < now_.records.size(); ++i) {
+    if (!now_.records[i].isChosen) continue;
+    const auto old = std::ranges::lower_bound(byId, now_.records[i].id, {}, idOf);
+    if (old != byId.end() && idOf(*old) == now_.records[i].id) Pair(*old, i);
+  }
+}
+
+// What makes a record's text known again; 0 for empty ones.
+std::vector<uint64_t> Matching::GetKeys(const Edition& edition, bool withHeadings) {
+  std::vector<uint64_t> keys;
+  std::map<uint32_t, uint64_t> headings;  // above the record, by their depths
+  for (const EditionRecord& record : edition.records) {
+    headings.erase(headings.lower_bound(record.depth), headings.end());
+    uint64_t key = Mix(record.words, record.depth);
+    if (withHeadings && !headings.empty()) key = Mix(key, headings.rbegin()->second);
+    keys.push_back(record.words ? key : 0);
+    if (record.depth < edition.textDepth) headings.emplace(record.depth, key);
+  }
+  return keys;
+}
+
+void Matching::PairUnique(bool belowSameHeadings) {
+  struct Text {
+    uint64_t key;
+    uint32_t record;
+    bool isNew;
+  };
+  std::vector<Text> texts;
+  for (const bool isNew : {false, true}) {
+    const std::vector<uint64_t> keys = GetKeys(isNew ? now_ : before_, belowSameHeadings);
+    for (uint32_t i = 0; i < keys.size(); ++i)
+      if (keys[i] && (isNew ? IsFreeNew(i) : IsFreeOld(i))) texts.push_back({keys[i], i, isNew});
+  }
+  std::ranges::sort(texts, {}, &Text::key);
+  for (auto text = texts.begin(); text != texts.end();) {
+    const auto next =
+        std::find_if(text, texts.end(), [&](const Text& other) { return other.key != text->key; });
+    if (next - text == 2 && text[0].isNew != text[1].isNew)
+      Pair(text[text[0].isNew].record, text[text[1].isNew].record);
+    text = next;
+  }
+}
+
+void Matching::PairNeighbours() {
+  const auto oldCount = static_cast<uint32_t>(before_.records.size());
+  const auto count = static_cast<uint32_t>(now_.records.size());
+  for (uint32_t i = 1; i < count; ++i)
+    if (const uint32_t old = partnerOfNew_[i - 1]; old != kNoRecord && old + 1 < oldCount)
+      PairIfEqual(old + 1, i);
+  for (uint32_t i = count; i-- > 1;)
+    if (const uint32_t old = partnerOfNew_[i]; old != kNoRecord && old != 0) PairIfEqual(old - 1, i - 1);
+}
+
+size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+  size_t common = 0;
+  for (auto i = a.begin(), j = b.begin(); i != a.end() && j != b.end();) {
+    if (*i == *j)
+      ++common, ++i, ++j;
+    else if (*i < *j)
+      ++i;
+    else
+      ++j;
+  }
+  return common;
+}
+
+// The pairs, in the order of both sides, that have the most words in common.
+void Matching::PairBetween(const Numbers& old, const Numbers& now) {
+  if (old.empty() || now.empty() || old.size() > kMostChanged || now.size() > kMostChanged) return;
+  std::vector<std::vector<uint32_t>> oldWords;
+  for (const uint32_t record : old) oldWords.push_back(before_.loadWords(record));
+
+  const size_t width = old.size() + 1;
+  std::vector<size_t> common(now.size() * old.size()), best((now.size() + 1) * width);
+  for (size_t i = 0; i < now.size(); ++i) {
+    const std::vector<uint32_t> words = now_.loadWords(now[i]);
+    const uint32_t depth = now_.records[now[i]].depth;
+    for (size_t j = 0; j < old.size(); ++j) {
+      const size_t most = std::max(words.size(), oldWords[j].size());
+      size_t& both = common[i * old.size() + j];
+      if (depth == before_.records[old[j]].depth && most) both = CountCommon(words, oldWords[j]);
+      if (2 * both < most) both = 0;
+      best[(i + 1) * width + j + 1] =
+          std::max({best[i * width + j + 1], best[(i + 1) * width + j], best[i * width + j] + both});
+    }
+  }
+  for (size_t i = now.size(), j = old.size(); i && j;) {
+    const size_t here = best[i * width + j];
+    if (here == best[(i - 1) * width + j])
+      --i;
+    else if (here == best[i * width + j - 1])
+      --j;
+    else
+      Pair(old[--j], now[--i]);
+  }
+}
+
+void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
+  const auto count = static_cast<uint32_t>(now_.records.size());
+  const auto oldCount = static_cast<uint32_t>(before_.records.size());
+  uint32_t oldStart = 0;  // behind the partner of the last pair
+  for (uint32_t i = 0; i <= count; ++i) {
+    Numbers now, old;
+    for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)
+      if (IsFreeNew(i)) now.push_back(i);
+    const uint32_t end = i < count ? partnerOfNew_[i] : oldCount;
+    for (uint32_t j = oldStart; !now.empty() && j < end; ++j)
+      if (IsFreeOld(j)) old.push_back(j);
+    PairBetween(old, now);
+    oldStart = end + 1;
+    report(i);
+  }
+}
+
+}  // namespace
+
+std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
+                                   const std::function<void(uint32_t)>& report) {
+  Matching matching(before, now);
+  matching.PairChosen();
+  for (const bool belowSameHeadings : {true, false}) {
+    matching.PairUnique(belowSameHeadings);
+    matching.PairNeighbours();
+  }
+  matching.PairChanged(report);
+  return matching.Take();
+}
+
+}  // namespace engine
