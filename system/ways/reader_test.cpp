@@ -195,6 +195,48 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
               HasSubstr("All agree: Thick branches"));  // both have changed it: it holds all versions
 }
 
+TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
+  ASSERT_TRUE(Produce({"garden.atp"}));
+  Start("garden.tav");
+  OnFile("Shadow", "mine");
+  Command("New");
+  const std::pair<const char*, const char*> notes[] = {{"patient", "flat"},    {"the frost", "page"},
+                                                       {"Dog rose", "word"},   {"walnut", "rich"},
+                                                       {"compost", "perfect"}, {"sind", "plain"}};
+  for (const auto& [words, note] : notes) WriteNote(words, note);
+  Command("Save");
+  shell::Brevio_CleanupInstance();
+
+  // Records come and change, and two sources change places.
+  const auto buildNext = [] {
+    fs::rename("garden.tav", "last.tav");
+    ASSERT_TRUE(Produce({"garden.atp", "--step", "Create", "{Options:Master=1}"})) << Get("garden.log");
+    EXPECT_THAT(Get("garden.log"),
+                AllOf(HasSubstr("records continue those of the master"), HasSubstr("Warnings: 0")));
+  };
+  Replace("garden.atp", "/N garden.tav\n", "/N garden.tav\n/M last.tav\n");
+  Replace("garden.atp", "/F RTF\nletter.rtf\n/F WP5x\nbill.wp\n", "/F WP5x\nbill.wp\n/F RTF\nletter.rtf\n");
+  Replace("preface.tmf", "<RD>Gardens", "<RD>A word of thanks.<RD>Gardens");
+  Replace("pruning.html", "Thick branches", "<p>Leave the small ones.<p>Most thick branches");
+  ASSERT_NO_FATAL_FAILURE(buildNext());
+  Replace("letter.rtf", "neighbour", "old neighbour");
+  Replace("diary.txt", "fr", "sehr fr");
+  ASSERT_NO_FATAL_FAILURE(buildNext());
+
+  OnMessage("No");
+  Start("mine.sdw");
+  EXPECT_THAT(Wnd_GetText(View()), HasSubstr("(shadow, not reconciled)"));
+  shell::Brevio_CleanupInstance();
+  OnMessage("Yes");
+  Answer(kSheetDialog, kIdOk);
+  Start("mine.sdw");
+  EXPECT_THAT(Wnd_GetText(View()), Not(HasSubstr("not reconciled")));
+  for (const auto& [words, note] : notes) {
+    EXPECT_EQ(Hits("[Note:" + std::string(note) + "] \"" + words + '"'), 1u) << words;
+    EXPECT_EQ(Hits('"' + std::string(words) + '"'), 1u) << words;
+  }
+}
+
 TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {
   ASSERT_TRUE(Produce({"garden.atp"}));
   std::optional<document::SampleInfobase> theirs;

@@ -187,7 +187,7 @@ class CreateStep : InfobaseStep {
   }
 
   // The notes of those who read what is replaced would stand over other text.
-  void WarnOfOtherEdition(const std::string& output) const {
+  void WarnOfOtherEdition(const std::string& output) {
     InfobasePtr replaced;
     if (TryOpen(output, Build().passPhrase, kFileAlone, &replaced) != TAV_OK) return;
     tagTAVID id, mastersId;
