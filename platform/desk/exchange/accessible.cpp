@@ -8,6 +8,7 @@
 #include <map>
 #include <set>
 
+#include "platform/desk/exchange/accessible_text.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/own_widget.h"
@@ -51,7 +52,7 @@ void Announce(QAccessibleEvent&& event) {
   QAccessible::updateAccessibility(&event);
 }
 
-class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterface {
+class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
  public:
   explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
   ~AccessibleWindow() override {
@@ -139,21 +140,6 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
     *start = index == 0 ? std::min(Info().caret, Info().anchor) : 0;
     *end = index == 0 ? std::max(Info().caret, Info().anchor) : 0;
   }
-  QString textBeforeOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
-                           int* end) const override {
-    if (IsByLines(boundary)) return LineNear(offset, -1, start, end);
-    return QAccessibleTextInterface::textBeforeOffset(offset, boundary, start, end);
-  }
-  QString textAtOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
-                       int* end) const override {
-    if (IsByLines(boundary)) return LineNear(offset, 0, start, end);
-    return QAccessibleTextInterface::textAtOffset(offset, boundary, start, end);
-  }
-  QString textAfterOffset(int offset, QAccessible::TextBoundaryType boundary, int* start,
-                          int* end) const override {
-    if (IsByLines(boundary)) return LineNear(offset, 1, start, end);
-    return QAccessibleTextInterface::textAfterOffset(offset, boundary, start, end);
-  }
   QRect characterRect(int offset) const override {
     const ZWND window = Wnd_FromWidget(widget());
     return offset == Info().caret ? ToQt(Wnd_ToScreen(window, Wnd_GetCaret(window))) : QRect();
@@ -180,18 +166,8 @@ class AccessibleWindow : public QAccessibleWidget, public QAccessibleTextInterfa
   void AnnounceText(const AccessInfo& before, const AccessInfo& now);
   void AnnounceItems(const AccessInfo& before, const AccessInfo& now);
 
-  bool IsByLines(QAccessible::TextBoundaryType boundary) const {
-    return boundary == QAccessible::LineBoundary && !Info().lines.empty();
-  }
-  // The line that holds the offset, or the one so many further on.
-  QString LineNear(int offset, int further, int* start, int* end) const {
-    const std::vector<int32_t>& lines = Info().lines;
-    const auto line = std::ranges::upper_bound(lines, offset) - lines.begin() - 1 + further;
-    *start = *end = -1;
-    if (line < 0 || line >= std::ssize(lines)) return {};
-    *start = lines[line];
-    *end = line + 1 < std::ssize(lines) ? lines[line + 1] : characterCount();
-    return text(*start, *end);
+  std::vector<int32_t> Beginnings(Unit unit) const override {
+    return unit == QAccessible::LineBoundary ? Info().lines : AccessibleText::Beginnings(unit);
   }
 
   mutable AccessInfo info_;
@@ -352,7 +328,7 @@ void AccessibleWindow::Say(const std::string& text) {
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   auto* own = dynamic_cast<OwnWidget*>(object);
-  return own ? new AccessibleWindow(own) : nullptr;
+  return own ? new AccessibleWindow(own) : MakeAccessibleField(object);
 }
 
 // Null while nobody has asked about the window.

@@ -3,7 +3,11 @@
 #include <signal.h>
 
 #include <QAccessible>
+#include <QLineEdit>
+#include <QSpinBox>
 #include <fstream>
+#include <random>
+#include <set>
 
 #include "platform/clock.h"
 #include "platform/desk/accessible.h"
@@ -179,6 +183,93 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   EXPECT_EQ(seen->focusChild()->text(QAccessible::Name), "Chapter");
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
   Wnd_Destroy(window);
+}
+
+// A document and a line edit, which hold the same text.
+class ReadTexts : public ExchangeTest {
+ protected:
+  using Unit = QAccessible::TextBoundaryType;
+  using Span = std::pair<int, int>;
+
+  ReadTexts() : window_(Open("Probe")) {
+    Access_Describe(window_, [&] { return AccessInfo{.role = AccessRole::kDocument, .text = text_}; });
+    line_ = new QLineEdit(Wnd_Widget(window_));
+  }
+
+  void Show(const std::string& text) {
+    text_ = text;
+    line_->setText(ToQt(text));
+    Access_Changed(window_);
+  }
+
+  // The unit there, and where its neighbours end and begin; the same from both.
+  std::array<Span, 3> Ask(int at, Unit unit) const {
+    std::set<std::array<Span, 3>> answers;
+    for (QWidget* widget : {Wnd_Widget(window_), static_cast<QWidget*>(line_)}) {
+      const QAccessibleTextInterface* reader = QAccessible::queryAccessibleInterface(widget)->textInterface();
+      std::array<Span, 3> spans;
+      auto& [before, here, after] = spans;
+      reader->textBeforeOffset(at, unit, &before.first, &before.second);
+      const std::string text = FromQt(reader->textAtOffset(at, unit, &here.first, &here.second));
+      EXPECT_EQ(text, text_.substr(here.first, here.second - here.first));
+      reader->textAfterOffset(at, unit, &after.first, &after.second);
+      answers.insert(spans);
+    }
+    EXPECT_EQ(answers.size(), 1u) << text_;
+    return *answers.begin();
+  }
+
+  const ZWND window_;
+  QLineEdit* line_;
+  std::string text_;
+};
+
+TEST_F(ReadTexts, HaveAWordAtEveryPlace) {
+  const auto isLetter = [&](int at) { return std::isalnum(static_cast<unsigned char>(text_[at])) != 0; };
+  const auto wordAt = [&](int at) {
+    const int size = static_cast<int>(text_.size());
+    int start = std::clamp(at, 0, std::max(size - 1, 0)), end = start;
+    while (start > 0 && isLetter(start - 1) == isLetter(end)) --start;
+    while (end < size && isLetter(end) == isLetter(start)) ++end;
+    return Span(start, end);
+  };
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  for (int round = 0; round < 300; ++round) {
+    std::string text;
+    for (size_t size = random() % 9; size > 0; --size) text += "ab1 (\"-"[random() % 7];
+    Show(text);
+    for (int at = 0; at <= std::ssize(text); ++at) {
+      const auto [before, here, after] = Ask(at, QAccessible::WordBoundary);
+      ASSERT_EQ(here, wordAt(at)) << '"' << text << "\" at " << at;
+      ASSERT_EQ(before, here.first == 0 ? Span(-1, -1) : wordAt(here.first - 1)) << text;
+      ASSERT_EQ(after, here.second == std::ssize(text) ? Span(-1, -1) : wordAt(here.second)) << text;
+    }
+  }
+}
+
+TEST_F(ReadTexts, OfNumbersHaveAWordBeforeTheSign) {
+  QSpinBox numbers;
+  numbers.findChild<QLineEdit*>()->setText("+5");
+  int start = 0, end = 0;
+  EXPECT_EQ(QAccessible::queryAccessibleInterface(&numbers)->textInterface()->textAtOffset(
+                0, QAccessible::WordBoundary, &start, &end),
+            "+");
+}
+
+TEST_F(ReadTexts, HaveASentenceAtEveryPlace) {
+  const struct {
+    const char* text;
+    int at;
+    Span sentence;
+  } cases[] = {{"", 0, {0, 0}},
+               {" \"One.\" (Two) is it. ", 0, {0, 8}},
+               {" \"One.\" (Two) is it. ", 8, {8, 21}},
+               {"...", 0, {0, 3}},
+               {"\"", 1, {0, 1}}};
+  for (const auto& [text, at, sentence] : cases) {
+    Show(text);
+    EXPECT_EQ(Ask(at, QAccessible::SentenceBoundary)[1], sentence) << text;
+  }
 }
 
 TEST_F(ExchangeTest, ALineStaysTheSameToScreenReadersWhereverItStands) {

@@ -1,0 +1,150 @@
+#include "platform/desk/exchange/accessible_text.h"
+
+#include <QAbstractSpinBox>
+#include <QAccessibleWidget>
+#include <QLineEdit>
+#include <QTextBoundaryFinder>
+#include <algorithm>
+
+namespace desk {
+namespace {
+
+class AccessibleField : public QAccessibleWidget,
+                        public AccessibleText,
+                        public QAccessibleEditableTextInterface,
+                        public QAccessibleValueInterface {
+ public:
+  AccessibleField(QWidget* field, QLineEdit* line)
+      : QAccessibleWidget(field, line == field ? QAccessible::EditableText : QAccessible::SpinBox),
+        line_(line) {}
+
+  QString text(QAccessible::Text kind) const override {
+    if (kind == QAccessible::Value) return line_->displayText();
+    const QString text = QAccessibleWidget::text(kind);
+    return kind == QAccessible::Description && text.isEmpty() ? line_->placeholderText() : text;
+  }
+  void setText(QAccessible::Text kind, const QString& text) override {
+    kind == QAccessible::Value ? replaceText(0, characterCount(), text)
+                               : QAccessibleWidget::setText(kind, text);
+  }
+
+  QAccessible::State state() const override {
+    QAccessible::State state = QAccessibleWidget::state();
+    state.selectableText = true;
+    state.readOnly = line_->isReadOnly();
+    state.editable = !line_->isReadOnly();
+    state.passwordEdit = line_->echoMode() != QLineEdit::Normal;
+    return state;
+  }
+
+  void* interface_cast(QAccessible::InterfaceType type) override {
+    if (type == QAccessible::TextInterface) return static_cast<QAccessibleTextInterface*>(this);
+    if (type == QAccessible::EditableTextInterface)
+      return static_cast<QAccessibleEditableTextInterface*>(this);
+    if (type == QAccessible::ValueInterface && role() == QAccessible::SpinBox)
+      return static_cast<QAccessibleValueInterface*>(this);
+    return QAccessibleWidget::interface_cast(type);
+  }
+
+  // A password is read as it shows.
+  int characterCount() const override { return static_cast<int>(line_->displayText().size()); }
+  QString text(int start, int end) const override { return line_->displayText().mid(start, end - start); }
+  int cursorPosition() const override { return line_->cursorPosition(); }
+  void setCursorPosition(int offset) override { line_->setCursorPosition(offset); }
+  int selectionCount() const override { return line_->hasSelectedText(); }
+  void selection(int, int* start, int* end) const override {
+    *start = std::max(line_->selectionStart(), 0);
+    *end = std::max(line_->selectionEnd(), 0);
+  }
+  void setSelection(int, int start, int end) override { line_->setSelection(start, end - start); }
+  void addSelection(int start, int end) override { setSelection(0, start, end); }
+  void removeSelection(int) override { line_->deselect(); }
+  // The toolkit tells only where the caret stands.
+  QRect characterRect(int offset) const override {
+    const auto before = [&](int end) { return line_->fontMetrics().horizontalAdvance(text(0, end)); };
+    QRect place = line_->inputMethodQuery(Qt::ImCursorRectangle).toRect();
+    place.moveLeft(place.left() + before(offset) - before(cursorPosition()));
+    place.setWidth(before(offset + 1) - before(offset));
+    return place.translated(line_->mapToGlobal(QPoint()));
+  }
+  int offsetAtPoint(const QPoint& point) const override {
+    return line_->cursorPositionAt(line_->mapFromGlobal(point));
+  }
+  QString attributes(int, int* start, int* end) const override {
+    *start = 0;
+    *end = characterCount();
+    return {};
+  }
+  void scrollToSubstring(int start, int end) override {
+    setCursorPosition(end);
+    setCursorPosition(start);
+  }
+
+  void deleteText(int start, int end) override { replaceText(start, end, {}); }
+  void insertText(int offset, const QString& text) override { replaceText(offset, offset, text); }
+  void replaceText(int start, int end, const QString& text) override {
+    if (line_->isReadOnly()) return;
+    line_->setSelection(start, end - start);
+    line_->insert(text);
+  }
+
+  QVariant currentValue() const override { return widget()->property("value"); }
+  void setCurrentValue(const QVariant& value) override { widget()->setProperty("value", value); }
+  QVariant maximumValue() const override { return widget()->property("maximum"); }
+  QVariant minimumValue() const override { return widget()->property("minimum"); }
+  QVariant minimumStepSize() const override { return widget()->property("singleStep"); }
+
+ private:
+  QLineEdit* line_;
+};
+
+}  // namespace
+
+std::vector<int32_t> AccessibleText::Beginnings(Unit unit) const {
+  if (unit != QAccessible::WordBoundary && unit != QAccessible::SentenceBoundary) return {};
+  const QString all = text(0, characterCount());
+  QTextBoundaryFinder finder(
+      unit == QAccessible::WordBoundary ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, all);
+  std::vector<int32_t> beginnings{0};
+  while (finder.toNextBoundary() >= 0 && finder.position() < all.size()) {
+    if (finder.boundaryReasons() & (QTextBoundaryFinder::StartOfItem | QTextBoundaryFinder::EndOfItem))
+      beginnings.push_back(static_cast<int32_t>(finder.position()));
+  }
+  return beginnings;
+}
+
+QString AccessibleText::Near(int offset, int further, const std::vector<int32_t>& beginnings, int* start,
+                             int* end) const {
+  const auto unit = std::ranges::upper_bound(beginnings, offset) - beginnings.begin() - 1 + further;
+  *start = *end = -1;
+  if (unit < 0 || unit >= std::ssize(beginnings)) return {};
+  *start = beginnings[unit];
+  *end = unit + 1 < std::ssize(beginnings) ? beginnings[unit + 1] : characterCount();
+  return text(*start, *end);
+}
+
+QString AccessibleText::textBeforeOffset(int offset, Unit unit, int* start, int* end) const {
+  const std::vector<int32_t> beginnings = Beginnings(unit);
+  return beginnings.empty() ? QAccessibleTextInterface::textBeforeOffset(offset, unit, start, end)
+                            : Near(offset, -1, beginnings, start, end);
+}
+
+QString AccessibleText::textAtOffset(int offset, Unit unit, int* start, int* end) const {
+  const std::vector<int32_t> beginnings = Beginnings(unit);
+  return beginnings.empty() ? QAccessibleTextInterface::textAtOffset(offset, unit, start, end)
+                            : Near(offset, 0, beginnings, start, end);
+}
+
+QString AccessibleText::textAfterOffset(int offset, Unit unit, int* start, int* end) const {
+  const std::vector<int32_t> beginnings = Beginnings(unit);
+  return beginnings.empty() ? QAccessibleTextInterface::textAfterOffset(offset, unit, start, end)
+                            : Near(offset, 1, beginnings, start, end);
+}
+
+QAccessibleInterface* MakeAccessibleField(QObject* object) {
+  auto* line = qobject_cast<QLineEdit*>(object);
+  if (auto* numbers = qobject_cast<QAbstractSpinBox*>(object)) line = numbers->findChild<QLineEdit*>();
+  return line ? new AccessibleField(static_cast<QWidget*>(object), line) : nullptr;
+}
+
+}  // namespace desk
