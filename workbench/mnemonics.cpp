@@ -5,6 +5,7 @@
 #include <QGroupBox>
 #include <QLabel>
 
+#include "platform/desk/toolkit.h"
 #include "workbench/dialog.h"
 #include "workbench/sheet.h"
 
@@ -57,7 +58,7 @@ void Share(const std::vector<Marked>& all, QString* taken) {
 
 void TieToNextControl(QLabel* label) {
   for (QWidget* next = label->nextInFocusChain(); next != label; next = next->nextInFocusChain()) {
-    if (next->focusPolicy() & Qt::TabFocus) return label->setBuddy(next);
+    if (next->focusPolicy() & Qt::TabFocus) return desk::Wnd_TieLabel(label, next);
   }
 }
 

@@ -17,6 +17,7 @@
 
 class QCollator;
 class QKeyEvent;
+class QLabel;
 class QPainter;
 
 namespace desk {
@@ -51,6 +52,9 @@ DESK_EXPORT void Wnd_RegisterWidgetClass(std::string_view name, WidgetMaker make
 // A key's usual number (keys.h), 0 when it has none; and which of Shift, Ctrl and Alt were down with it.
 DESK_EXPORT uint32_t Key_FromEvent(const QKeyEvent& event);
 DESK_EXPORT uint32_t Key_ModifiersFromEvent(const QKeyEvent& event);
+
+// The label names the control, also to screen readers, and its mnemonic leads there.
+DESK_EXPORT void Wnd_TieLabel(QLabel* label, QWidget* control);
 
 // Makes a line edit, a text edit or an editable combo box refuse, with a beep, what the code page lacks.
 DESK_EXPORT void Wnd_KeepToCodePage(QWidget* field);

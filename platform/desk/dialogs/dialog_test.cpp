@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QAccessible>
 #include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
@@ -139,6 +140,14 @@ TEST_F(Controls, AMemoPastesNothingWhenTheClipboardIsEmpty) {
   TypeInto(dialog_, kComments, "text");
   Press('V', kWithCtrl);
   EXPECT_EQ(Dlg_Text(dialog_, kComments), "text");
+}
+
+TEST_F(Controls, ScreenReadersHearTheLabelsOfLists) {
+  for (const auto& [list, label] :
+       {std::pair(kStyles, "Styles:"), {kFiles, "Files:"}, {kSections, "Sections:"}})
+    EXPECT_EQ(
+        QAccessible::queryAccessibleInterface(Wnd_Widget(Dlg_Window(dialog_, list)))->text(QAccessible::Name),
+        label);
 }
 
 TEST_F(Controls, RadiosBelongTogetherByGroupAndCanAllBeOff) {

@@ -258,7 +258,7 @@ class Builder {
       shared_->untiedLabel = static_cast<QLabel*>(control);
       shared_->untiedLabel->setBuddy(control);  // else its "&" would show
     } else if (shared_->untiedLabel) {
-      std::exchange(shared_->untiedLabel, nullptr)->setBuddy(control);
+      Wnd_TieLabel(std::exchange(shared_->untiedLabel, nullptr), control);
     }
     return control;
   }

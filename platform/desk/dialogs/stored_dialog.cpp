@@ -144,7 +144,7 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       untiedLabel = label;
     } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      std::exchange(untiedLabel, nullptr)->setBuddy(widget);
+      Wnd_TieLabel(std::exchange(untiedLabel, nullptr), widget);
     }
   }
   // These are siblings of what they frame, and must not take its clicks.

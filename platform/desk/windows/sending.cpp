@@ -1,5 +1,6 @@
 // Sending a message, and what is done with one that no procedure wants.
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QGroupBox>
@@ -49,7 +50,8 @@ void SetTextOf(QWidget* widget, const QString& text) {
   if (auto* group = qobject_cast<QGroupBox*>(widget)) return group->setTitle(text);
   if (auto* label = qobject_cast<QLabel*>(widget)) {
     label->setTextFormat(Qt::PlainText);
-    return label->setText(text);
+    label->setText(text);
+    return Wnd_TieLabel(label, label->buddy());
   }
   widget->setWindowTitle(text);
 }
@@ -158,6 +160,13 @@ void ReportSize(ZWND window) {
   const ZSIZE size = FromQt(entry->client->size());
   if (std::exchange(entry->reportedSize, size) != size)
     Wnd_Send(window, WM_SIZE, 0, static_cast<intptr_t>(MakeWords(size.width, size.height)));
+}
+
+// To screen readers the toolkit gives lists only a name of their own.
+void Wnd_TieLabel(QLabel* label, QWidget* control) {
+  label->setBuddy(control);
+  if (auto* list = qobject_cast<QAbstractItemView*>(control))
+    list->setAccessibleName(label->text().remove('&'));
 }
 
 void Wnd_SetText(ZWND window, std::string_view text) {
