@@ -40,6 +40,7 @@ constexpr uint32_t WM_COPY = 0x0301;
 constexpr uint32_t WM_PASTE = 0x0302;
 constexpr uint32_t WM_CLEAR = 0x0303;
 constexpr uint32_t WM_UNDO = 0x0304;
+constexpr uint32_t EM_CANUNDO = 0x00C6;  // nonzero when the user has changed the text
 
 // --- Keys ---
 // wparam: the key (keys.h); lparam: the repeat count 1 in the low word, and `kKeyRepeated`. A key that is

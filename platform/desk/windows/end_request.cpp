@@ -4,12 +4,9 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QLineEdit>
 #include <QMessageBox>
-#include <QPlainTextEdit>
 #include <QPointer>
 #include <QSessionManager>
-#include <QTextEdit>
 #include <QTimer>
 
 #include "platform/desk/desktop.h"
@@ -44,10 +41,9 @@ void BringQuestionToFront() {
 // A question is the user's to answer, and what he has typed is his to keep.
 bool MayCancel(const QWidget& dialog) {
   if (const auto* box = qobject_cast<const QMessageBox*>(&dialog)) return box->buttons().size() == 1;
-  const auto isChanged = [](const auto* edit) { return edit->document()->isModified(); };
-  return std::ranges::none_of(dialog.findChildren<QLineEdit*>(), &QLineEdit::isModified) &&
-         std::ranges::none_of(dialog.findChildren<QTextEdit*>(), isChanged) &&
-         std::ranges::none_of(dialog.findChildren<QPlainTextEdit*>(), isChanged);
+  return std::ranges::none_of(dialog.findChildren<QWidget*>(), [](QWidget* control) {
+    return Wnd_Send(Wnd_FromWidget(control), EM_CANUNDO) != 0;
+  });
 }
 
 // Each dialog is asked once.

@@ -272,6 +272,10 @@ TEST_F(LoopTest, ATerminationSignalCancelsDialogsButNoQuestionsAndNoTypedText) {
     QLineEdit edit(&dialog);
     edit.setModified(true);
     EXPECT_FALSE(endsWithin(dialog, kSoon));
+    QDialog page;
+    Child(Wnd_FromWidget(&page), 4, {0, 0, 9, 9});
+    On(EM_CANUNDO, [](ZWND, uintptr_t, intptr_t) { return 1; });
+    EXPECT_FALSE(endsWithin(page, kSoon));
     QMessageBox news(QMessageBox::Information, "", "Done.", QMessageBox::Ok);
     EXPECT_TRUE(endsWithin(news, kLate));
     QDialog untouched;

@@ -63,6 +63,13 @@ intptr_t CopyText(QWidget* widget, size_t size, char* buffer) {
   return static_cast<intptr_t>(length);
 }
 
+bool IsChanged(QWidget* widget) {
+  if (const QLineEdit* line = LineOf(widget)) return line->isModified();
+  if (auto* edit = qobject_cast<QPlainTextEdit*>(widget)) return edit->document()->isModified();
+  auto* edit = qobject_cast<QTextEdit*>(widget);
+  return edit && edit->document()->isModified();
+}
+
 template <class Field>
 void Edit(Field* field, uint32_t message) {
   if (!field) return;
@@ -135,6 +142,8 @@ intptr_t Wnd_Default(ZWND window, uint32_t message, uintptr_t wparam, intptr_t l
       Edit(qobject_cast<QPlainTextEdit*>(widget), message);
       Edit(qobject_cast<QTextEdit*>(widget), message);
       return 0;
+    case EM_CANUNDO:
+      return IsChanged(widget);
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL: {
       const ZWND parent = ParentWithin(*entry);
