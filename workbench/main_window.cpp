@@ -39,8 +39,8 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
   if (!frame) return 0;
   switch (message) {
     case desk::WM_DROPFILES:
-      for (const std::string& path : *reinterpret_cast<const std::vector<std::string>*>(wparam))
-        frame->OpenDocumentFile(path);
+      desk::Dlg_TakeFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam),
+                          [frame](const std::string& path) { frame->OpenDocumentFile(path); });
       return 0;
     case desk::WM_ACTIVATE:  // files may have come or gone meanwhile
       desk::Loop_RequestIdle();

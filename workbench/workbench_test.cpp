@@ -136,6 +136,9 @@ TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
   EXPECT_TRUE(frame.OpenArguments({"bad", "a"}));
   DropFiles(Wnd_FromWidget(&frame), {folder_ + "/b", folder_ + "/c"});
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/c", folder_ + "/b"));
+  OnMessage();
+  DropFiles(Wnd_FromWidget(&frame), {folder_ + "/gone", folder_ + "/b", folder_ + "/lost"});
+  EXPECT_THAT(Messages().back(), testing::ContainsRegex("gone.*\n.*lost"));
   std::filesystem::remove("c");
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/b"));
 }

@@ -34,6 +34,14 @@ enum MessageStyle : uint32_t {
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
+// Calls `take` for each of the files that somebody has dropped. What it tells in boxes that have only an OK
+// button comes in one box at the end, which names the files.
+DESK_EXPORT void Dlg_TakeFiles(const std::vector<std::string>& paths,
+                               const std::function<void(const std::string& path)>& take);
+
+// One a line, for a message. Of many only the first, and how many more there are.
+DESK_EXPORT std::string Dlg_ListLines(const std::vector<std::string>& lines);
+
 using platform::FileFilter;  // `uikit::ParseFilters` reads them from a resource text
 
 // The file dialog's list of types, a control beside kIdOk, kIdCancel and kIdHelp.

@@ -130,7 +130,7 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   NewProject();
   OnMessage();
   DropFiles(Form(), {folder_, folder_ + "/a.tmf"});
-  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("files in it")));
+  EXPECT_THAT(Messages(), ElementsAre(testing::ContainsRegex("files in it(.|\n)*/a.tmf")));
   ASSERT_TRUE(WaitUntil([&] { return Project().sources[2].info.status == FileInfo::kPresent; }));
   EXPECT_EQ(Shown(), "b*ac");
   for (const auto& [column, shown] :

@@ -291,7 +291,11 @@ void CProjectForm::OnDropFiles(const std::vector<std::string>& paths) {
   FinishEditing();
   const auto folder = std::ranges::find_if(paths, IsDirectory);
   AddSources({paths.begin(), folder}, {});
-  if (folder != paths.end()) ATMessage(kWarning, msg::kCannotAddFolder, {*folder});
+  if (folder == paths.end()) return;
+  std::string text = MessageText(msg::kCannotAddFolder, {*folder});
+  if (const std::vector<std::string> behind(folder + 1, paths.end()); !behind.empty())
+    text += "\n\n" + MessageText(msg::kFilesBehindFolder, {desk::Dlg_ListLines(behind)});
+  TheUser().Tell(kWarning, text);
 }
 
 void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::string& filter) {

@@ -14,7 +14,9 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/toolkit_dialog.h"
+#include "platform/desk/dialogs/toolkit_language.h"
 #include "platform/desk/windows/application.h"
+#include "platform/path.h"
 
 namespace desk {
 namespace {
@@ -93,6 +95,16 @@ void ShowText(QMessageBox* box, QString text) {
   box->setText(text.remove(kPlace));
 }
 
+// Messages that wait while it exists.
+struct Waiting {
+  Waiting() : outer(std::exchange(now, this)) {}
+  ~Waiting() { now = outer; }
+
+  static inline Waiting* now = nullptr;
+  Waiting* const outer;
+  std::vector<std::string> texts;
+};
+
 }  // namespace
 
 int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
@@ -100,6 +112,11 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   if (!Desk_HasDisplay()) {
     fprintf(stderr, "%s\n", qUtf8Printable(MixedToQt(text)));
     return SafeAnswer(buttons);
+  }
+  // What a dialog tells its user can't wait.
+  if (Waiting::now && buttons.size() == 1 && !QApplication::activeModalWidget()) {
+    Waiting::now->texts.emplace_back(text);
+    return buttons[0];
   }
   ToolkitDialog<QMessageBox> box(owner);
   box->setWindowTitle(caption.empty() ? ProgramTitle() : MixedToQt(caption));
@@ -114,6 +131,30 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   new TypedAhead(box.operator->());
   const QAbstractButton* clicked = box.Run() ? box->clickedButton() : nullptr;
   return clicked ? clicked->objectName().toInt() : SafeAnswer(buttons);
+}
+
+void Dlg_TakeFiles(const std::vector<std::string>& paths,
+                   const std::function<void(const std::string& path)>& take) {
+  std::vector<std::string> all;
+  for (const std::string& path : paths) {
+    Waiting waiting;
+    take(path);
+    const std::string name = platform::GetFileName(path);
+    for (const std::string& text : waiting.texts)
+      all.push_back(text.find(name) == std::string::npos ? name + ": " + text : text);
+  }
+  if (!all.empty()) Dlg_MessageBox(nullptr, Dlg_ListLines(all), {}, kIconWarning);
+}
+
+std::string Dlg_ListLines(const std::vector<std::string>& lines) {
+  constexpr size_t kMost = 10;
+  std::string list;
+  for (size_t i = 0; i < std::min(lines.size(), kMost); ++i) list += (i > 0 ? "\n" : "") + lines[i];
+  if (lines.size() > kMost)
+    list += QString(ToolkitSpeaksGerman() ? "\n... und %1 weitere" : "\n... and %1 more")
+                .arg(lines.size() - kMost)
+                .toStdString();
+  return list;
 }
 
 bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {

@@ -1,5 +1,6 @@
 #include "reader/shell/app/frame_window.h"
 
+#include "platform/desk/common_dialogs.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/app/app_commands.h"
@@ -32,7 +33,7 @@ void OnClose() {
 }
 
 void OnDropFiles(const std::vector<std::string>& paths) {
-  for (const std::string& path : paths) Frame_PostRequest([path] { Frame_OpenOrComplain(path); });
+  Frame_PostRequest([paths] { Dlg_TakeFiles(paths, Frame_OpenOrComplain); });
   Wnd_Activate(Frame_GetWindow());
 }
 
