@@ -192,9 +192,7 @@ TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
     explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
     ~Pages() override { GetServices().pages = nullptr; }
     CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
-    storage::Found FindTumbler(tagSRVPAGE&, const storage::CTumbler& position) override {
-      return records.FindTumbler(position);
-    }
+    const storage::CBasicSet& GetView(tagSRVPAGE&) override { return records; }
     CInfobase& infobase;
     storage::Set records{{5}, {7}};
   };

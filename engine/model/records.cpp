@@ -31,23 +31,27 @@ using storage::VSTREAM_PARTITION;
 namespace {
 
 // In a shadow that was not reconciled, an own record may stand where its master has this one by now.
-std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
-  CTransaction& work = infobase.GetWorkingTransaction();
-  auto record = storage::Retrieve(work, CBRecord::WithId(id));
-  if (record) record = storage::Retrieve(work, CBRecord::At(record->position));
+std::optional<CBRecord> FindRecord(CTransaction& top, const STAVID& id) {
+  auto record = storage::Retrieve(top, CBRecord::WithId(id));
+  if (record) record = storage::Retrieve(top, CBRecord::At(record->position));
   return record && record->id == id ? std::move(record) : std::nullopt;
 }
+std::optional<CBRecord> FindRecord(CInfobase& infobase, const STAVID& id) {
+  return FindRecord(infobase.GetWorkingTransaction(), id);
+}
 
-// Since the last save. For others the record is still there, and its lock keeps them off.
-bool IsDeletedHere(CInfobase& infobase, const STAVID& id) {
-  const auto key = CBRecord::WithId(id);
-  return storage::Exists(infobase.GetFileTransaction(), key) &&
-         !storage::Exists(infobase.GetWorkingTransaction(), key);
+// Where the record stood that was deleted since the last save; else empty. Its marker keeps the place free,
+// and its lock keeps others off, for whom it is still there.
+CTumbler FindDeleted(CInfobase& infobase, const STAVID& id) {
+  CBRecord record;
+  const auto status =
+      storage::PhysicalRetrieve(infobase.GetWorkingTransaction(), CBRecord::WithId(id), &record);
+  return status == storage::EntryStatus::Deleted ? record.position : CTumbler();
 }
 
 // Two users may want to bring back the same record. False when another one has begun to.
 bool ClaimId(CInfobase& infobase, const STAVID& id) {
-  if (IsDeletedHere(infobase, id)) return true;
+  if (!FindDeleted(infobase, id).Empty()) return true;
   std::string name = "record";
   for (const uint32_t word : {id.serial, id.second, id.replicaLow, id.replicaHigh})
     name += ':' + std::to_string(word);
@@ -64,6 +68,11 @@ bool ClaimId(CInfobase& infobase, const STAVID& id) {
   CException::Throw(
       code, message,
       {common::GetMessageText(msg::kRecordWord), id.serial, id.second, id.replicaLow, id.replicaHigh});
+}
+
+bool IsSorted(tagSRVPAGE& page) {
+  const storage::SetType type = GetServices().pages->GetView(page).GetType();
+  return type == storage::SetType::RankedRecords || type == storage::SetType::RankedRanges;
 }
 
 template <class Item>
@@ -109,7 +118,7 @@ CBRecord RecordClaim(CInfobase& infobase, const STAVID& id) {
 }
 
 uint32_t IndexInPage(tagSRVPAGE& page, const CTumbler& position) {
-  const storage::Found found = GetServices().pages->FindTumbler(page, position);
+  const storage::Found found = GetServices().pages->GetView(page).FindTumbler(position);
   return found.order < 0 ? found.ordinal + 1 : found.ordinal;
 }
 
@@ -157,7 +166,7 @@ const std::vector<STAVID>& OpenRecords::GetChosenIds() {
 
 STAVID OpenRecords::TakeID(const STAVID& wanted) {
   if (!IsNone(wanted) && infobase_.ContinuesTemplate()) chosenIds_.push_back(wanted);
-  if (!IsNone(wanted) && IsDeletedHere(infobase_, wanted)) return wanted;
+  if (!IsNone(wanted) && !FindDeleted(infobase_, wanted).Empty()) return wanted;
   storage::CPageFileView& view = infobase_.GetView();
   STAVID id = IsNone(wanted) ? view.GetNextUniqueID(storage::kRecordIds) : wanted;
   // All records of a new infobase have come through here.
@@ -169,21 +178,14 @@ STAVID OpenRecords::TakeID(const STAVID& wanted) {
 
 // ---- The place of a new record.
 
-// A record that was deleted since the last save, and comes back behind the one that it followed in the page,
-// takes its old place: others may have saved records there that the page does not show yet.
+// Between two records of a page there may be others that it does not show.
 CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted) {
-  if (!page || IsNone(wanted) || infobase_.IsShadow() || infobase_.IsNew()) return {};
-  const auto deleted = storage::Retrieve(infobase_.GetFileTransaction(), CBRecord::WithId(wanted));
+  const CTumbler place = page && !IsNone(wanted) ? FindDeleted(infobase_, wanted) : CTumbler();
+  if (place.Empty() || IsSorted(*page)) return place;
   const auto before = IsNone(after) ? std::nullopt : FindRecord(infobase_, after);
-  if (!deleted || IsNone(after) == before.has_value()) return {};
-  const CTumbler& place = deleted->position;
-  const CTumbler lower = before ? before->position : CTumbler();
-  const bool isFree =
-      !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::At(place)) &&
-      std::ranges::none_of(open_, [&](const auto& open) { return open->record.position == place; });
-  const bool isNext =
-      lower < place && IndexInPage(*page, place) == (before ? IndexInPage(*page, lower) + 1 : 0);
-  return isFree && isNext ? place : CTumbler();
+  if (IsNone(after) == before.has_value()) return {};
+  const uint32_t next = before ? IndexInPage(*page, before->position) + 1 : 0;
+  return IndexInPage(*page, place) == next ? place : CTumbler();
 }
 
 // Whoever inserts behind a record holds its lock, so that two users never take the same place.
@@ -194,21 +196,21 @@ CTumbler OpenRecords::TakeAnchor(const STAVID& after) {
   return {};
 }
 
-// New records that are still open count as well.
+// New records that are still open count as well, and deleted ones, which may come back.
 CTumbler OpenRecords::FindUpperNeighbour(const CTumbler& lower) {
   CTumbler upper;
-  {
-    storage::CInfoItemIterator<CBRecord> record(infobase_.GetWorkingTransaction(), 1);
+  const auto consider = [&](const CTumbler& position) {
+    if (position > lower && (upper.Empty() || position < upper)) upper = position;
+  };
+  for (const auto listing : {storage::Listing::kAllLayers, storage::Listing::kThisLayerWithMarkers}) {
+    storage::CInfoItemIterator<CBRecord> record(infobase_.GetWorkingTransaction(), 1, listing);
     if (lower.Empty())
       record.ToFirst();
     else if (record.SkipTo(CBRecord::At(lower)))
       record.Next();
-    if (record) upper = record->position;
+    if (record) consider(record->position);
   }
-  for (const auto& open : open_) {
-    const CTumbler& position = open->record.position;
-    if (position > lower && (upper.Empty() || position < upper)) upper = position;
-  }
+  for (const auto& open : open_) consider(open->record.position);
   return upper;
 }
 

@@ -45,7 +45,8 @@ class OpenRecords final : public InfobasePart {
   explicit OpenRecords(CInfobase& infobase) : infobase_(infobase) {}
 
   // A new record behind the one with the ID `after`, or before all others when that is zero. Nothing shows of
-  // it until it is closed.
+  // it until it is closed. One that was deleted since the last save is back at its place when the page has
+  // that directly behind `after`; in a sorted page, behind any.
   tagSRVRECORD& Create(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);
   tagSRVRECORD& Open(tagSRVPAGE* page, const STAVID& id);
   // Stores what was written, and gives the record as it is now. The handle stays, so that this can begin

@@ -60,7 +60,7 @@ class PageService {
  public:
   virtual ~PageService() = default;
   virtual CInfobase& GetInfobase(tagSRVPAGE& page) = 0;
-  virtual storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) = 0;  // in its view
+  virtual const storage::CBasicSet& GetView(tagSRVPAGE& page) = 0;  // the records that it shows
   // The index that a new record gets there, which was put behind this one.
   virtual uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position,
                                  const STAVID& after) = 0;

@@ -232,7 +232,7 @@ int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* 
     storage::CTumbler position;
     storage::Found found{};
     for (uint32_t i = 0; records.ReadAt(i, position); ++i) {
-      const storage::Found place = pages->FindTumbler(*page, position);
+      const storage::Found place = pages->GetView(*page).FindTumbler(position);
       if (i == 0 || place.order == 0) found = place;
       if (place.order == 0) break;
     }

@@ -24,9 +24,7 @@ std::string TextOf(const char* text) {
 class PageService final : public engine::PageService {
  public:
   CInfobase& GetInfobase(tagSRVPAGE& page) override { return *InfobaseOf(&page); }
-  storage::Found FindTumbler(tagSRVPAGE& page, const storage::CTumbler& position) override {
-    return Get(page).GetView().FindTumbler(position);
-  }
+  const storage::CBasicSet& GetView(tagSRVPAGE& page) override { return Get(page).GetView(); }
   uint32_t GetIndexOfNew(tagSRVPAGE& page, const storage::CTumbler& position, const STAVID& after) override {
     return Get(page).GetBinder().GetIndexOfNew(Get(page).GetView(), position, after);
   }

@@ -236,14 +236,9 @@ void Store::GiveUp(LoadedRecord& record) {
 }
 
 size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
-  size_t keeper = 0;
-  if (old.size() == 1 && made.ends.front().id != old.ends[0].id) {
-    keeper = made.ends.size() - 1;
-    if (keeper > 0 && !ShowsEveryRecord()) {
-      keeper = 0;
-      for (Record& record : made.ends) record.id = {};
-    }
-  }
+  // Records that come back stood before the one with which they were joined.
+  const bool comeBack = old.size() == 1 && made.ends.front().id != old.ends[0].id;
+  const size_t keeper = comeBack ? made.ends.size() - 1 : 0;
   Record& record = made.ends[keeper];
   const Record kept = old.At(old.IndexOf(record.id).value_or(0));
   record.id = kept.id;

@@ -266,8 +266,32 @@ TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) 
     Press(VK_BACK);
     EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "y|", "aonered two|", "z|"));
     ASSERT_DONE(Document_Undo(window_));
-    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "y|", "aone|", "red two|", "z|"));
+    EXPECT_THAT(Stored(), ElementsAre("xx|", "red |", "aone|", "y|", "red two|", "z|"));
     EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+  }
+}
+
+TEST_F(WritingBackTest, UndoPutsEachRecordBackBetweenThoseThatTheViewDoesNotShow) {
+  for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
+    SCOPED_TRACE(mode);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show({"red 1", "2", "3", "red 4", "5", "6", "red 7", "8", "9"});
+    Sample().Ask("red");
+    for (const uint32_t index : {0u, 3u, 6u}) {
+      PutCaret(index, 0);
+      ASSERT_DONE(Document_SetTagRecord(window_, 1));
+    }
+    ASSERT_DONE(Document_SetViewRecords(window_, mode));
+    const Texts before = Described();
+    Document_SetSelection(window_, 0, 2, 2, 2);
+    ASSERT_DONE(Document_Delete(window_, 1, 1));
+    EXPECT_EQ(Described().size(), 7u);
+    Sample().InsertAfter(0, "another window's");
+    Sample().Remove(1);
+    ASSERT_DONE(Document_Undo(window_));
+    EXPECT_EQ(Described(), before);
   }
 }
 
