@@ -144,9 +144,11 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted)))
     Refuse(TAV_EXISTS, msg::kIdInUse, wanted);
   CBRecord record;
+  std::optional<STAVID> anchor;
   record.position = FindFormerPlace(page, after, wanted);
   if (record.position.Empty()) {
     record.position = NewTumbler(after);
+    anchor = after;
   } else {
     ForgetPlace();
   }
@@ -154,7 +156,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   infobase_.RaiseMaxTumbler(record.position.Count());
   lastId_ = record.id;
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
-      new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted)}));
+      new tagSRVRECORD{infobase_, page, std::move(record), anchor, true, !IsNone(wanted)}));
   open_.back()->after = after;
   return *open_.back();
 }
@@ -303,11 +305,24 @@ CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVI
     record.id = TakeID(wanted);
     if (lastId_ == open.record.id) lastId_ = record.id;
   }
-  if (open.isNew && infobase_.IsShadow())
-    storage::Store(infobase_.GetWorkingTransaction(),
-                   storage::CBShadowRecordPosition{.id = record.id, .predecessor = open.anchor});
+  if (open.isNew && infobase_.IsShadow()) {
+    if (open.anchor)
+      storage::Store(infobase_.GetWorkingTransaction(),
+                     storage::CBShadowRecordPosition{.id = record.id, .predecessor = *open.anchor});
+    else
+      KeepFormerText(record.id);
+  }
   RecordStore(infobase_, record, level, open.text.Read());
   return record;
+}
+
+// A record of the master that was deleted and is back is one that the shadow has changed. The text is kept
+// already when it had been changed before.
+void OpenRecords::KeepFormerText(const STAVID& id) {
+  CTransaction& work = infobase_.GetWorkingTransaction();
+  if (HoldsItself(work, storage::CBOldRecord::Of(id))) return;
+  const auto before = FindRecord(*work.GetMaster(), id);
+  if (before && before->source != &infobase_.GetFileTransaction()) KeepMastersText(infobase_, id, &*before);
 }
 
 void OpenRecords::Free(const tagSRVRECORD& open) {

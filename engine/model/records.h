@@ -18,7 +18,8 @@ struct tagSRVRECORD {
   engine::CInfobase& infobase;
   tagSRVPAGE* page;          // where the client writes it, or null
   storage::CBRecord record;  // as it stands, or a new one with position and ID
-  STAVID anchor{};           // of a new one: the record behind which it goes
+  // Behind which record a new one was made. None: it is back at its place.
+  std::optional<STAVID> anchor;
   bool isNew = false;
   bool isIdFixed = true;      // otherwise closing may give it another one
   engine::NewContent text{};  // all of it
@@ -71,6 +72,7 @@ class OpenRecords final : public InfobasePart {
   STAVID TakeID(const STAVID& wanted);
   bool IsTaken(const STAVID& id) const;
   CTumbler FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);  // or an empty one
+  void KeepFormerText(const STAVID& id);
   CTumbler TakeAnchor(const STAVID& after);
   CTumbler FindUpperNeighbour(const CTumbler& lower);
   CTumbler NewTumbler(const STAVID& after);

@@ -9,6 +9,9 @@
 //   made here      -                            behind the record after    -
 //                                               which it was made
 //
+// Changed is only what differs from the master's record as it was when the shadow began to have its own: a
+// change that was undone gives way to what the master has now, if anything.
+//
 // A position where the master has a record is taken; then a record goes to the next free one behind it. One
 // that was made behind a record which is gone stays where it was. The text has to be merged when the master
 // has changed its own since the last time, or has deleted it.

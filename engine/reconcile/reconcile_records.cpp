@@ -3,6 +3,7 @@
 #include <set>
 
 #include "common/exception.h"
+#include "common/sif_walk.h"
 #include "engine/reconcile/give_back.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
@@ -27,6 +28,41 @@ using storage::Set;
 using storage::VSTREAM_PARTITION;
 
 namespace {
+
+// Windows and imports store the same text in different ways: groups at its start or its end, what begins or
+// ends at one place in this order or that, and formats of cells that set nothing.
+std::vector<uint8_t> Normalized(common::Bytes text) {
+  std::vector<common::SifItem> formats;  // at one place
+  std::vector<uint8_t> ordered, groups;
+  const auto add = [](std::vector<uint8_t>& to, common::Bytes bytes) {
+    to.insert(to.end(), bytes.begin(), bytes.end());
+  };
+  const auto finishPlace = [&] {
+    std::ranges::stable_sort(formats, {}, &common::SifItem::code);
+    for (const common::SifItem& format : formats) add(ordered, format.whole);
+    formats.clear();
+  };
+  constexpr uint8_t kCellFormat = 3;
+  common::SifWalk walk(text);
+  for (common::SifItem item; walk.Next(item);) {
+    if (item.code == common::kSifTable && item.kind == kCellFormat &&
+        std::ranges::all_of(item.content, [](uint8_t byte) { return byte == 0; }))
+      continue;
+    if (item.code == common::kSifGroups) {
+      add(groups, item.whole);
+    } else if (item.code == common::kSifHeading || item.code == common::kSifAttribute ||
+               (item.code >= common::kSifField && item.code <= common::kSifLink)) {
+      formats.push_back(item);
+    } else {
+      finishPlace();
+      add(ordered, item.whole);
+    }
+  }
+  finishPlace();
+  add(ordered, groups);
+  add(ordered, walk.Rest());
+  return ordered;
+}
 
 // A record of which the shadow holds something that it keeps.
 struct OwnRecord {
@@ -57,7 +93,8 @@ class Placement {
   std::set<CTumbler> taken_;
 };
 
-// The record behind which this one belongs, followed back to one that was not made here. Zero: the start.
+// The record behind which this one belongs, followed back to one that the master has or that was not made
+// here. Zero: the start.
 STAVID Placement::FindRoot(const STAVID& id) {
   std::vector<STAVID> path;
   STAVID root = id;
@@ -67,7 +104,8 @@ STAVID Placement::FindRoot(const STAVID& id) {
       root = known->second;
       break;
     }
-    const auto made = IsNone(root) ? std::nullopt : Retrieve(layers_.file, CBShadowRecordPosition::Of(root));
+    if (IsNone(root) || Exists(layers_.master, CBRecord::WithId(root))) break;
+    const auto made = Retrieve(layers_.file, CBShadowRecordPosition::Of(root));
     if (!made) break;
     path.push_back(root);
     roots_.emplace(root, root);  // ends a ring
@@ -127,6 +165,7 @@ class RecordReconcile {
 
  private:
   void FindPlaces();
+  bool GivesBack(const OwnRecord& own, const CBRecord* masters);
   void GiveUpOldPlaces();
   CBRecord GetOwn(const OwnRecord& own) const;
   void Store(const OwnRecord& own);
@@ -146,12 +185,31 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
+// What was typed and undone is not the reader's own: the text is the master's as it was then, and the level
+// has not changed or is the master's now.
+bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
+  const auto old = Retrieve(layers_.file, CBOldRecord::Of(own.id));
+  if (own.isDeleted || !old) return false;
+  const CBRecord record = GetOwn(own);
+  const auto heading =
+      IsNone(record.level) ? CBHeading::At(own.before) : CBHeading::OfLevel(record.level, own.before);
+  const bool hasOwnLevel = PhysicalRetrieve(layers_.file, heading) != EntryStatus::NotFound;
+  if (hasOwnLevel && (!masters || masters->level != record.level)) return false;
+  if (Normalized(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
+      Normalized(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
+    return false;
+  Remove(layers_.work, *old, storage::Trees::kAll, storage::Replaced::kFree, storage::Removed::kHiddenInNext);
+  return true;
+}
+
 void RecordReconcile::FindPlaces() {
   Placement placement(layers_);
   std::vector<OwnRecord> alone;
   ForEachHeld<CBRecord>(layers_, 0, [&](const HeldItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
-    if (const auto masters = Retrieve(layers_.master, CBRecord::WithId(own.id))) {
+    const auto masters = RetrieveAll(layers_.master, CBRecord::WithId(own.id));
+    if (GivesBack(own, masters ? &*masters : nullptr)) return;
+    if (masters) {
       own.now = masters->position;
       placement.Keep(own);
       own_.push_back(std::move(own));

@@ -206,6 +206,20 @@ TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   EXPECT_EQ(Texts(shadow).size(), 3u);
 }
 
+// Shadows may say of such a record that it was made there.
+TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWrittenAgain) {
+  const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second");
+  Write(master, second, "third");
+  Publish();
+  Write(shadow, second, "my note");
+  Destroy(shadow, second);
+  ASSERT_EQ(WriteAs(second, shadow, {}, "second"), second) << error;
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Texts(shadow), ElementsAre("first", "second", "my note", "third"));
+}
+
 // Notes are indexed by the rule of the edition that they belong to, and what the older index said of them is
 // forgotten.
 TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {

@@ -18,7 +18,10 @@ struct Record {
   STAVID id;
   Words words;
   STAVID level;
-  friend bool operator==(const Record&, const Record&) = default;
+  std::string text;  // as it is stored, codes included
+  friend bool operator==(const Record& a, const Record& b) {
+    return a.id == b.id && a.words == b.words && a.level == b.level;
+  }
 };
 using Records = std::vector<Record>;
 
@@ -54,11 +57,16 @@ class Sessions : public ShadowTest {
     for (const auto& record : storage::AllItems<storage::CBRecord>(work, 1)) {
       const auto known = storage::Retrieve(work, storage::CBRecord::WithId(record.id));
       if (known && known->position == record.position)
-        records.push_back({record.id, WordsOf(infobase, record), record.level});
+        records.push_back({record.id, WordsOf(infobase, record), record.level, TextOf(infobase, record)});
       else
         EXPECT_TRUE(infobase.IsReconcileNeeded());
     }
     return records;
+  }
+
+  static std::string TextOf(CInfobase& infobase, const storage::CBRecord& record) {
+    const std::vector<uint8_t> text = LoadText(infobase, record);
+    return {text.begin(), text.end()};
   }
 
   uint32_t Pick(size_t count) { return static_cast<uint32_t>(random() % count); }
@@ -125,21 +133,42 @@ class Sessions : public ShadowTest {
     const Records records = Load(shadow);
     const STAVID level = PickLevel();
     const std::string text = Join(PickWords());
-    const uint32_t action = records.empty() ? 0 : Pick(5);
+    const uint32_t action = records.empty() ? 0 : Pick(mayRefuse ? 5 : 6);
     const STAVID id = action < 2 ? PickAnchor(records) : PickRecord(records);
     STAVID written = id;
     if (action < 2)
       written = Write(shadow, id, text, level);
     else if (action < 4)
       Rewrite(shadow, id, text, level);
-    else
+    else if (action < 5)
       Destroy(shadow, id);
+    else
+      DeleteAndUndo(records, id);
     if (result != 0 && mayRefuse) return;
     ASSERT_EQ(result, 0) << error;
     if (action < 2) follows[written] = id;
-    if (held.insert(written).second && action > 1) saved[id] = Find(records, id)->words;
+    if (held.insert(written).second && action > 1) saved[id] = *Find(records, id);
+    const bool isChanged = action < 2 || Find(records, id)->level != level;
+    if (action == 5 ? !IsNone(Find(records, id)->level) : isChanged) hasOwnLevel.insert(written);
     need.erase(written);
     done.erase(written);
+  }
+
+  // As a window does it.
+  void DeleteAndUndo(const Records& records, const STAVID& id) {
+    const char* const all = "[include:[universe]]";
+    tagSRVBINDER* binder;
+    tagSRVPAGE* page;
+    tagSRVRECORD* record;
+    const Record& gone = *Find(records, id);
+    const STAVID before = &gone == records.data() ? STAVID{} : (&gone - 1)->id;
+    ASSERT_EQ(Srv_CreateBinder(shadow, "", 1, &all, nullptr, nullptr, &page, &binder, &version, error), 0)
+        << error;
+    ASSERT_EQ(Srv_DestroyRecord(shadow, page, &id, &version, error), 0) << error;
+    ASSERT_EQ(Srv_CreateRecord(shadow, page, &before, &id, nullptr, &record, &version, error), 0) << error;
+    Finish(record, gone.text, gone.level);
+    Srv_DestroyBinder(binder);
+    ASSERT_EQ(Load(shadow), records);
   }
 
   STAVID RootOf(STAVID id) {
@@ -152,7 +181,8 @@ class Sessions : public ShadowTest {
     std::map<STAVID, Record> records;
     std::map<STAVID, std::vector<STAVID>> behind;  // a record of the master, or none: what was made behind it
     std::set<STAVID> need, done;
-    std::map<STAVID, Words> merged;  // with the master's text
+    std::map<STAVID, Record> merged;  // with the master's
+    std::vector<STAVID> givenBack;    // what its user has not changed after all
   };
   Expected Expect(const Records& mine, const Records& theirs, bool isMerged) {
     Expected expected{.need = need, .done = done};
@@ -161,7 +191,16 @@ class Sessions : public ShadowTest {
     for (Record record : mine) {
       if (!held.contains(record.id)) continue;
       const Record* master = Find(theirs, record.id);
-      const Words& old = saved[record.id];
+      const auto before = saved.find(record.id);
+      const Words old = before == saved.end() ? Words{} : before->second.words;
+      if (before != saved.end() && before->second.text == record.text &&
+          (!hasOwnLevel.contains(record.id) || (master && master->level == record.level))) {
+        if (master) expected.records[record.id] = *master;
+        expected.givenBack.push_back(record.id);
+        expected.need.erase(record.id);
+        expected.done.erase(record.id);
+        continue;
+      }
       if (std::find(levels.begin(), levels.end(), record.level) == levels.end()) record.level = {};
       if (master ? written.contains(record.id) &&
                        (master->words != old || (!IsNone(master->level) && master->level != record.level))
@@ -171,7 +210,7 @@ class Sessions : public ShadowTest {
         const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
         record.words = record.words + old + now;
         expected.done.insert(record.id);
-        expected.merged[record.id] = master ? master->words : Words{};
+        expected.merged[record.id] = master ? *master : Record{};
       }
       if (RootOf(record.id) != record.id) expected.behind[RootOf(record.id)].push_back(record.id);
       expected.records[record.id] = std::move(record);
@@ -299,7 +338,13 @@ class Sessions : public ShadowTest {
     ASSERT_NO_FATAL_FAILURE(Compare(expected, theirs));
     ASSERT_EQ(Confirm(shadow), "");
 
-    for (const auto& [id, words] : expected.merged) saved[id] = words;
+    for (const auto& [id, masters] : expected.merged) saved[id] = masters;
+    for (const STAVID& id : expected.givenBack) held.erase(id), saved.erase(id);
+    hasOwnLevel.clear();
+    for (const Record& record : Load(shadow)) {
+      const Record* masters = Find(theirs, record.id);
+      if (record.level != (masters ? masters->level : STAVID{})) hasOwnLevel.insert(record.id);
+    }
     need = expected.need;
     done = expected.done;
   }
@@ -307,10 +352,11 @@ class Sessions : public ShadowTest {
   std::mt19937 random;
   std::vector<STAVID> levels;  // in no order
   uint32_t names = 0;
-  std::set<STAVID> written;     // by the master since the last edition
-  std::set<STAVID> held;        // by the shadow, deleted ones too
-  std::set<STAVID> need, done;  // to be reconciled, and reconciled
-  std::map<STAVID, Words> saved;
+  std::set<STAVID> written;        // by the master since the last edition
+  std::set<STAVID> held;           // by the shadow, deleted ones too
+  std::set<STAVID> need, done;     // to be reconciled, and reconciled
+  std::map<STAVID, Record> saved;  // the master's, when the shadow began to have its own
+  std::set<STAVID> hasOwnLevel;
   std::map<STAVID, STAVID> follows;
 };
 
@@ -329,6 +375,7 @@ TEST_F(Sessions, LoseNothingOfEitherSide) {
     need.clear();
     done.clear();
     saved.clear();
+    hasOwnLevel.clear();
     follows.clear();
     for (uint32_t i = Pick(12); i > 0; --i) ASSERT_NO_FATAL_FAILURE(EditMaster());
     Publish();

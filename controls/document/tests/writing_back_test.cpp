@@ -355,6 +355,36 @@ TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
   EXPECT_EQ(Described(), first);
 }
 
+TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
+  Sample().AddGroup("Old");
+  Show({"{heading}{char bold=1}one{/heading}{group Old}", "two", "{table cols=1440,1440}a{c}b{/table}three"});
+  Reopen();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
+  tagTAV* made = nullptr;
+  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
+  Must(Tav_CommitA(made, nullptr, nullptr));
+  Tav_CloseInfobase(made);
+  std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
+  shadow->InsertAfter(1, "my own");
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
+  SelectAll();
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  ASSERT_DONE(Document_Undo(window_));
+  Type("x");
+  ASSERT_DONE(Document_Undo(window_));
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  shadow.reset();
+
+  for (const uint32_t index : {0u, 1u, 2u}) Sample().Rewrite(index, "new " + std::to_string(index));
+  Save();
+  shadow.emplace("mine.sdw", SampleInfobase::Existing{});
+  constexpr uint32_t kAllVersions = 7;
+  Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+  EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
+}
+
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
