@@ -193,6 +193,7 @@ TEST_F(FieldTest, MarksLeadToTheirRecordInAPage) {
     ~Pages() override { GetServices().pages = nullptr; }
     CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
     const storage::CBasicSet& GetView(tagSRVPAGE&) override { return records; }
+    uint32_t GetIndexOfNew(tagSRVPAGE&, const storage::CTumbler&, const STAVID&) override { return 0; }
     CInfobase& infobase;
     storage::Set records{{5}, {7}};
   };

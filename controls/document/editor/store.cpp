@@ -5,6 +5,7 @@
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
+#include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -20,30 +21,6 @@ bool AreStoredAlike(const Record& a, const Record& b) {
   };
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
-
-// Of the infobase to which a page belongs, in their order.
-class AllRecords {
- public:
-  explicit AllRecords(tagTAVPAGE* page) {
-    Check(Tav_AddPageA(Tav_GetPageBinder(page), "[include:[universe]]", &all_));
-  }
-  ~AllRecords() { Tav_RemovePage(all_); }
-  AllRecords(const AllRecords&) = delete;
-  AllRecords& operator=(const AllRecords&) = delete;
-
-  // The one that stands so far above another; none where they begin.
-  tagTAVID Above(const tagTAVID& record, uint32_t distance) const {
-    tagTAVID above{};
-    uint32_t index = 0;
-    int32_t side = 0;
-    Check(Tav_FindRecordByID(all_, &record, &index, &side));
-    if (index >= distance) Check(Tav_GetRecordID(all_, index - distance, &above));
-    return above;
-  }
-
- private:
-  tagTAVPAGE* all_ = nullptr;
-};
 
 }  // namespace
 
@@ -225,7 +202,7 @@ void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) 
     const int32_t code = controls::Guarded([&] { Create(text, after); });
     if (code == ZRCTRL_OK) return surroundings_.NoteStale();
     if (IsNone(after)) controls::CheckOwn(code);
-    if (!all) all.emplace(Page());
+    if (!all) all.emplace(Tav_GetBinderTav(Tav_GetPageBinder(Page())));
     after = all->Above(after, step);
   }
 }

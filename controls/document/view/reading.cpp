@@ -41,6 +41,15 @@ AllRecords::AllRecords(tagTAV* infobase) {
   controls::Check(Tav_CreateBinderA(infobase, nullptr, 1, &kAll, &page_, &binder_));
 }
 
+tagTAVID AllRecords::Above(const tagTAVID& record, uint32_t distance) const {
+  tagTAVID above{};
+  uint32_t index = 0;
+  int32_t side = 0;
+  controls::Check(Tav_FindRecordByID(page_, &record, &index, &side));
+  if (index >= distance) controls::Check(Tav_GetRecordID(page_, index - distance, &above));
+  return above;
+}
+
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
   Record record = Read([&](FragmentBuilder& builder) {
     return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::Proc, &builder);

@@ -15,6 +15,8 @@ class AllRecords {
   AllRecords& operator=(const AllRecords&) = delete;
 
   tagTAVPAGE* Page() const { return page_; }
+  // The one that stands so far above another; none where they begin.
+  tagTAVID Above(const tagTAVID& record, uint32_t distance) const;
 
  private:
   tagTAVPAGE* page_ = nullptr;
