@@ -69,6 +69,23 @@ TEST_F(Bars, DockFloatAndWrapAndComeBackSo) {
   EXPECT_EQ(Wnd_GetScreenRect(Wnd_GetTopLevel(Bar("Navigation")->Window())), narrow);
 }
 
+TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
+  DragBar(Bar("Annotations"), {Client().Center().x, Client().top - 1});
+  Restart();
+  const auto places = [] {
+    std::map<std::string, ZRECT> places;
+    for (CToolBar* bar : TheFrame().bars->ToolBars())
+      if (bar->visible) places[bar->ShownName()] = Wnd_GetScreenRect(bar->Window());
+    return places;
+  };
+  for (const char* name : {"Formatting", "Links", "Tables"}) {
+    TheFrame().bars->ShowControlBar(Bar(name), true);
+    const std::map<std::string, ZRECT> before = places();
+    Restart();
+    EXPECT_EQ(places(), before) << name;
+  }
+}
+
 TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {
   const CToolBar* bar = TheFrame().bars->CreateToolBar(
       {.commands = {0, msg::kCmdNew, 0, 0, msg::kCmdQueryTool, msg::kCmdOpen, 0},

@@ -50,6 +50,16 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
   return bar;
 }
 
+// Row by row, as a place counts among the bars that are there. Settings that several readers have changed are
+// in no such order.
+void FrameBars::CreateToolBars(std::vector<ToolBarSettings> all) {
+  std::ranges::stable_sort(all, {}, [](const ToolBarSettings& bar) {
+    const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
+    return IsUpright(bar.side) ? std::pair(x, y) : std::pair(y, x);
+  });
+  for (ToolBarSettings& bar : all) CreateToolBar(std::move(bar));
+}
+
 std::string FrameBars::FreeName() const {
   for (int number = 1;; ++number) {
     const std::string name = uikit::FormatString(msg::kNewToolBarName) + std::to_string(number);

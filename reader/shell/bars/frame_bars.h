@@ -20,10 +20,11 @@ class FrameBars {
 
   // Shown when its settings say so. Without a name it gets a free one.
   CToolBar* CreateToolBar(ToolBarSettings settings);
+  // All of an earlier run.
+  void CreateToolBars(std::vector<ToolBarSettings> all);
   void DestroyToolBar(CToolBar* bar);
   void RenameToolBar(CToolBar* bar, std::string_view name);
   std::vector<CToolBar*> ToolBars() const;
-  // In the order in which making them anew gives the same places.
   std::vector<ToolBarSettings> Settings() const;
 
   // A bar comes back where it was.

@@ -181,7 +181,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   tagFRAME& frame = TheFrame();
   frame = {.window = window, .settings = std::move(*settings), .activeView = window};
   frame.bars = std::make_unique<FrameBars>(window, ToolTipOf);
-  for (const ToolBarSettings& bar : frame.settings.toolBars) frame.bars->CreateToolBar(bar);
+  frame.bars->CreateToolBars(frame.settings.toolBars);
   Frame_UpdateMenu();
   Frame_ShowStatusBar(Preferences().showStatusBar);
   Wnd_AcceptFiles(window, true);
