@@ -61,17 +61,21 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
   ASSERT_EQ(Tav_CreateInfobaseA(g_pSession, "book.tav", &plain, &made), 0);
   ASSERT_EQ(Tav_CommitA(made, nullptr, nullptr), 0);
   Tav_CloseInfobase(made);
-  tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
-  OnDialog(kFileDialog, [](ZWND dialog) {
-    Dlg_Focus(dialog, kIdFileType);
-    Press(VK_DOWN);
-    EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
-    TypeName(dialog, "notes");
-    ClickItem(dialog, kIdOk);
-  });
-  Command(msg::kCmdNew);
-  EXPECT_THAT(TakeLog(), Contains("create " + folder_ + "/notes.sdw"));
-  EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
+  for (const bool isTyped : {false, true}) {
+    tagTAV* master = TavView_GetTav(TavView_Open("book.tav"));
+    OnDialog(kFileDialog, [=](ZWND dialog) {
+      if (!isTyped) {
+        Dlg_Focus(dialog, kIdFileType);
+        Press(VK_DOWN);
+        EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
+      }
+      TypeName(dialog, isTyped ? "notes.SDW" : "notes");
+      ClickItem(dialog, kIdOk);
+    });
+    Command(msg::kCmdNew);
+    EXPECT_THAT(TakeLog(), Contains("create " + folder_ + (isTyped ? "/notes.SDW" : "/notes.sdw")));
+    EXPECT_TRUE(view_.created.flags == TAVCREATE_SHADOW && view_.created.master == master);
+  }
 }
 
 TEST_F(Dialogs, OptionsReachTheFrameAndTheView) {

@@ -113,7 +113,7 @@ std::optional<tagNEWDLG> NewDialog() {
   Prepare(&request, msg::kOptionsButton, false,
           [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
   if (!Dlg_SaveFile(Frame_GetWindow(), &request)) return std::nullopt;
-  if (request.filter == kShadowType) {
+  if (uikit::FilterOfFile(request.path, request.filters, request.filter) == kShadowType) {
     chosen.options.flags |= TAVCREATE_SHADOW;
     chosen.options.master = master;
   }
