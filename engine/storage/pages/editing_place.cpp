@@ -1,5 +1,6 @@
 #include "engine/storage/pages/editing_place.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <array>
@@ -70,8 +71,13 @@ bool EditingPlace::HasSeveralNames() const {
 // Opened anew each time, so that nothing old is read. 0 without a sign: there is none.
 int EditingPlace::Look(std::optional<Sign>& sign) {
   sign.reset();
+  struct stat found {};
+  if (lstat(path_.c_str(), &found) != 0 && errno == ENOENT) return 0;
+  // Who has the disk needs no sign of his own, and may pass over what is none. One that is being made is
+  // empty.
+  const bool couldBeSign = S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kSize});
+  if (reach_.isWhole && found.st_mode != 0 && !couldBeSign) return 0;
   if (IsLink(path_)) return platform::kAccessDenied;
-  if (access(path_.c_str(), F_OK) != 0 && errno == ENOENT) return 0;
   CFile file;
   if (const int error = file.TryOpen(platform::kOpenShared, path_))
     return error == platform::kFileNotFound ? 0 : error;

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 #include <chrono>
+#include <fstream>
 #include <thread>
 
 #include "common/exception.h"
@@ -101,9 +104,9 @@ platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = 
           [] { return getpid(); }};
 }
 
-class EditingPlaces : public platform::TestFolder, public testing::WithParamInterface<uint8_t> {
+class EditingTest : public platform::TestFolder {
  protected:
-  EditingPlaces() {
+  EditingTest() {
     TestValues::Use();
     // On a busy machine any program stands still for a second.
     EditingPlace::times = {5, 20, 3000, 100};
@@ -115,7 +118,7 @@ class EditingPlaces : public platform::TestFolder, public testing::WithParamInte
     first.GetServices()->SaveValue("number", {&number, 1});
     first.Commit();
   }
-  ~EditingPlaces() override {
+  ~EditingTest() override {
     EditingPlace::times = {};
     SetTransactionServices(nullptr);
   }
@@ -124,6 +127,8 @@ class EditingPlaces : public platform::TestFolder, public testing::WithParamInte
   }
   static bool HasSign() { return std::filesystem::exists(".a.tav.editor"); }
 };
+
+class EditingPlaces : public EditingTest, public testing::WithParamInterface<uint8_t> {};
 
 TEST_P(EditingPlaces, AnIdleEditorKeepsHisInfobase) {
   platform::TestProcess first(StepsOn(GetParam())), neighbour(StepsOn(GetParam())), second(StepsOn(2));
@@ -198,6 +203,21 @@ TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
   EXPECT_EQ(second.Do(kBegin), 2);
   EXPECT_EQ(first.Do(kBegin), kHasOtherName);
   EXPECT_EQ(second.Do(kSave), 3);
+}
+
+TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
+  const std::filesystem::path place = ".a.tav.editor";
+  const std::function<void()> foreign[] = {
+      [&] { std::filesystem::create_directory(place); }, [&] { std::filesystem::create_symlink("x", place); },
+      [&] { std::ofstream(place) << "a note"; }, [&] { mkfifo(place.c_str(), 0600); }};
+  for (int number = 1; const auto& put : foreign) {
+    put();
+    platform::TestProcess user(StepsOn(0));
+    EXPECT_EQ(user.Do(kBegin), number);
+    EXPECT_EQ(user.Do(kSave), ++number);
+    user.Do(kEnd);
+    EXPECT_TRUE(std::filesystem::remove(place));
+  }
 }
 
 // The first user has the disk, or comes through the network too.
