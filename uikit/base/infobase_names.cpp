@@ -1,6 +1,9 @@
 #include "uikit/base/infobase_names.h"
 
+#include <algorithm>
+
 #include "common/locator.h"
+#include "platform/code_page.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/strings.enu.h"
 
@@ -20,6 +23,16 @@ std::string Tav_GetTitleA(tagTAV* infobase) {
   }
   char locator[TAV_PATH_SIZE] = "";
   return Tav_GetUILA(infobase, locator) == TAV_OK ? locator : FastString(msg::kUntitledInfobase);
+}
+
+std::string Tav_GetTitleLineA(tagTAV* infobase) {
+  constexpr size_t kMostCharacters = 200;
+  std::string line = Tav_GetTitleA(infobase);
+  std::ranges::replace_if(
+      line, [](char character) { return static_cast<uint8_t>(character) < ' '; }, ' ');
+  std::string_view rest = line;
+  for (size_t count = 0; count < kMostCharacters && !rest.empty(); ++count) platform::TakeUtf8(rest);
+  return rest.empty() ? line : line.substr(0, line.size() - rest.size()) + "...";
 }
 
 platform::PathComponents Tav_SplitUIL(std::string_view locator) {

@@ -62,6 +62,16 @@ TEST_F(PlugInsTest, AnEmptyTitleIsNone) {
   EXPECT_EQ(Tav_GetTitleA(infobase), "Tax Code");
 }
 
+TEST_F(PlugInsTest, ATitleOfAnyLengthIsOneShortLineInMessages) {
+  tagTAV* infobase = Create("law.tav");
+  std::string title = "Tax\nCode \xFC";
+  for (const bool isLong : {false, true}) {
+    if (isLong) title.append(5000, '\n');
+    ASSERT_EQ(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", title.data(), title.size()), 0);
+    EXPECT_EQ(Tav_GetTitleLineA(infobase), "Tax Code \xFC" + (isLong ? std::string(190, ' ') + "..." : ""));
+  }
+}
+
 TEST_F(PlugInsTest, OnlyRegisteredHandlersThatStartAreLoaded) {
   ObjectHandlersKey().Sub("Square").Write("", "SquareHandler.dll,more");
   ObjectHandlersKey().Sub("Square\\Import").Write("", "SquareHandler.dll");

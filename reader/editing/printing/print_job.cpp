@@ -106,7 +106,7 @@ std::string PrintReason() {
 
 bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
   const std::string title = uikit::FastString(msg::kPrintout);
-  const std::string name = title + " - " + uikit::Tav_GetTitleA(view.infobase.get());
+  const std::string name = title + " - " + uikit::Tav_GetTitleLineA(view.infobase.get());
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   const ZDC printer = desk::Print_Begin(request.setup, name);

@@ -20,7 +20,7 @@ ZWND Redo(CLink& link, const CViewState& after, ZWND view) {
 }
 
 std::string GetTitleFromInfobase(tagTAV* infobase) {
-  const std::string title = infobase ? uikit::Tav_GetTitleA(infobase) : "";
+  const std::string title = infobase ? uikit::Tav_GetTitleLineA(infobase) : "";
   return title.empty() ? uikit::FastString(msg::kUnknownInfobase) : title.c_str();
 }
 

@@ -157,10 +157,10 @@ std::string GetLocator(tagTAV* infobase) {
 }
 
 std::string NameInQuestions(tagTAV* infobase) {
-  const std::string title = uikit::Tav_GetTitleA(infobase);
+  const std::string title = uikit::Tav_GetTitleLineA(infobase);
   const auto isNamesake = [&](ZWND view) {
     tagTAV* const other = TavView_GetTav(view);
-    return other && other != infobase && uikit::Tav_GetTitleA(other) == title;
+    return other && other != infobase && uikit::Tav_GetTitleLineA(other) == title;
   };
   if (std::ranges::none_of(ViewSite_GetViews(), isNamesake)) return title;
   return title + " (" + std::string(common::SplitUIL(GetLocator(infobase)).path) + ")";
@@ -259,7 +259,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
 void TavView_SetWindowCaption(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   if (!infobase) return;
-  std::string caption = uikit::Tav_GetTitleA(infobase);
+  std::string caption = uikit::Tav_GetTitleLineA(infobase);
   char master[TAV_PATH_SIZE] = "";
   if (Tav_IsReconcileNeeded(infobase)) {
     (caption += ' ') += FastString(msg::kUnreconciledShadow);
