@@ -96,6 +96,8 @@ constexpr uintptr_t MK_MBUTTON = 0x10;
 // --- Scrolling. wparam: an SB_ code in the low word, `ScrollPositionOf` above it; see `ScrollParam` ---
 constexpr uint32_t WM_HSCROLL = 0x0114;
 constexpr uint32_t WM_VSCROLL = 0x0115;
+// The colour for the place of a bar that has nothing to scroll; 0 is the ground of lists.
+constexpr uint32_t WM_CTLCOLORSCROLLBAR = 0x0137;
 constexpr uint32_t SB_LINEUP = 0;  // or left
 constexpr uint32_t SB_LINEDOWN = 1;
 constexpr uint32_t SB_PAGEUP = 2;

@@ -123,6 +123,8 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case DOCUMENT_WM_VSCROLL:
       ScrollByCode(message == DOCUMENT_WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam));
       return 0;
+    case WM_CTLCOLORSCROLLBAR:
+      return kPaper;
     case WM_MOUSEWHEEL:
       if (OnWheel(wparam)) return 0;
       break;

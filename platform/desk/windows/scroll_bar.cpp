@@ -58,7 +58,11 @@ void ScrollBar::Report(uint32_t code, int position) {
 // Without anything to scroll, a thumb and arrows would look as if they led somewhere.
 void ScrollBar::paintEvent(QPaintEvent* event) {
   if (minimum() < maximum()) return QScrollBar::paintEvent(event);
-  QPainter(this).fillRect(event->rect(), palette().color(QPalette::Active, QPalette::Base));
+  const auto* framed = dynamic_cast<FramedWidget*>(parentWidget());
+  const auto ground =
+      framed ? static_cast<ZCOLOR>(Wnd_Send(framed->Client()->Handle(), WM_CTLCOLORSCROLLBAR)) : 0;
+  QPainter(this).fillRect(event->rect(),
+                          ground ? ToQColor(ground) : palette().color(QPalette::Active, QPalette::Base));
 }
 
 void ScrollBar::wheelEvent(QWheelEvent* event) {

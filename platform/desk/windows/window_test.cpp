@@ -257,6 +257,14 @@ TEST_F(WindowTest, AScrollBarReportsAndShowsWhatItIsTold) {
   EXPECT_EQ(Wnd_GetClientRect(window).right, 200);
 }
 
+TEST_F(WindowTest, AScrollBarWithNothingToScrollHasTheGroundOfItsWindow) {
+  const ZWND window = Open("Probe", {200, 100}, WS_VSCROLL);
+  const auto ground = [&] { return ToImage(Grab(window)).pixelColor(195, 50); };
+  EXPECT_EQ(ground(), ToQColor(Style_Color(SystemColor::kWindow)));
+  On(WM_CTLCOLORSCROLLBAR, [](ZWND, uintptr_t, intptr_t) { return intptr_t{0x1020FF}; });
+  EXPECT_EQ(ground(), ToQColor(0x1020FF));
+}
+
 TEST_F(WindowTest, TipsArePlainText) {
   const ZWND window = Open("Probe");
   Wnd_SetTips(window, [](ZPOINT point) -> std::optional<Tip> {
