@@ -4,6 +4,7 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/drawing.h"
 #include "platform/desk/frame.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
@@ -67,6 +68,13 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   return true;
 }
 
+// The first line would touch the title bar.
+void LayOut(const tagPOPUP& popup) {
+  ZRECT inside = Wnd_GetClientRect(popup.window);
+  inside.top = std::min(inside.top + kPopupMargin, inside.bottom);
+  Wnd_Move(popup.document, inside);
+}
+
 void ShowContextMenu(ZWND window, ZPOINT point) {
   const bool byKeyboard = point == ZPOINT{-1, -1};
   if (const tagPZRMENU* menu = TavView_GetMenu(kPopupMenu))
@@ -88,7 +96,10 @@ intptr_t PopupProc(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
   if (!popup) return Wnd_Default(window, message, wparam, lparam);
   switch (message) {
     case WM_SIZE:
-      Wnd_Move(popup->document, Wnd_GetClientRect(window));
+      LayOut(*popup);
+      break;
+    case WM_PAINT:
+      Draw_Fill(SurfaceOf(wparam), RectOf(lparam), kWhite);  // as the document's paper
       break;
     case WM_SETFOCUS:
       Wnd_SetFocus(popup->document);
