@@ -175,6 +175,11 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   extract.outputOptions = "{ChainFlt\\FileSplitter:Level=Part}";
   EXPECT_THAT(Execute(extract).firstFailure, HasSubstr("replace '" + folder_ + "/book1.tmf'"));
   EXPECT_EQ(Get("book1.tmf"), "<RD>a source");
+
+  Put("report.tav", "attached");
+  Put("a.def", "<LN:Part><OD:DL:Old,tav,\"report.tav\">");
+  EXPECT_NE(Execute(Into(Step("ValToVDB", kValidate), "report.tav")).result, 0);
+  EXPECT_EQ(Get("report.tav"), "attached");
 }
 
 TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {

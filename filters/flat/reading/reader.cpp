@@ -370,16 +370,17 @@ std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<st
   return skipped;
 }
 
-// The full name of a file that a code names, also when there is none.
+// The full name of a file that a code names, also when there is none. No run replaces it.
 std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
-  const std::string found = platform::FindForeignPath(folder, name);
-  return found.empty() ? (std::filesystem::path(folder) / platform::NativePath(name)).string() : found;
+  std::string path = platform::FindForeignPath(folder, name);
+  if (path.empty()) path = std::filesystem::path(folder) / platform::NativePath(name);
+  flt::FilesOfRun(Tool()).NoteRead(path);
+  return path;
 }
 
 // A file can name any that its reader may read, and so carry it off into an infobase that is passed on.
 void From_TMF31::NoteFile(const std::string& path) {
-  flt::FilesOfRun(Tool()).NoteRead(path);
   std::string full;
   std::error_code missing;
   if (platform::GetFullPath(path, &full) && !full.starts_with(folder_) &&
