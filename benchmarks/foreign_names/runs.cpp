@@ -222,6 +222,7 @@ TEST_F(TakenNames, StayAsTheyWereOrAreAskedAbout) {
             if (path.find("~VDB/") != path.npos) continue;  // a folder of the program's own
             const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
             const bool isSame = after.contains(path) && after.at(path) == content;
+            if (path == kind.chosen && thing == kLinkToNew) continue;  // it becomes a file
             EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
           }
           const std::vector<std::string> changes = home_.TakeChanges();
