@@ -86,7 +86,9 @@ class Views : public desk::test::DeskTest {
     own_->AddLevel("Part", "");
     Show(DOCUMENT_VIEW_ALL);
     for (uint32_t record = 0; record < kRecords; ++record) {
-      Must(Document_InsertA(window_, (AnyText() + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
+      // Each begins otherwise, so that no piece of one makes another look as if nobody had touched it.
+      const std::string text = static_cast<char>('A' + record) + (" " + AnyText());
+      Must(Document_InsertA(window_, (text + (record + 1 < kRecords ? "\f" : "")).c_str(), 0));
       if (record % kRecordsInAPart > 0) continue;
       Document_SetSelection(window_, record, 0, record, 0);
       Must(Document_SetLevel(window_, &own_->names.at("Part")));
@@ -153,8 +155,8 @@ class Views : public desk::test::DeskTest {
   }
   void Expect(const List& expected) {
     List now = Read();
-    EXPECT_EQ(now, expected) << trace_ << "\nbefore:" << Printed(states_.back())
-                             << "\nexpected:" << Printed(expected) << "\nthere is:" << Printed(now);
+    EXPECT_TRUE(now == expected) << trace_ << "\nbefore:" << Printed(states_.back())
+                                 << "\nexpected:" << Printed(expected) << "\nthere is:" << Printed(now);
     states_.push_back(std::move(now));
   }
 
