@@ -144,20 +144,18 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   if (!IsNone(wanted) && (!ClaimId(infobase_, wanted) || IsTaken(wanted)))
     Refuse(TAV_EXISTS, msg::kIdInUse, wanted);
   CBRecord record;
-  std::optional<STAVID> anchor;
   record.position = FindFormerPlace(page, after, wanted);
-  if (record.position.Empty()) {
-    record.position = NewTumbler(after);
-    anchor = after;
-  } else {
+  const bool isBack = !record.position.Empty();
+  if (isBack) {
     ForgetPlace();
+  } else {
+    record.position = NewTumbler(after);
   }
   record.id = TakeID(wanted);
   infobase_.RaiseMaxTumbler(record.position.Count());
   lastId_ = record.id;
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
-      new tagSRVRECORD{infobase_, page, std::move(record), anchor, true, !IsNone(wanted)}));
-  open_.back()->after = after;
+      new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted), isBack}));
   return *open_.back();
 }
 
@@ -306,11 +304,11 @@ CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVI
     if (lastId_ == open.record.id) lastId_ = record.id;
   }
   if (open.isNew && infobase_.IsShadow()) {
-    if (open.anchor)
-      storage::Store(infobase_.GetWorkingTransaction(),
-                     storage::CBShadowRecordPosition{.id = record.id, .predecessor = *open.anchor});
-    else
+    if (open.isBack)
       KeepFormerText(record.id);
+    else
+      storage::Store(infobase_.GetWorkingTransaction(),
+                     storage::CBShadowRecordPosition{.id = record.id, .predecessor = open.after});
   }
   RecordStore(infobase_, record, level, open.text.Read());
   return record;

@@ -18,12 +18,11 @@ struct tagSRVRECORD {
   engine::CInfobase& infobase;
   tagSRVPAGE* page;          // where the client writes it, or null
   storage::CBRecord record;  // as it stands, or a new one with position and ID
-  // Behind which record a new one was made. None: it is back at its place.
-  std::optional<STAVID> anchor;
+  STAVID after{};            // of a new one: the record behind which the client has put it
   bool isNew = false;
   bool isIdFixed = true;      // otherwise closing may give it another one
+  bool isBack = false;        // a new one that was deleted, at its place
   engine::NewContent text{};  // all of it
-  STAVID after{};             // of a new one: the record behind which the client has put it
 };
 
 namespace engine {
