@@ -2,6 +2,7 @@
 
 #include "controls/document/testing/markup.h"
 #include "platform/desk/testing/driver.h"
+#include "uikit/base/locale_resources.h"
 
 namespace document {
 namespace {
@@ -9,6 +10,10 @@ namespace {
 using testing::ElementsAre;
 
 class Spoken : public desk::test::DeskTest, public Supplier {
+ protected:
+  Spoken() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Zrc%s%s"); }
+
+ private:
   ZSIZE NaturalSize(const ObjectPtr&) override { return {}; }
   bool HasBeenRemoved(const ObjectPtr&) override { return false; }
   std::string GeneratedText(uint8_t) override { return {}; }

@@ -142,7 +142,7 @@ TEST_F(Spelling, ABadDictionaryEndsNothing) {
     EXPECT_THAT(MessageOf(dialog, kAdd), HasSubstr("\"Zorp\" cannot be added"));
     OnFileDialog(here_ + "/good");
     ClickItem(dialog, kDictionary);
-    OnFileDialog("/proc/bad.dct");
+    OnFileDialog("/proc/self/fdinfo/bad.dct");
     EXPECT_THAT(MessageOf(dialog, kDictionary), HasSubstr("cannot be opened"));
     std::ofstream("letter.txt") << std::string(100, 'x');
     OnFileDialog(here_ + "/letter.txt");

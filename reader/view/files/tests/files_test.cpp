@@ -139,7 +139,7 @@ TEST_F(Files, WhatIsImportedNextFollows) {
   EXPECT_EQ(import("a.txt"), std::tuple(60u, 119u, 3u));
   ASSERT_TRUE(TavView_Query(view_->window, "b60", kAdvancedQuery));
   TavView_ViewRecords(view_->window, kViewRecordsWithHits);
-  EXPECT_EQ(import("c.txt"), std::tuple(60u, 119u, 3u));
+  EXPECT_EQ(import("c.txt"), std::tuple(1u, 60u, 3u));  // behind the hit
 }
 
 TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
