@@ -69,6 +69,7 @@ tagTAV* Build(tagTAVSESSION* session, const char* file, const Book& book, tagTAV
   TAV_INIT(options), TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
   options.flags = TAVCREATE_HEADINGS | TAVCREATE_PHRASES | flags;
   options.compression = 1;
+  para.mask = format.mask = UINT32_MAX;
   options.master = master;
   tagTAV* infobase;
   tagTAVID chapter;
@@ -93,7 +94,7 @@ std::vector<tagTAVID> ReadIds(tagTAV* infobase, size_t count) {
   std::vector<tagTAVID> ids(count);
   tagTAVPAGE* page;
   tagTAVBINDER* binder;
-  const char* all = "";
+  const char* all = "[include:[universe]]";
   Must(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
   for (uint32_t i = 0; i < count; ++i) Must(Tav_GetRecordID(page, i, &ids[i]));
   Tav_DestroyBinder(binder);

@@ -137,6 +137,27 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
   EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
 }
 
+TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
+  for (const auto& [encryption, compression] : {std::pair{0u, 0u}, {0u, 2u}, {1u, 1u}, {2u, 2u}}) {
+    SCOPED_TRACE(encryption * 10 + compression);
+    auto options = CreateOptions(TAVCREATE_HEADINGS, compression);
+    options.encryption = encryption;
+    if (encryption) strcpy(options.passPhrase, "open sesame");
+    tagSRVTAV* first = CreateSaved("First.tav", &options);
+    WriteAll(first, {{"Oaks grow old."}, {"Owls see by night."}});
+    Commit(first);
+    options.flags = TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE;
+    tagSRVTAV* next = Create("Next.tav", &options, first);
+    ASSERT_EQ(result, 0) << error;
+    WriteAll(next, {{"Oaks grow very old."}, {"Owls see by night."}});
+    Commit(next);
+    EXPECT_EQ(Confirm(next), "");
+    for (const char* text : {"Oaks", "Owls"}) EXPECT_EQ(Find(next, text), Find(first, text));
+    Srv_CloseInfobase(next);
+    Srv_CloseInfobase(first);
+  }
+}
+
 // Each paragraph has a word of its own, by which its notes and what was written behind it are known.
 class RandomEditions : public ContinueEditionTest {
  protected:
