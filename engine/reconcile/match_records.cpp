@@ -47,6 +47,7 @@ class Matching {
     return true;
   }
   static std::vector<uint64_t> GetKeys(const Edition& edition, bool withHeadings);
+  Numbers ListLeft(uint32_t start, uint32_t end) const;
   void PairBetween(const Numbers& old, const Numbers& now);
 
   const Edition &before_, &now_;
@@ -155,19 +156,32 @@ void Matching::PairBetween(const Numbers& old, const Numbers& now) {
   }
 }
 
+// What is left of the old edition from `start` up to `end`. Where these are not in order, something was moved
+// between them: then what stands directly behind the one and before the other.
+Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
+  Numbers left;
+  if (start <= end) {
+    for (; start < end; ++start)
+      if (IsFreeOld(start)) left.push_back(start);
+    return left;
+  }
+  for (; start < partnerOfOld_.size() && IsFreeOld(start); ++start) left.push_back(start);
+  uint32_t before = end;
+  while (before > 0 && IsFreeOld(before - 1)) --before;
+  for (; before < end; ++before) left.push_back(before);
+  return left;
+}
+
 void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   const auto count = static_cast<uint32_t>(now_.records.size());
-  const auto oldCount = static_cast<uint32_t>(before_.records.size());
-  uint32_t oldStart = 0;  // behind the partner of the last pair
+  uint32_t start = 0;  // behind the partner of the last pair
   for (uint32_t i = 0; i <= count; ++i) {
-    Numbers now, old;
+    Numbers now;
     for (; i < count && partnerOfNew_[i] == kNoRecord; ++i)
       if (IsFreeNew(i)) now.push_back(i);
-    const uint32_t end = i < count ? partnerOfNew_[i] : oldCount;
-    for (uint32_t j = oldStart; !now.empty() && j < end; ++j)
-      if (IsFreeOld(j)) old.push_back(j);
-    PairBetween(old, now);
-    oldStart = end + 1;
+    const uint32_t end = i < count ? partnerOfNew_[i] : static_cast<uint32_t>(before_.records.size());
+    if (!now.empty()) PairBetween(ListLeft(start, end), now);
+    start = end + 1;
     report(i);
   }
 }

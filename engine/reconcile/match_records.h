@@ -6,7 +6,7 @@
 //   the same words below the same headings, when they stand there once in each edition
 //   the same words beside a pair, behind it and before it
 //   the same words, when they stand once in each edition; then once more beside pairs
-//   between two pairs, in order: half of the words
+//   between two pairs: half of the words
 #pragma once
 
 #include <cstdint>
