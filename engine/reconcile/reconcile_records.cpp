@@ -256,7 +256,7 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
     known = load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression);
   if (masters)
     now = load_(*masters->source, VSTREAM_PARTITION::kRecordText, masters->text, masters->compression);
-  return known != now;
+  return Normalized(known) != Normalized(now);
 }
 
 void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
