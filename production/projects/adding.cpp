@@ -2,6 +2,7 @@
 
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
+#include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/resources/messages.enu.h"
@@ -31,6 +32,16 @@ std::optional<Tools> FindCandidates(const std::string& path, Tools& filters, boo
   return left;
 }
 
+constexpr char kPicture[] = "picture";
+
+// A user takes all pictures for one kind, and else the files of one extension.
+std::string KindOf(std::string_view path) {
+  constexpr std::string_view kExtensions =
+      " .bmp .emf .gif .heic .ico .jpe .jpeg .jpg .png .psd .svg .tif .tiff .webp .wmf ";
+  const std::string extension = platform::ToLower(platform::FindPathComponents(path).extension);
+  return kExtensions.find(' ' + extension + ' ') == kExtensions.npos ? extension : kPicture;
+}
+
 }  // namespace
 
 const std::optional<SourceType>& ADDFILES::Resolve(const std::string& filter) {
@@ -52,6 +63,9 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
     ATMessage(kWarning, msg::kCannotDetectFormat, {path});
     return kSkipped;
   }
+  const std::string kind = KindOf(path);
+  const bool isDocument = isRecognized && kind != kPicture;  // several filters take an .svg for a text
+  if (!isDocument && adding.skipped.contains(kind)) return kSkipped;
   std::set<std::string>& remembered = adding.remembered[isRecognized];
   const auto chosen =
       std::ranges::find_if(*candidates, [&](const Tool& tool) { return remembered.contains(tool.key); });
@@ -59,7 +73,10 @@ int32_t DetectFileType(const std::string& path, ADDFILES& adding, std::string* f
   if (candidates->size() == 1 || chosen != candidates->end()) return 0;
 
   const TypeChoice choice = TheUser().ChooseFileType(path, *candidates, isRecognized);
-  if (choice.kind == TypeChoice::kSkip) return kSkipped;
+  if (choice.kind == TypeChoice::kSkip) {
+    if (!isDocument) adding.skipped.insert(kind);
+    return kSkipped;
+  }
   if (choice.kind == TypeChoice::kCancel) return kStopAdding;
   *filter = (*candidates)[choice.candidate].key;
   if (choice.kind == TypeChoice::kAllFiles) remembered.insert(*filter);

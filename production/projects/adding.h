@@ -25,6 +25,7 @@ struct ADDFILES {
   Tools fileFilters = ListFileFilters();
   // The keys that the user chose for all files: of those that no filter recognizes, and of the others.
   std::set<std::string> remembered[2];
+  std::set<std::string> skipped;  // kinds of files that are no documents
   std::map<std::string, std::optional<SourceType>> resolved;
 };
 

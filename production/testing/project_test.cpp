@@ -302,6 +302,18 @@ TEST_F(Project, TypesAreDetectedOrAskedFor) {
   EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("line break")));
 }
 
+TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {
+  const std::vector<std::string> names{"a.png", "b.PNG", "c.jpg", "d.law",    "e",
+                                       "f.law", "g.gif", "h",     "text.svg", "i.law"};
+  for (const std::string& name : names)
+    Put(name, name == "text.svg" ? "<svg/>" : std::string_view("PK\3\4\0\0", 6));
+  CAtelierDoc document(builds_);
+  user_.choices = {{TypeChoice::kSkip}, {TypeChoice::kThisFile}, {TypeChoice::kSkip}, {TypeChoice::kSkip}};
+  document.InsertFiles(names);
+  EXPECT_THAT(PathsOf(document.GetProject()), ElementsAre("d.law"));
+  EXPECT_THAT(user_.askedTypes, ElementsAre("a.png", "d.law", "e", "f.law"));
+}
+
 TEST_F(Project, ATextFileIsProposedAsGenericText) {
   Put("diary.txt", "words");
   CAtelierDoc document(builds_);
