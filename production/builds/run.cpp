@@ -177,7 +177,8 @@ bool Run::Prepare() {
   if (IsForeign(plan_.log)) lost.push_back(plan_.log);
   const auto mayGo = [&](const std::string& path) {
     if (std::string full; platform::GetFullPath(path, &full)) agreed_.insert(full);
-    return watcher_->Ask(MessageText(msg::kOverwriteFile, {path}));
+    const std::string question = MessageText(msg::kOverwriteFile, {path});
+    return path == plan_.output ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
   };
   if (std::ranges::all_of(lost, mayGo)) return true;
   status_.result = kNotStarted;
@@ -226,7 +227,8 @@ void Run::RunSteps() {
   timeBefore_ = GetInfobaseTime();
   RegisterCallbacks();
   flt::RunFiles& files = flt::FilesOfRun(ToolSession());
-  files = {.ask = [this](const std::string& question) { return watcher_->Ask(question); }, .agreed = agreed_};
+  files = {.ask = [this](const std::string& question) { return watcher_->AskAboutForeign(question); },
+           .agreed = agreed_};
   for (const tagSOURCEFILENODE& source : project_.sources)
     if (source.type == kFile) files.NoteRead(project_.GetPath(source));
   for (const std::string& path : {project_.GetMaster(), project_.file}) files.NoteRead(path);

@@ -17,6 +17,8 @@ class RunWatcher {
  public:
   // Whether to overwrite a file or make a folder.
   virtual bool Ask(const std::string& question) = 0;
+  // The same for what somebody else has made. Who only presses Enter says No.
+  virtual bool AskAboutForeign(const std::string& question) { return Ask(question); }
   // A line for the list of messages, which gets only the first thousand or so, and the first failure.
   virtual void AddMessage(const std::string& line) = 0;
   // `Run::GetStatus` may have changed. It comes as often as messages do, and may call `Run::Stop`.

@@ -225,6 +225,10 @@ class CStatusDlg : public Dialog, private RunWatcher {
   }
 
   bool Ask(const std::string& question) override { return TheUser().Tell(kQuestion, question); }
+  bool AskAboutForeign(const std::string& question) override {
+    return desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), question, windowTitle().toStdString(),
+                                desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
+  }
   void AddMessage(const std::string& line) override { waitingLines_ << desk::MixedToQt(line); }
 
   // The slower the display, the rarer: the window is to take a small share of the time.

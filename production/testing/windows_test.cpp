@@ -299,6 +299,17 @@ TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
   EXPECT_TRUE(PathExists("taken.tav"));
 }
 
+TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
+  Put("law.atp", "/N law.tav\n/F BrixaFlatFile\na.tmf\n");
+  Put("law.log", "mine");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/law.atp"}));
+  OnDialog(kMessageBox, [](ZWND) { Press(VK_RETURN); });
+  WhenStatusOffers("&Cancel", [](ZWND status) { ClickItem(status, kCancel); });
+  Press(VK_F7);
+  EXPECT_EQ(Get("law.log"), "mine");
+  EXPECT_FALSE(PathExists("law.tav"));
+}
+
 TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
   Put("a.desktop", "x");
   Put("script.txt", "#!/bin/sh\n");

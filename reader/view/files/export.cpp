@@ -127,7 +127,7 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
 
   flt::FilesOfRun(tools.session.get()).ask = [](const std::string& question) {
     return desk::Dlg_MessageBox(nullptr, question, FastString(msg::kExport),
-                                desk::kBoxYesNo | desk::kIconQuestion) == desk::kIdYes;
+                                desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
   };
   Sink sink;
   tagFLTSESSION* begun = nullptr;
