@@ -1,5 +1,7 @@
 #include "platform/mixed_text.h"
 
+#include <algorithm>
+
 #include "platform/code_page.h"
 
 namespace platform {
@@ -14,6 +16,18 @@ std::string MixedToUtf8(std::string_view text) {
     text = code ? rest : text.substr(1);
   }
   return converted;
+}
+
+std::string ListSome(const std::vector<std::string>& lines, std::string_view more) {
+  constexpr size_t kMostLines = 10, kMostBytes = 1000;
+  std::string list;
+  size_t shown = 0;
+  for (; shown < std::min(lines.size(), kMostLines); ++shown) {
+    if (shown > 0 && list.size() + lines[shown].size() > kMostBytes) break;
+    list += (shown > 0 ? "\n" : "") + lines[shown];
+  }
+  if (shown == lines.size()) return list;
+  return list + '\n' + std::string(more).replace(more.find("%d"), 2, std::to_string(lines.size() - shown));
 }
 
 }  // namespace platform

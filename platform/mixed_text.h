@@ -3,10 +3,15 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
 // What is well-formed UTF-8 stays, and every other byte is a Windows-1252 character.
 std::string MixedToUtf8(std::string_view text);
+
+// For a message that has to fit on the screen: one a line, and of many only the first. `more` says with "%d"
+// how many are left out.
+std::string ListSome(const std::vector<std::string>& lines, std::string_view more);
 
 }  // namespace platform

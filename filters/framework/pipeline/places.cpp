@@ -10,6 +10,7 @@
 #include "filters/kit/messages.h"
 #include "filters/kit/run_files.h"
 #include "platform/draft.h"
+#include "platform/mixed_text.h"
 
 namespace framework {
 namespace {
@@ -20,13 +21,6 @@ bool IsHidden(const std::string& place, const std::string& chosen) {
   return std::ranges::any_of(way, [](const std::filesystem::path& step) {
     return step.native().starts_with('.') && step != "." && step != "..";
   });
-}
-
-std::string ListSome(const std::vector<std::string>& paths) {
-  constexpr size_t kMost = 10;
-  std::string text;
-  for (size_t i = 0; i < std::min(paths.size(), kMost); ++i) text += '\n' + paths[i];
-  return paths.size() > kMost ? text + "\n+ " + std::to_string(paths.size() - kMost) : text;
 }
 
 }  // namespace
@@ -60,8 +54,8 @@ int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const
   for (const auto& [question, paths] :
        {std::pair(msg::kReplaceForeign, &foreign), std::pair(msg::kMakeHidden, &hidden)}) {
     if (paths->empty() || !files.ask) continue;
-    if (!files.ask(common::FormatPrintf(messages.String(question), {ListSome(*paths)})))
-      return TFERR_CANCELLED;
+    const std::string list = platform::ListSome(*paths, messages.String(msg::kAndMore));
+    if (!files.ask(common::FormatPrintf(messages.String(question), {list}))) return TFERR_CANCELLED;
     files.agreed.insert(paths->begin(), paths->end());
   }
   return 0;

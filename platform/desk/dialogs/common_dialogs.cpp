@@ -16,6 +16,7 @@
 #include "platform/desk/dialogs/toolkit_dialog.h"
 #include "platform/desk/dialogs/toolkit_language.h"
 #include "platform/desk/windows/application.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 
 namespace desk {
@@ -88,11 +89,13 @@ class TypedAhead : public QObject {
 };
 
 // An error of the infobase ends with its place in the program and its numbers, as in "(215,1)". These help
-// only those who mend the program, and wait in a tip.
+// only those who mend the program, and wait in a tip. A name without blanks must not be wider than the
+// screen.
 void ShowText(QMessageBox* box, QString text) {
-  static const QRegularExpression kPlace(R"(\s*\n\((\d+,-?\d+(/\d+)?)\))");
+  static const QRegularExpression kPlace(R"(\s*\n\((\d+,-?\d+(/\d+)?)\))"),
+      kTooLong(R"(([^\s/]{80})(?=[^\s/]))");
   box->setToolTip(kPlace.match(text).captured(1));
-  box->setText(text.remove(kPlace));
+  box->setText(text.remove(kPlace).replace(kTooLong, "\\1\u200B"));
 }
 
 // Messages that wait while it exists.
@@ -147,14 +150,7 @@ void Dlg_TakeFiles(const std::vector<std::string>& paths,
 }
 
 std::string Dlg_ListLines(const std::vector<std::string>& lines) {
-  constexpr size_t kMost = 10;
-  std::string list;
-  for (size_t i = 0; i < std::min(lines.size(), kMost); ++i) list += (i > 0 ? "\n" : "") + lines[i];
-  if (lines.size() > kMost)
-    list += QString(ToolkitSpeaksGerman() ? "\n... und %1 weitere" : "\n... and %1 more")
-                .arg(lines.size() - kMost)
-                .toStdString();
-  return list;
+  return platform::ListSome(lines, ToolkitSpeaksGerman() ? "... und %d weitere" : "... and %d more");
 }
 
 bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QMessageBox>
 #include <filesystem>
 #include <fstream>
 
@@ -42,6 +43,22 @@ TEST_F(CommonDialogs, MessagesKeepThePlaceOfAnErrorOutOfSight) {
   OnMessage();
   Dlg_MessageBox(nullptr, "It failed. No such file \n\n(215,-1/2) Try again (1,2).", "", kBoxOk);
   EXPECT_EQ(Messages().back(), "It failed. No such file Try again (1,2).");
+}
+
+TEST_F(CommonDialogs, MessagesWithManyOrLongNamesFitOnTheScreen) {
+  EXPECT_EQ(Dlg_ListLines(std::vector<std::string>(12, "a")), "a\na\na\na\na\na\na\na\na\na\n... and 2 more");
+  for (const char* piece : {"long", "long "}) {
+    std::string name = "/folder/";
+    while (name.size() < 250) name += piece;
+    OnDialog(kMessageBox, [&](ZWND window) {
+      const auto* box = qobject_cast<QMessageBox*>(Wnd_Widget(window));
+      EXPECT_LT(box->width(), 800);
+      EXPECT_LT(box->height(), 500);
+      EXPECT_TRUE(box->text().remove(QChar(0x200B)).contains(ToQt(name)));
+      Press(VK_ESCAPE);
+    });
+    Dlg_MessageBox(nullptr, "Replace these?\n\n" + Dlg_ListLines(std::vector(50, name)), "");
+  }
 }
 
 TEST_F(CommonDialogs, WhatIsTypedAheadAnswersNoMessage) {
