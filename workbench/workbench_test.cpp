@@ -138,7 +138,7 @@ TEST_F(Workbench, DroppedAndNamedFilesBecomeRecentWhileTheyExist) {
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/c", folder_ + "/b"));
   OnMessage();
   DropFiles(Wnd_FromWidget(&frame), {folder_ + "/gone", folder_ + "/b", folder_ + "/lost"});
-  EXPECT_THAT(Messages().back(), testing::ContainsRegex("gone.*\n.*lost"));
+  EXPECT_THAT(Messages().back(), testing::ContainsRegex("gone.*\nLikewise:\nlost"));
   std::filesystem::remove("c");
   EXPECT_THAT(frame.GetRecentFiles().List(), ElementsAre(folder_ + "/b"));
 }

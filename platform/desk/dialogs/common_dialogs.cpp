@@ -138,15 +138,34 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
 
 void Dlg_TakeFiles(const std::vector<std::string>& paths,
                    const std::function<void(const std::string& path)>& take) {
-  std::vector<std::string> all;
+  struct Told {
+    std::string text, withoutName;
+    std::vector<std::string> others;  // the names of further files with this text
+  };
+  std::vector<Told> all;
   for (const std::string& path : paths) {
     Waiting waiting;
     take(path);
     const std::string name = platform::GetFileName(path);
-    for (const std::string& text : waiting.texts)
-      all.push_back(text.find(name) == std::string::npos ? name + ": " + text : text);
+    for (std::string& text : waiting.texts) {
+      if (text.find(name) == std::string::npos) text = name + ": " + text;
+      const std::string withoutName = std::string(text).erase(text.find(name), name.size());
+      const auto alike = std::ranges::find(all, withoutName, &Told::withoutName);
+      if (alike == all.end()) {
+        all.push_back({text, withoutName, {}});
+      } else {
+        alike->others.push_back(name);
+      }
+    }
   }
-  if (!all.empty()) Dlg_MessageBox(nullptr, Dlg_ListLines(all), {}, kIconWarning);
+  if (all.empty()) return;
+  std::vector<std::string> texts;
+  for (const auto& [text, _, others] : all) {
+    texts.push_back(text);
+    if (!others.empty())
+      texts.back() += (ToolkitSpeaksGerman() ? "\nEbenso:\n" : "\nLikewise:\n") + Dlg_ListLines(others);
+  }
+  Dlg_MessageBox(nullptr, Dlg_ListLines(texts), {}, kIconWarning);
 }
 
 std::string Dlg_ListLines(const std::vector<std::string>& lines) {
