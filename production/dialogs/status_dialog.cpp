@@ -3,6 +3,7 @@
 #include <QEvent>
 #include <QProgressBar>
 #include <QTimer>
+#include <QWindow>
 #include <filesystem>
 
 #include "platform/clock.h"
@@ -143,7 +144,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     QBoxLayout* content = Column({what, Group(msg::kProgress, progress), log});
     content->setStretchFactor(log, 1);
     SetContent(content, {viewLog_, restart_, close_, HelpButton()});
-    QTimer::singleShot(0, this, [this] { BuildProject(); });
+    QTimer::singleShot(0, this, [this] { BuildOnceShown(50); });
   }
 
  private:
@@ -160,6 +161,13 @@ class CStatusDlg : public Dialog, private RunWatcher {
     state_ = kStopping;
     run_.Stop();
     ShowButtons();
+  }
+
+  // What the run asks stands over this window only when the desktop has given that its place.
+  void BuildOnceShown(int attempts) {
+    constexpr int kMilliseconds = 10;
+    if (attempts == 0 || windowHandle()->isExposed()) return BuildProject();
+    QTimer::singleShot(kMilliseconds, this, [=, this] { BuildOnceShown(attempts - 1); });
   }
 
   void BuildProject() {
