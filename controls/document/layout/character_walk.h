@@ -24,6 +24,12 @@ class CharacterWalk {
     ++at_;
     if (++offset_ == runEnd_) EnterRun();
   }
+  // The next step leads to the last character before `end` that the run has.
+  void SkipWithinRun(uint32_t end) {
+    const uint32_t next = std::max(std::min(runEnd_, end) - 1, offset_ + 1);
+    at_ += next - 1 - offset_;
+    offset_ = next - 1;
+  }
   // Nothing is kerned across the start of a line.
   void BeginLine() { previous_ = 0; }
 

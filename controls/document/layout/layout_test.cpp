@@ -70,6 +70,16 @@ TEST_F(LayoutTest, LinesBreakAndAlign) {
   for (const auto& [markup, lines] : cases) EXPECT_EQ(Lines(Lay(markup)), lines) << markup;
 }
 
+TEST_F(LayoutTest, OfBlanksThatHangAtOnePlaceOnlyTwoArePlaced) {
+  constexpr uint32_t kMany = 100000;
+  RecordLayout layout = Lay("ab" + std::string(kMany, ' ') + "c");
+  const std::vector<Placed> line = layout.LineOf(0).Characters(typesetter_);
+  EXPECT_EQ(line.size(), 12u);
+  EXPECT_EQ(line.back().offset, kMany + 1);
+  EXPECT_EQ(XOf(line, kMany / 2), 100);
+  EXPECT_EQ(NearestTo(line, 96).offset, 10u);
+}
+
 TEST_F(LayoutTest, TabsGoToTheirStops) {
   const std::pair<std::string, const char*> cases[] = {
       {"a{t}b{t}{t}c", "0:a 48:b 144:c"},

@@ -45,6 +45,8 @@ std::vector<Placed> PlaceLine(Typesetter& typesetter, const Passage& passage, co
         {walk.Offset(), c, leader, left, typesetter.ExactUnits(width), &walk.Look(), &walk.GetRun()});
     if (c == kEndMark) break;
     x += width;
+    // However many hang at one place, the first and the last stand for all.
+    if (width == 0 && walk.Offset() >= line.bodyEnd) walk.SkipWithinRun(line.end);
   }
   return placed;
 }
