@@ -49,6 +49,7 @@ class CGoToDlg : public uikit::CZRDialog {
     Dlg_SetText(Window(), kCount, uikit::GetIntegerFormat(count_));
     Dlg_SetText(Window(), kNumber, uikit::GetIntegerFormat(current_));
     Dlg_SetLimit(Window(), kNumber, kLongestNumber);
+    VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
     tagTAVITERATOR* destinations = nullptr;
     Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);
     VComboBox_SetIterator(Item(kNames), &destinations_.emplace(destinations, IsForPeople));

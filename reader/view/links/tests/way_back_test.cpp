@@ -214,7 +214,8 @@ TEST_F(WayBack, GoToTakesOnlyWhatExistsAndCancelKeepsTheRecordsShown) {
   EXPECT_EQ(Document_GetViewRecords(Text()), DOCUMENT_VIEW_HITS);
 
   OnDialog(kGoToDialog, [](ZWND dialog) {
-    Type("nowhere");
+    Type(std::string(TAV_NAME_SIZE, 'x'));
+    EXPECT_EQ(Dlg_Text(dialog, 175).size(), TAV_NAME_SIZE - 1);
     OnMessage();
     Press(VK_RETURN);
     Type("d1");
