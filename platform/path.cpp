@@ -62,6 +62,11 @@ std::string GetTempPath() {
   return P_tmpdir;
 }
 
+std::string GetRoomyTempPath() {
+  const std::string usual = GetTempPath();
+  return usual == "/tmp" ? "/var/tmp" : usual;
+}
+
 PathComponents FindPathComponents(std::string_view path) {
   PathComponents parts;
   size_t drive = 0;

@@ -16,6 +16,8 @@ bool GetFullPath(const std::string& path, std::string* full);
 
 // The temporary folder without a separator at its end: TEMP, TMP, TMPDIR, then the system's.
 std::string GetTempPath();
+// The same for what may become large: where temporary files usually lie is memory on many machines.
+std::string GetRoomyTempPath();
 
 // The drive is "X:" or the server and share of a name that begins with two backslashes. The directory is
 // without its last separator, unless it is the root. The extension has its dot.

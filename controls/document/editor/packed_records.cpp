@@ -23,12 +23,6 @@ struct Header {
   bool isReconciled;
 };
 
-// Where temporary files usually lie is memory on many machines.
-std::string Folder() {
-  const std::string usual = platform::GetTempPath();
-  return usual == "/tmp" ? "/var/tmp" : usual;
-}
-
 }  // namespace
 
 void PackedRecords::Add(const Record& record) {
@@ -52,7 +46,7 @@ void PackedRecords::MoveToFile(Block& block) {
   block.bytes.resize((block.bytes.size() + kUnit - 1) / kUnit * kUnit);
   block.size = block.bytes.size();
   block.start = file_.GetSize();
-  if (!file_.IsOpen() && file_.Create(Folder() + "/TavUnd?????.tmp") != 0) return;
+  if (!file_.IsOpen() && file_.Create(platform::GetRoomyTempPath() + "/TavUnd?????.tmp") != 0) return;
   if (!file_.WriteAt(block.start, block.bytes.data(), block.size)) return;
   block.bytes.clear();
   block.bytes.shrink_to_fit();

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <malloc.h>
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <QAccessible>
 #include <QLineEdit>
@@ -147,6 +149,31 @@ TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
   EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
   EXPECT_NE(Print_Error(), "");
   EXPECT_EQ(Print_FileError(), platform::kPathNotFound);
+}
+
+TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
+  std::mt19937 random(1);
+  std::vector<uint32_t> pixels(1000 * 1000);
+  std::ranges::generate(pixels, random);
+  const Picture picture = Picture::FromPixels({1000, 1000}, pixels);
+  const auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+  for (const bool isFull : {false, true}) {
+    const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+    Print_StartPage(job);
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{isFull ? 20000 : usual.rlim_cur, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const size_t before = used();
+    Draw_Picture(job, picture, {0, 0, 3000, 3000});
+    EXPECT_LT(used(), before + pixels.size());
+    EXPECT_EQ(Print_Finish(job), !isFull);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(std::filesystem::remove("a.pdf"), !isFull);
+  }
+  EXPECT_EQ(Print_FileError(), platform::kDiskFull);
 }
 
 TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {

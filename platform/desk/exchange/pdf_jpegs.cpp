@@ -41,34 +41,45 @@ bool PdfJpegs::Draw(QPainter& painter, const QRectF& rect, std::string_view file
     known->second.pixel.fill(Qt::white);
   }
   // The toolkit writes an image's object when it is drawn for the first time: "7 0 obj".
-  const qsizetype end = document_.data().size();
+  const qint64 end = document_.size();
   painter.drawImage(rect, known->second.pixel);
-  if (!known->second.object) known->second.object = document_.data().mid(end, 10).split(' ')[0].toUInt();
+  if (!known->second.object) {
+    document_.seek(end);
+    known->second.object = document_.read(10).split(' ')[0].toUInt();
+    document_.seek(document_.size());
+  }
   return true;
 }
 
-void PdfJpegs::Append() {
-  if (files_.empty()) return;
-  const QByteArray end = document_.data().mid(document_.data().lastIndexOf("trailer"));
+bool PdfJpegs::Append() {
+  constexpr qint64 kMostTrailer = 4096;
+  document_.seek(std::max<qint64>(document_.size() - kMostTrailer, 0));
+  QByteArray end = document_.readAll();
+  end.remove(0, end.lastIndexOf("trailer"));
   const QByteArray entries = end.left(end.indexOf(">>"));
   const QByteArray former = end.mid(end.indexOf("startxref") + 9).simplified().split(' ')[0];
+  if (!document_.seek(former.toLongLong()) || document_.read(4) != "xref") return false;
+  if (files_.empty()) return true;
   const auto text = [](auto number) { return QByteArray::number(number); };
 
-  document_.seek(document_.size());
+  bool isWhole = document_.seek(document_.size());
+  const auto write = [&](QByteArrayView bytes) {
+    isWhole &= document_.write(bytes.data(), bytes.size()) == bytes.size();
+  };
   QByteArray places = "xref\n";
   for (const auto& [file, standIn] : files_) {
     if (!standIn.object) continue;
     places += text(standIn.object) + " 1\n" + text(document_.size()).rightJustified(10, '0') + " 00000 n \n";
     const Frame frame = *ReadFrame(file);
-    document_.write(text(standIn.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " +
-                    text(frame.width) + "\n/Height " + text(frame.height) +
-                    "\n/BitsPerComponent 8\n/ColorSpace " + frame.colors + "\n/Length " + text(file.size()) +
-                    "\n/Filter /DCTDecode\n>>\nstream\n");
-    document_.write(file.data(), std::ssize(file));
-    document_.write("\nendstream\nendobj\n");
+    write(text(standIn.object) + " 0 obj\n<<\n/Type /XObject\n/Subtype /Image\n/Width " + text(frame.width) +
+          "\n/Height " + text(frame.height) + "\n/BitsPerComponent 8\n/ColorSpace " + frame.colors +
+          "\n/Length " + text(file.size()) + "\n/Filter /DCTDecode\n>>\nstream\n");
+    write(file);
+    write("\nendstream\nendobj\n");
   }
   const QByteArray start = text(document_.size());
-  document_.write(places + entries + "/Prev " + former + "\n>>\nstartxref\n" + start + "\n%%EOF\n");
+  write(places + entries + "/Prev " + former + "\n>>\nstartxref\n" + start + "\n%%EOF\n");
+  return document_.flush() && isWhole;
 }
 
 }  // namespace desk

@@ -4,7 +4,7 @@
 // puts the file in that object's place.
 #pragma once
 
-#include <QBuffer>
+#include <QFile>
 #include <QImage>
 #include <QPainter>
 #include <map>
@@ -14,13 +14,14 @@ namespace desk {
 
 class PdfJpegs {
  public:
-  // The buffer in which the toolkit writes the document.
-  explicit PdfJpegs(QBuffer& document) : document_(document) {}
+  // The file to which the toolkit writes the document.
+  explicit PdfJpegs(QFile& document) : document_(document) {}
 
   // False, and nothing is drawn, for the rare kinds of file that a document cannot hold.
   bool Draw(QPainter& painter, const QRectF& rect, std::string_view file);
-  // Once the document is complete.
-  void Append();
+  // Once the document is complete. False when the disk has not taken all of it, since the toolkit does not
+  // tell.
+  bool Append();
 
  private:
   struct StandIn {
@@ -28,7 +29,7 @@ class PdfJpegs {
     uint32_t object = 0;
   };
 
-  QBuffer& document_;
+  QFile& document_;
   std::map<std::string, StandIn, std::less<>> files_;
 };
 

@@ -1,13 +1,13 @@
-// Every job is written as a PDF file in memory and handed on only when it is finished, for the toolkit cannot
-// abort a job that goes to a printer.
+// Every job is written as a PDF file that has no name, and handed on only when it is finished, for the
+// toolkit cannot abort a job that goes to a printer.
 #include "platform/desk/printing.h"
 
-#include <QBuffer>
 #include <QCryptographicHash>
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QProcess>
+#include <QTemporaryFile>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
@@ -15,6 +15,7 @@
 #include "platform/desk/exchange/pdf_jpegs.h"
 #include "platform/desk/toolkit.h"
 #include "platform/error_text.h"
+#include "platform/path.h"
 #include "platform/replacement.h"
 
 namespace desk {
@@ -23,7 +24,7 @@ namespace {
 constexpr int kResolution = 600;
 constexpr int kTwipsPerInch = 1440;
 constexpr int kSpoolerPatience = 120'000;  // milliseconds
-constexpr qsizetype kMostKeptBytes = 256 << 20;
+constexpr qsizetype kMostKeptBytes = 64 << 20;
 
 std::string& LastError() {
   static auto* error = new std::string;
@@ -83,7 +84,7 @@ QPageLayout LayoutOf(const PrintSetup& setup, const QPrinterInfo& printer) {
 
 // What must exist before the surface does.
 struct Document {
-  QBuffer bytes;
+  QTemporaryFile bytes{QFile::decodeName(platform::GetRoomyTempPath().c_str()) + "/XXXXXX"};
   QPdfWriter writer{&bytes};
   QPainter pagePainter;
 };
@@ -91,7 +92,7 @@ struct Document {
 struct Job : Document, Surface {
   Job() : Surface(pagePainter, kResolution) {
     isPrinter = true;
-    bytes.open(QIODevice::WriteOnly);
+    bytes.open();
   }
   ~Job() override { EndPainting(); }
 
@@ -129,22 +130,23 @@ bool FileResult(int error) {
 }
 
 bool WriteFile(Job& job) {
-  const QByteArray& bytes = job.bytes.data();
+  const qint64 size = job.bytes.size();
+  const uchar* const bytes = job.bytes.map(0, size);
   platform::CFile& file = job.file.GetFile();
-  return FileResult(file.WriteAt(0, bytes.data(), bytes.size()) ? job.file.Commit() : file.SystemError());
+  if (!bytes) return Fail(FromQt(job.bytes.errorString()));
+  return FileResult(file.WriteAt(0, bytes, size) ? job.file.Commit() : file.SystemError());
 }
 
 bool Spool(const Job& job) {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
   QProcess spooler;
+  spooler.setStandardInputFile("/proc/self/fd/" + QString::number(job.bytes.handle()));
   spooler.start("lp", {"-d", job.printerName, "-t", job.writer.title(), "-n",
                        QString::number(std::max(job.setup.copies, 1)), "-o",
                        "media=" + job.writer.pageLayout().pageSize().key(), "-o",
                        QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
                        job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"});
   if (!spooler.waitForStarted()) return Fail("lp: " + FromQt(spooler.errorString()));
-  spooler.write(job.bytes.data());
-  spooler.closeWriteChannel();
   if (!spooler.waitForFinished(kSpoolerPatience)) return Fail("lp: " + FromQt(spooler.errorString()));
   if (spooler.exitStatus() == QProcess::NormalExit && spooler.exitCode() == 0) return true;
   return Fail(FromQt(QString::fromUtf8(spooler.readAllStandardError()).trimmed()));
@@ -182,7 +184,9 @@ ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
 
   const bool hasTarget = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
                                             : FileResult(job->file.Begin(setup.file));
-  if (!hasTarget || !(job->pagePainter.begin(&job->writer) || Fail(std::strerror(ENOMEM)))) return nullptr;
+  const bool hasRoom = job->bytes.isOpen() || Fail(FromQt(job->bytes.errorString()));
+  if (!hasTarget || !hasRoom || !(job->pagePainter.begin(&job->writer) || Fail(std::strerror(ENOMEM))))
+    return nullptr;
   job->pagePainter.setRenderHint(QPainter::LosslessImageRendering);
   return job.release();
 }
@@ -220,7 +224,7 @@ bool Print_Finish(ZDC surface) {
   if (!job) return Fail(std::strerror(ENODEV));
   if (job->pages == 0) return true;
   if (!job->EndPainting()) return Fail(std::strerror(ENOMEM));
-  job->jpegs.Append();
+  if (!job->jpegs.Append()) return FileResult(platform::kDiskFull);
   return job->setup.file.empty() ? Spool(*job) : WriteFile(*job);
 }
 
