@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <fstream>
+#include <list>
 #include <random>
 #include <set>
 
@@ -175,6 +176,25 @@ TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {
   }
   EXPECT_EQ(Print_FileError(), platform::kDiskFull);
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which needs all addresses for itself
+TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
+  const ZDC job = Print_Begin({.file = "a.pdf"}, "");
+  Print_StartPage(job);
+  rlimit usual{};
+  getrlimit(RLIMIT_AS, &usual);
+  size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlimit small{pages * sysconf(_SC_PAGESIZE), usual.rlim_max};
+  setrlimit(RLIMIT_AS, &small);
+  std::list<std::string> taken;
+  EXPECT_THROW(while (true) taken.emplace_back(1 << 20, 'x'), std::bad_alloc);
+  taken.resize(taken.size() - 3);  // with nothing at all the toolkit gives up before it fails
+  EXPECT_EQ(Print_Begin({.file = "b.pdf"}, ""), nullptr);
+  Print_Abort(job);
+  setrlimit(RLIMIT_AS, &usual);
+}
+#endif
 
 TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   const ZWND window = Open("Probe");

@@ -24,6 +24,7 @@ namespace {
 constexpr int kResolution = 600;
 constexpr int kTwipsPerInch = 1440;
 constexpr int kSpoolerPatience = 120'000;  // milliseconds
+constexpr size_t kReserve = 64 << 20;
 constexpr qsizetype kMostKeptBytes = 64 << 20;
 
 std::string& LastError() {
@@ -112,10 +113,14 @@ struct Job : Document, Surface {
   }
 
   bool EndPainting() {
+    reserve.reset();
     while (saves > 0) Draw_Restore(this);
     return pagePainter.isActive() && pagePainter.end();
   }
 
+  // The toolkit needs memory to end a job, and ends the program where there is none. As long as nobody writes
+  // here, this takes only addresses.
+  std::unique_ptr<char[]> reserve{new (std::nothrow) char[kReserve]};
   PrintSetup setup;
   QString printerName;
   platform::Replacement file;
@@ -184,7 +189,8 @@ ZDC Print_Begin(const PrintSetup& setup, std::string_view title) {
 
   const bool hasTarget = setup.file.empty() ? !printer.isNull() || Fail(std::strerror(ENODEV))
                                             : FileResult(job->file.Begin(setup.file));
-  const bool hasRoom = job->bytes.isOpen() || Fail(FromQt(job->bytes.errorString()));
+  const bool hasRoom = (job->reserve || Fail(std::strerror(ENOMEM))) &&
+                       (job->bytes.isOpen() || Fail(FromQt(job->bytes.errorString())));
   if (!hasTarget || !hasRoom || !(job->pagePainter.begin(&job->writer) || Fail(std::strerror(ENOMEM))))
     return nullptr;
   job->pagePainter.setRenderHint(QPainter::LosslessImageRendering);
