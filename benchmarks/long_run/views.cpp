@@ -4,7 +4,6 @@
 // Meanwhile somebody types in another window, and another user saves.
 #include <optional>
 #include <random>
-#include <regex>
 
 #include "../time_limit.h"
 #include "common/tavid.h"
@@ -176,8 +175,10 @@ class Views : public desk::test::DeskTest {
 
   // The selected text gives way to another, in which "\f" ends records. They stand where the last one stood.
   void Replace(const Caret& from, const Caret& to, const std::string& text, int32_t code) {
-    Tell(code ? "refused: " : "", "puts '", std::regex_replace(text, std::regex("\f"), "/"), "' from ",
-         from.record.serial, ':', from.offset, " to ", to.record.serial, ':', to.offset);
+    std::string shown = text;
+    std::ranges::replace(shown, '\f', '/');
+    Tell(code ? "refused: " : "", "puts '", shown, "' from ", from.record.serial, ':', from.offset, " to ",
+         to.record.serial, ':', to.offset);
     List expected = states_.back();
     if (code == 0 && !IsNone(from.record)) {
       std::istringstream records(Find(expected, from.record)->text.substr(0, from.offset) + text +
