@@ -185,7 +185,7 @@ TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
   getrlimit(RLIMIT_AS, &usual);
   size_t pages = 0;
   std::ifstream("/proc/self/statm") >> pages;
-  const rlimit small{pages * sysconf(_SC_PAGESIZE), usual.rlim_max};
+  const rlimit small{pages * sysconf(_SC_PAGESIZE) + (8 << 20), usual.rlim_max};
   setrlimit(RLIMIT_AS, &small);
   std::list<std::string> taken;
   EXPECT_THROW(while (true) taken.emplace_back(1 << 20, 'x'), std::bad_alloc);
