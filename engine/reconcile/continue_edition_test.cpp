@@ -138,7 +138,12 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
 }
 
 TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
-  for (const auto& [encryption, compression] : {std::pair{0u, 0u}, {0u, 2u}, {1u, 1u}, {2u, 2u}}) {
+  struct Form {
+    uint32_t encryption, compression;
+    bool isRightsManaged = false;
+  };
+  for (const auto& [encryption, compression, isRightsManaged] :
+       {Form{0, 0}, Form{0, 2}, Form{1, 1}, Form{2, 2}, Form{2, 1, true}}) {
     SCOPED_TRACE(encryption * 10 + compression);
     auto options = CreateOptions(TAVCREATE_HEADINGS, compression);
     options.encryption = encryption;
@@ -146,6 +151,10 @@ TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
     tagSRVTAV* first = CreateSaved("First.tav", &options);
     WriteAll(first, {{"Oaks grow old."}, {"Owls see by night."}});
     Commit(first);
+    char name[17] = "Another library", data[48] = {};
+    if (isRightsManaged) {
+      ASSERT_EQ(Srv_SetRightsManagerData(first, name, data, &version, error), 0) << error;
+    }
     options.flags = TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE;
     tagSRVTAV* next = Create("Next.tav", &options, first);
     ASSERT_EQ(result, 0) << error;
