@@ -84,26 +84,24 @@ int CopyContent(const std::string& from, const std::string& to) {
   return error;
 }
 
-// `kept` is a copy of the old file, if there is one.
-int TakePlace(const std::string& from, const std::string& to, const std::string& kept) {
+int TakePlace(const std::string& from, const std::string& to) {
   CFile old;
-  int error = old.TryOpen(kOpenWrite | kOpenShared, to);
-  if (error == 0) {
-    error = old.ReplaceWith(from);
-  } else if (error == kFileNotFound) {
-    error = rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
-  } else {
+  const int error = old.TryOpen(kOpenWrite | kOpenShared, to);
+  if (error == 0) return old.ReplaceWith(from);
+  if (error != kFileNotFound) return error;
+  return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+// Where the folder keeps its files, and only their content can change. `kept` is a copy of the old one.
+int ChangeContent(const std::string& from, const std::string& to, const std::string& kept) {
+  CFile old;
+  if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to)) return error;
+  if (const int error = CopyContent(from, to)) {
+    CopyContent(kept, to);
     return error;
   }
-  if (error == 0 || error == kSharingViolation) return error;
-  // The folder keeps its files, and only their content changes.
-  error = CopyContent(from, to);
-  if (error) {
-    CopyContent(kept, to);
-  } else {
-    Mark(to, GetFileName(to));
-  }
-  return error;
+  Mark(to, GetFileName(to));
+  return 0;
 }
 
 void PutBack(const std::string& old, const std::string& to) {
@@ -224,11 +222,15 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
       fs::create_directory(folder, ignored);
       undo.push_back([=] { rmdir(folder.c_str()); });
     }
-    const bool isNew = access(to.c_str(), F_OK) != 0;
+    struct stat status;
+    const bool isNew = stat(to.c_str(), &status) != 0;
+    const bool staysInPlace = !isNew && KeepsItsFiles(GetDir(to), &status);
     const std::string old = from + kOldEnding;
-    const bool isKept =  // some file systems have no links
-        !isNew && (link(to.c_str(), old.c_str()) == 0 || fs::copy_file(to, old, ignored));
-    if ((error = TakePlace(from, to, old))) break;
+    const bool isKept =  // a link would change with the file, and some file systems have none
+        !isNew && ((!staysInPlace && link(to.c_str(), old.c_str()) == 0) || fs::copy_file(to, old, ignored));
+    if (staysInPlace && !isKept) error = ErrorFromErrno(ignored.value());
+    if (!error) error = staysInPlace ? ChangeContent(from, to, old) : TakePlace(from, to);
+    if (error) break;
     if (isNew) undo.push_back([=] { unlink(to.c_str()); });
     if (isKept) undo.push_back([=] { PutBack(old, to); });
   }

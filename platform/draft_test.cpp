@@ -1,9 +1,11 @@
 #include "platform/draft.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 
 #include "platform/file.h"
@@ -154,10 +156,13 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
     fs::permissions(file, fs::perms(0666));
   }
   fs::permissions("locked", fs::perms(0555));
+  fs::create_directory("temp");  // on the same disk
+  fs::permissions("temp", fs::perms(0777));
   const pid_t somebody = fork();
   if (somebody == 0) {
     constexpr uid_t kNobody = 65534;
     if (geteuid() == 0 && setuid(kNobody) != 0) _exit(1);
+    setenv("TEMP", (folder_ + "/temp").c_str(), 1);
     Draft draft;
     std::string place;
     if (draft.Place("locked/new", &place) != kAccessDenied) _exit(2);
@@ -166,12 +171,24 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
       if (draft.Place(file, &place) != 0) _exit(3);
       Put(place, "new");
     }
-    _exit(Everything().find("new") != std::string::npos ? 4 : draft.Commit() ? 5 : 0);
+    if (!Everything().starts_with("locked locked/book=old locked/notes=old temp ")) _exit(4);
+    // The last one fails half-way, and both have their old content again.
+    Put(fs::path(place).replace_filename("book"), std::string(100, 'x'));
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{50, RLIM_INFINITY}, usual{RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &small);
+    if (draft.Commit() == 0 || Everything() != "locked locked/book=old locked/notes=old temp ") _exit(5);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    for (const char* file : {"locked/book", "locked/notes"}) {
+      if (draft.Place(file, &place) != 0) _exit(6);
+      Put(place, "new");
+    }
+    _exit(draft.Commit() ? 7 : 0);
   }
   int status = -1;
   waitpid(somebody, &status, 0);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(Everything(), "locked locked/book=new locked/notes=new ");
+  EXPECT_EQ(Everything(), "locked locked/book=new locked/notes=new temp ");
 }
 
 }  // namespace
