@@ -246,10 +246,10 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
-  TavView_SetWindowCaption(view);
   TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !AskAnew(view->documentPage)) return false;
   if (!uikit::ManagerDid(Tav_RefreshInfobase(view->infobase.get()))) return false;
+  TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
   TavView_LoadHitListColumns(view);
   HitList_Refresh(view->hitList);
