@@ -121,6 +121,22 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   EXPECT_EQ(typeChanges, 1);
 }
 
+TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
+  std::ofstream(folder_ + "/law") << "%PDF-1.4";
+  std::ofstream(folder_ + "/order.pdf") << "text";
+  FileDialog request{.folder = folder_};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    const auto kind = [&](int row) {
+      return files->model()->index(row, 2, files->rootIndex()).data().toString();
+    };
+    EXPECT_TRUE(WaitUntil([&] { return kind(1).contains("PDF"); }));
+    EXPECT_FALSE(kind(0).contains("PDF"));
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+}
+
 TEST_F(CommonDialogs, ChoosingATypeLeavesTheSpellingOfItsExtension) {
   for (const auto& [typed, saved] :
        {std::pair("law.rtf", "law.rtf"), {"law.Rtf", "law.Rtf"}, {"law.txt", "law.rtf"}}) {

@@ -3,10 +3,12 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeDatabase>
 #include <QPushButton>
 #include <QShortcut>
 #include <QStandardPaths>
@@ -35,10 +37,30 @@ QString NameFilter(const FileFilter& filter) {
   return name.trimmed() + " (" + PatternsOf(filter).join(' ') + ')';
 }
 
+// Files show their kind by their names alone. The toolkit reads in each of them: that takes long in the
+// office's network, and never ends in /proc.
+class KindsByName : public QFileIconProvider {
+ public:
+  QIcon icon(const QFileInfo& file) const override {
+    if (!file.isFile()) return QFileIconProvider::icon(file);
+    return QIcon::fromTheme(KindOf(file).iconName(), QFileIconProvider::icon(File));
+  }
+  QString type(const QFileInfo& file) const override {
+    return file.isFile() ? KindOf(file).comment() : QFileIconProvider::type(file);
+  }
+
+ private:
+  static QMimeType KindOf(const QFileInfo& file) {
+    return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+  }
+};
+
 class FileWindow : public QFileDialog {
  public:
   FileWindow(QWidget* parent, FileDialog* request, AcceptMode mode) : QFileDialog(parent), request_(request) {
     setOption(DontUseNativeDialog);
+    static auto* const kinds = new KindsByName;  // the dialog's own thread may ask until its very end
+    setIconProvider(kinds);
     setOption(DontConfirmOverwrite, !request->askToOverwrite);
     setAcceptMode(mode);
     setFileMode(mode == AcceptSave || !request->mustExist ? AnyFile
