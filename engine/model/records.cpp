@@ -96,6 +96,15 @@ CBRecord RecordGet(CInfobase& infobase, const CTumbler& position) {
   CException::Throw(TAV_NOT_FOUND, msg::kRecordDeletedByOther);
 }
 
+uint32_t GetVersionOf(CInfobase& infobase, const CBRecord& record) {
+  constexpr uint32_t kVersionBits = 28;
+  uint32_t masters = 0;  // down to the one that has it
+  if (record.source != &infobase.GetWorkingTransaction())
+    for (const CTransaction* layer = &infobase.GetFileTransaction(); layer != record.source; ++masters)
+      layer = layer->GetMaster();
+  return record.version ^ masters << kVersionBits;
+}
+
 std::string GetHeading(CInfobase& infobase, const CTumbler& position, size_t most) {
   return SelectHeading(LoadText(infobase, RecordGet(infobase, position)), most);
 }

@@ -139,6 +139,6 @@ int32_t Srv_GetRecordVersion(tagSRVPAGE* page, const tagTAVID* id, uint32_t* rec
     const bool isOwnChange =
         record.source == &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction();
     if (!isOwnChange) infobase.CheckStampdate();
-    if (recordVersion) *recordVersion = record.version;
+    if (recordVersion) *recordVersion = engine::GetVersionOf(infobase, record);
   });
 }

@@ -54,7 +54,7 @@ class RecordReader {
 
   std::vector<uint8_t> Read() {
     out_.WriteTxr(TXR_RECORD_ID, Address(record_.id));
-    out_.WriteTxr(TXR_VALUE_A, record_.version);
+    out_.WriteTxr(TXR_VALUE_A, engine::GetVersionOf(binder_.infobase, record_));
     out_.WriteTxr(TXR_LEVEL_ID, Address(record_.level));
     const SetPtr visible = infobase_.GetSecuritySet();
     isVisible_ = !visible || visible->Contains(record_.position);

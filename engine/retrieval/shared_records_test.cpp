@@ -82,5 +82,28 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 3, &version, error), 0) << error;
 }
 
+// Both count their versions from 1.
+TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
+  for (int i = 0; i < 8; ++i) Append("master's"), Commit(tav);
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* const master = std::exchange(tav, Create("Notes.tav", &options, tav));
+  Commit(tav);
+  Ask("", {"[include:[universe]]"});
+  const auto look = [&] {
+    std::vector<uint32_t> versions(8);
+    for (uint32_t index = 0; index < 8; ++index) {
+      STAVID id{};
+      EXPECT_EQ(Srv_GetRecordID(pages[0], index, &id, &version, error), 0) << error;
+      EXPECT_EQ(Srv_GetRecordVersion(pages[0], &id, &versions[index], &version, error), 0) << error;
+      Rewrite(tav, id, "own");
+    }
+    Commit(tav);
+    return versions;
+  };
+  const std::vector<uint32_t> masters = look(), own = look();
+  for (size_t index = 0; index < 8; ++index) EXPECT_NE(own[index], masters[index]) << index;
+  Srv_CloseInfobase(master);
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -26,11 +26,6 @@ bool AreStoredAlike(const Record& a, const Record& b) {
 
 PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
 
-bool Store::IsShadow() {
-  char master[TAV_PATH_SIZE] = "";
-  return Tav_GetMasterUILA(Tav_GetBinderPageTav(Page()), master) == TAV_OK && master[0];
-}
-
 bool Store::ShowsEveryRecord() {
   const std::string description = DescriptionOf(Page());
   return description.find("[universe]") != std::string::npos &&
@@ -61,11 +56,9 @@ std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
 void Store::NeedCurrent(std::span<LoadedRecord* const> records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
-    const std::optional<uint32_t> version = VersionOf(text.id);
-    if (version == text.version) continue;
+    if (VersionOf(text.id) == text.version) continue;
     surroundings_.NoteStale();
-    // A shadow goes on with what its master has now.
-    if (!version || !IsShadow()) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+    Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   }
 }
 
@@ -113,7 +106,7 @@ void Store::LockAgain(LoadedRecord& record) {
   }
   const std::optional<uint32_t> version = VersionOf(text.id);
   if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
-  if (version != text.version && !IsShadow()) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  if (version != text.version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   record.isContested = false;
   record.isLocked = true;
 }

@@ -80,7 +80,6 @@ class Store {
  private:
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
-  bool IsShadow();
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(std::span<LoadedRecord* const> records);
   void LockAgain(LoadedRecord& record);

@@ -8,6 +8,15 @@ namespace {
 
 class WritingBackTest : public EditingTest {
  protected:
+  void MakeShadow() {
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
+    tagTAV* made = nullptr;
+    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
+    Must(Tav_CommitA(made, nullptr, nullptr));
+    Tav_CloseInfobase(made);
+  }
+
   Texts Written() { return TextsOf(RecordsOf(Sample().otherPage)); }
 
   std::optional<std::string> Conflict() {
@@ -334,12 +343,7 @@ TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
   Show({"one", "two", "three"});
   Reopen();
   const Texts first = Described();
-  const tagTAVCREATEOPTIONSA options{
-      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
-  tagTAV* made = nullptr;
-  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
-  Must(Tav_CommitA(made, nullptr, nullptr));
-  Tav_CloseInfobase(made);
+  MakeShadow();
   SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
   ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
   Type("x");
@@ -355,16 +359,41 @@ TEST_F(WritingBackTest, AShadowTakesTheChangesAndItsMasterStays) {
   EXPECT_EQ(Described(), first);
 }
 
+TEST_F(WritingBackTest, TwoUsersOfAShadowNeverOverwriteEachOther) {
+  std::optional<SampleInfobase> theirs;
+  const auto rewrite = [&](uint32_t index) {
+    return [&, index] {
+      if (!theirs) theirs.emplace("mine.sdw", SampleInfobase::Existing{});
+      theirs->Rewrite(index, "theirs");
+      return Tav_CommitA(theirs->infobase, nullptr, nullptr);
+    };
+  };
+  platform::TestProcess other({rewrite(0), rewrite(1)});
+  Show({"a", "b"});
+  Reopen();
+  MakeShadow();
+  SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
+  EXPECT_THAT(Shown(), ElementsAre("a", "b"));
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_REFUSED);
+  EXPECT_THAT(Shown(), ElementsAre("theirs", "b"));
+
+  PutCaret(1, 0);
+  Type("mine ");
+  Must(Tav_CommitA(shadow.infobase, nullptr, nullptr));
+  ASSERT_EQ(other.Do(1), TAV_OK);
+  EXPECT_NE(Document_Flush(window_), 0);
+  ASSERT_DONE(Document_SettleConflict(window_, 1));
+  EXPECT_THAT(TextsOf(RecordsIn(window_)), ElementsAre("theirs|", "theirs|", "mine b|"));
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+}
+
 TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
   Sample().AddGroup("Old");
   Show({"{heading}{char bold=1}one{/heading}{group Old}", "two", "{table cols=1440,1440}a{c}b{/table}three"});
   Reopen();
-  const tagTAVCREATEOPTIONSA options{
-      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
-  tagTAV* made = nullptr;
-  Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
-  Must(Tav_CommitA(made, nullptr, nullptr));
-  Tav_CloseInfobase(made);
+  MakeShadow();
   std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
   shadow->InsertAfter(1, "my own");
   ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
