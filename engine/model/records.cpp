@@ -194,7 +194,14 @@ CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, con
   const auto before = IsNone(after) ? std::nullopt : FindRecord(infobase_, after);
   if (IsNone(after) == before.has_value()) return {};
   const uint32_t next = before ? IndexInPage(*page, before->position) + 1 : 0;
-  return IndexInPage(*page, place) == next ? place : CTumbler();
+  uint32_t index = IndexInPage(*page, place);
+  const auto isGone = [&](uint32_t at) {  // which the page does not know yet
+    CTumbler shown;
+    GetServices().pages->GetView(*page).ReadAt(at, shown);
+    return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::At(shown));
+  };
+  while (index > next && isGone(index - 1)) --index;
+  return index == next ? place : CTumbler();
 }
 
 // Whoever inserts behind a record holds its lock, so that two users never take the same place.

@@ -343,6 +343,10 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
                         const STAVID& after) {
+  // A record that others have deleted may still be there, and is not this one.
+  const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
+  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
+    RemoveRecord(nullptr, position, {});
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
   const bool isHead = depth == partitionDepth;
   RecordChange change(*this, origin, position);

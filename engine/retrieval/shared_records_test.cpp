@@ -105,5 +105,27 @@ TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   Srv_CloseInfobase(master);
 }
 
+// A page is not refreshed by each save of somebody else.
+TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeletedThere) {
+  const STAVID one = Append("one"), two = Append("red two");
+  Append("three");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    Srv_DestroyRecord(tav, nullptr, &two, &version, error);
+    return Srv_Commit(tav, nullptr, nullptr, &version, error);
+  }});
+  tav = Open("Law.tav", 2);
+  Ask("red", {"[include:[universe]]", "[include:[hitrecords]]"});
+  ASSERT_EQ(other.Do(0), 0);
+  events.clear();
+  Write(tav, one, "new");
+  EXPECT_EQ(Count(pages[0]).view, 3u);
+  EXPECT_EQ(Count(pages[1]).view, 0u) << "it is no hit";
+  for (const uint32_t event : {TAV_PAGE_REMOVED, TAV_PAGE_INSERTED})
+    EXPECT_THAT(events, testing::Contains(Event{pages[0], event, 1, 1}));
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -46,6 +46,15 @@ tagTAVID Store::IdAt(uint32_t index) {
   return id;
 }
 
+tagTAVID Store::IdBefore(uint32_t index) {
+  for (tagTAVID id{}; index > 0; --index) {
+    const int32_t code = Tav_GetRecordID(Page(), index - 1, &id);
+    if (code == TAV_OK) return id;
+    if (code != TAV_NOT_FOUND) Check(code);
+  }
+  return {};
+}
+
 std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
   uint32_t index = 0;
   int32_t side = 0;
@@ -183,13 +192,9 @@ void Store::KeepBeside(LoadedRecord& record) {
 void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) {
   text = AsStored(text);
   NeedStorable(text);
-  tagTAVID after{};
-  if (VersionOf(other)) {
-    text.id = {};
-    after = other;
-  } else if (const uint32_t index = std::min(formerIndex, CountsOf(Page()).view); index > 0) {
-    after = IdAt(index - 1);
-  }
+  const bool isThere = VersionOf(other).has_value();
+  tagTAVID after = isThere ? other : IdBefore(std::min(formerIndex, CountsOf(Page()).view));
+  if (isThere) text.id = {};
   std::optional<AllRecords> all;  // the page may show only some, from anywhere
   for (uint32_t step = 1;; step *= 2) {
     const int32_t code = controls::Guarded([&] { Create(text, after); });
@@ -221,7 +226,7 @@ size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
 bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper) {
   const bool wasDirty = Records().Get(first).IsDirty();
   tagTAVID after{};
-  if (keeper > 0 && first > 0) Check(Tav_GetRecordID(Page(), first - 1, &after));
+  if (keeper > 0) after = IdBefore(first);
   bool isInOrder = true;
   std::vector<tagTAVID> stored;
   const auto store = [&](Record& record) {

@@ -62,6 +62,8 @@ class Store {
   void AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex);
 
   tagTAVID IdAt(uint32_t index);
+  // Of the nearest record above that others have not deleted; or none.
+  tagTAVID IdBefore(uint32_t index);
   // Nothing when the record is gone, or when the page lacks it.
   std::optional<uint32_t> VersionOf(const tagTAVID& id);
   // Only then a record's neighbour in the page is its neighbour in the infobase.

@@ -216,6 +216,28 @@ TEST_F(WritingBackTest, AnUndoneJoinGoesBehindWhatAnotherUserHasSplitOffTheRecor
   EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "four|"));
 }
 
+TEST_F(WritingBackTest, AnUndoneJoinTakesItsPlaceThoughAnotherUserHasDeletedTheRecordBefore) {
+  std::optional<SampleInfobase> theirs;
+  platform::TestProcess other({[&] {
+    theirs.emplace("sample.tav", SampleInfobase::Existing{}).Remove(1);
+    return Tav_CommitA(theirs->infobase, nullptr, nullptr);
+  }});
+  Show({"red one", "red two", "a", "red three", "red four"});
+  Reopen();
+  Sample().Ask("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 2, 9, 3, 0);
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  PutCaret(0, 0);
+  Type("x");
+  ASSERT_DONE(Document_Undo(window_));
+  ASSERT_DONE(Document_Undo(window_));
+  Save();
+  Reopen();
+  EXPECT_THAT(Stored(), ElementsAre("red one|", "a|", "red three|", "red four|"));
+}
+
 TEST_F(WritingBackTest, AHandlerMayRunEventsWhileItSaves) {
   Sample().AddPicture("Sun", 150, 150);
   Show({"{picture Sun}a", "{picture Sun}b", "c"});
