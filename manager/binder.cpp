@@ -32,16 +32,20 @@ CBinder& CBinder::Create(CInfobase& infobase, const char* query, uint32_t pageCo
   return *infobase.binders.emplace_back(std::move(binder));
 }
 
-void CBinder::Destroy(CBinder& binder) {
-  CSystem& system = CSystem::Get();
-  binder.isClosed = true;
+void CBinder::MarkClosed() {
+  isClosed = true;
   std::vector<CPage*> open;
-  for (const auto& page : binder.pages) open.push_back(page.get());
+  for (const auto& page : pages) open.push_back(page.get());
   for (CPage* page : open) {
     if (page->isClosed) continue;
     page->isClosed = true;
     page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
   }
+}
+
+void CBinder::Destroy(CBinder& binder) {
+  CSystem& system = CSystem::Get();
+  binder.MarkClosed();
   std::shared_ptr<CBinder> closed = Take(binder.infobase.binders, binder);
   system.Later([closed] { closed->DestroyOnServer(); });
   system.Bury(closed);

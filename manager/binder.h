@@ -11,8 +11,10 @@ class CBinder : public tagTAVBINDER {
 
   static CBinder& Create(CInfobase& infobase, const char* query, uint32_t pageCount,
                          const char* const* descriptions, tagTAVPAGE** pages);
-  // Tells the pages and unlinks the binder at once; the server follows when no call uses it any more.
+  // Unlinks the binder at once; the server follows when no call uses it any more.
   static void Destroy(CBinder& binder);
+  // Tells the pages' handlers that these go.
+  void MarkClosed();
   void DestroyOnServer();
   void CancelAsyncQuery();
 

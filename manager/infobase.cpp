@@ -14,6 +14,7 @@ CInfobase::CInfobase(CServer& server) : server(server), srv(server.srv) {}
 CInfobase::~CInfobase() = default;
 
 void CInfobase::Close(CInfobase& infobase) {
+  if (infobase.isClosed) return;
   CSystem& system = CSystem::Get();
   infobase.MarkClosed();
   std::shared_ptr<CInfobase> closed = Take(infobase.server.infobases, infobase);
@@ -26,10 +27,10 @@ void CInfobase::Close(CInfobase& infobase) {
 
 void CInfobase::MarkClosed() {
   isClosed = true;
-  for (const auto& binder : binders) {
-    binder->isClosed = true;
-    for (const auto& page : binder->pages) page->isClosed = true;
-  }
+  std::vector<CBinder*> open;
+  for (const auto& binder : binders) open.push_back(binder.get());
+  for (CBinder* binder : open)
+    if (!binder->isClosed) binder->MarkClosed();
 }
 
 void CInfobase::CloseParts() {

@@ -30,8 +30,11 @@ void CSession::Destroy(CSession& session) {
 
 void CSession::CloseServer(CServer& server) {
   CSystem& system = CSystem::Get();
-  for (const auto& infobase : server.infobases) infobase->MarkClosed();
   std::shared_ptr<CServer> closed = Take(servers, server);
+  std::vector<CInfobase*> open;
+  for (const auto& infobase : closed->infobases) open.push_back(infobase.get());
+  for (CInfobase* infobase : open)
+    if (!infobase->isClosed) infobase->MarkClosed();
   system.Later([closed] {
     if (closed->handle) closed->srv.Srv_DestroySession(closed->handle);
   });

@@ -105,6 +105,13 @@ TEST_F(PageChanges, APageThatGoesAwayIsLetGo) {
   EXPECT_EQ(Document_GetInfobase(window_), nullptr);
 }
 
+TEST_F(PageChanges, AnInfobaseThatIsClosedIsLetGo) {
+  Show(Numbered(3));
+  sample_.reset();
+  EXPECT_THAT(Shown(), IsEmpty());
+  EXPECT_EQ(Document_SetBinderPage(window_, nullptr), 0);
+}
+
 TEST_F(PageChanges, APlaceWhoseRecordsAreGoneGivesWay) {
   Show(Numbered(100));
   Document_SetSelection(window_, 52, 1, 54, 2);
