@@ -62,6 +62,10 @@ TEST_F(RightsServerTest, DecidesWhoOpensItsInfobases) {
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(rights, 5u);
   EXPECT_EQ(tav->infobase->GetRights().userName, "[not:secret]");
+  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* shadow = CreateSaved("Mine.sdw", &asked, tav);
+  EXPECT_FALSE(shadow->infobase->GetView().IsEncrypted()) << "its reader knows no pass phrase";
+  Srv_CloseInfobase(shadow);
   Srv_CloseInfobase(tav);
   EXPECT_THAT(ReadLog(), ElementsAre("initialize 1033", "open Law.tav for 1", "terminate", "initialize 1033",
                                      "open Law.tav for 3", "close", "terminate"));

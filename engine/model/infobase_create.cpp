@@ -112,9 +112,11 @@ void CInfobase::Create(const std::string& path, CInfobase* given, const tagTAVCR
   }
   const std::string language = given ? ReadLanguage(*given) : options.language;
   ENCRYPTIONINFO security = MakeSecurity(isShadow ? "" : options.passPhrase);
-  if (given && !isShadow && given->GetView().IsRightsManaged()) {
+  // A shadow holds whole paragraphs of its master. Readers of a rights-managed one know no phrase to open it.
+  const bool isManaged = given && given->GetView().IsRightsManaged();
+  if (isShadow ? given->GetView().IsEncrypted() && !isManaged : isManaged) {
     given->GetView().CopyTavSecureTavHdrData(security);
-    security.parentMode = 3;
+    security.parentMode = isShadow ? 1 : 3;
     security.modeFromParent = true;
   } else if (!isShadow) {
     security.mode = static_cast<int32_t>(options.encryption);

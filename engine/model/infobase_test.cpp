@@ -138,20 +138,36 @@ TEST_F(InfobaseTest, OpensWithItsPassPhraseAlone) {
   EXPECT_EQ(Srv_ValidateInfobasePassPhrase(nullptr, "key", &block, error), 0);  // an error is no match
 }
 
-TEST_F(InfobaseTest, AShadowOpensWithItsMastersPassPhrase) {
-  tagTAVCREATEOPTIONSA asked = CreateOptions();
-  asked.encryption = 2;
-  std::strcpy(asked.passPhrase, "sesame");
-  tagSRVTAV* master = CreateSaved("Law.tav", &asked);
-  asked = CreateOptions(TAVCREATE_SHADOW);
-  Srv_CloseInfobase(CreateSaved("Notes.sdw", &asked, master));
-  Srv_CloseInfobase(master);
-  for (const char* phrase : {"", "wrong"}) {
-    Open("Notes.sdw", 1, phrase);
-    EXPECT_EQ(result, TAV_PASS_PHRASE) << phrase;
+// An encrypted master's text lies in its shadow too.
+TEST_F(InfobaseTest, AShadowIsEncryptedLikeItsMasterAndOpensWithItsPassPhrase) {
+  for (const uint32_t encryption : {1, 2}) {
+    tagTAVCREATEOPTIONSA asked = CreateOptions();
+    asked.encryption = encryption;
+    std::strcpy(asked.passPhrase, "sesame");
+    tagSRVTAV* master = CreateSaved("Law.tav", &asked);
+    asked = CreateOptions(TAVCREATE_SHADOW);
+    Srv_CloseInfobase(CreateSaved("Notes.sdw", &asked, master));
+    Srv_CloseInfobase(master);
+    for (const char* phrase : {"", "wrong"}) {
+      Open("Notes.sdw", 1, phrase);
+      EXPECT_EQ(result, TAV_PASS_PHRASE) << phrase;
+    }
+    tagSRVTAV* shadow = Open("Notes.sdw", 2, "sesame");
+    ASSERT_EQ(result, 0) << error;
+    ASSERT_EQ(Srv_GetOptions(shadow, &asked, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(asked.encryption, encryption == 2 ? 2u : 0u);
+    Srv_CloseInfobase(shadow);
   }
+
+  tagSRVTAV* master = Open("Law.tav", 2, "sesame");
+  ASSERT_EQ(Srv_ChangePassPhrase(master, "sesame", "open", &version, error), 0) << error;
+  Srv_CloseInfobase(master);
   Open("Notes.sdw", 1, "sesame");
-  EXPECT_EQ(result, 0) << error;
+  EXPECT_EQ(result, TAV_FAILED);
+  EXPECT_THAT(error, HasSubstr("Law.tav'"));
+  Open("Notes.sdw", 1, "open");
+  EXPECT_EQ(result, TAV_PASS_PHRASE);
+  EXPECT_THAT(error, HasSubstr("Notes.sdw'"));
 }
 
 TEST_F(InfobaseTest, KeepsItsSettings) {

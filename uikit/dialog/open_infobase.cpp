@@ -1,22 +1,87 @@
 #include "uikit/dialog/open_infobase.h"
 
 #include <cstring>
+#include <memory>
 
+#include "platform/path.h"
 #include "uikit/dialog/small_dialogs.h"
 
 namespace uikit {
+namespace {
+
+constexpr uint32_t kAllMasters = 0, kFileAlone = 1;
+
+void SetPhrase(tagTAVOPENOPTIONSA& options, const std::string& phrase) {
+  options.passPhrase[phrase.copy(options.passPhrase, sizeof options.passPhrase - 1)] = '\0';
+}
+
+struct Options : tagTAVOPENOPTIONSA {
+  explicit Options(uint32_t depth, const std::string& phrase = {})
+      : tagTAVOPENOPTIONSA{.size = sizeof(tagTAVOPENOPTIONSA), .masterDepth = depth} {
+    SetPhrase(*this, phrase);
+  }
+  ~Options() { explicit_bzero(passPhrase, sizeof passPhrase); }
+};
+
+using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
+
+// The master of a shadow that opens without it. Empty when the file itself is refused, or is no shadow.
+std::string FindRefusedMaster(tagTAVSESSION* session, const std::string& locator, const char* phrase) {
+  Options options(kFileAlone, phrase);
+  tagTAV* shadow = nullptr;
+  char master[TAV_PATH_SIZE] = "";
+  if (Tav_OpenInfobaseA(session, locator.c_str(), &options, &shadow) == TAV_OK)
+    Tav_GetMasterUILA(Infobase(shadow, Tav_CloseInfobase).get(), master);
+  return master;
+}
+
+// As long as its master is open here, a shadow needs only its own password.
+int32_t OpenAfterMaster(ZWND owner, tagTAVSESSION* session, const std::string& locator, tagTAV** infobase,
+                        tagTAVOPENOPTIONSA& options, const std::string& master, PassPhrases& known) {
+  const std::string own = options.passPhrase;
+  PassPhrases masters{known.masters.empty() ? own : known.masters};
+  Options alone(kFileAlone);  // the file may name itself as its master
+  tagTAV* opened = nullptr;
+  int32_t result = OpenAsking(owner, session, master, &opened, &alone, &masters);
+  if (result == TAV_NOT_FOUND)
+    result = OpenAsking(owner, session, platform::GetFileName(master), &opened, &alone, &masters);
+  const Infobase closer(opened, Tav_CloseInfobase);
+  if (result == TAV_PASS_PHRASE) return result;
+
+  known.masters = masters.own;
+  SetPhrase(options, masters.own);
+  result = Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
+  if (result == TAV_OK) return known.masters.clear(), result;  // it fits both
+  SetPhrase(options, own);
+  return Tav_OpenInfobaseA(session, locator.c_str(), &options, infobase);
+}
+
+}  // namespace
 
 int32_t OpenAsking(ZWND owner, tagTAVSESSION* session, const std::string& locator, tagTAV** infobase,
-                   tagTAVOPENOPTIONSA* options) {
-  tagTAVOPENOPTIONSA own;
-  TAV_INIT(own);
-  tagTAVOPENOPTIONSA& used = options ? *options : own;
+                   tagTAVOPENOPTIONSA* options, PassPhrases* known) {
+  Options usual(kAllMasters);
+  tagTAVOPENOPTIONSA& used = options ? *options : usual;
+  PassPhrases phrases = known ? *known : PassPhrases();
+  bool isTyped = *used.passPhrase;
+  if (!isTyped) SetPhrase(used, phrases.own);
+
   int32_t result;
-  do {
+  for (;; isTyped = true) {
     result = Tav_OpenInfobaseA(session, locator.c_str(), &used, infobase);
-  } while (result == TAV_PASS_PHRASE &&
-           PasswordDialog(nullptr, kPasswordDialog, owner, used.passPhrase, sizeof used.passPhrase, locator));
-  explicit_bzero(own.passPhrase, sizeof own.passPhrase);
+    if (result != TAV_PASS_PHRASE && result != TAV_FAILED) break;
+    const std::string master =
+        used.masterDepth == kFileAlone ? "" : FindRefusedMaster(session, locator, used.passPhrase);
+    if (!master.empty()) {
+      result = OpenAfterMaster(owner, session, locator, infobase, used, master, phrases);
+      break;
+    }
+    if (result == TAV_FAILED) break;
+    if (!isTyped) *used.passPhrase = '\0';
+    if (!PasswordDialog(nullptr, kPasswordDialog, owner, used.passPhrase, sizeof used.passPhrase, locator))
+      break;
+  }
+  if (known && result == TAV_OK) *known = {used.passPhrase, phrases.masters};
   return result;
 }
 

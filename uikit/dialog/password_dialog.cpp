@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "common/ascii.h"
 #include "platform/path.h"
 #include "uikit/base/help_client.h"
 #include "uikit/dialog/small_dialogs.h"
@@ -7,7 +8,7 @@
 namespace uikit {
 namespace {
 
-constexpr int kPhrase = 100, kWrong = 101;
+constexpr int kPhrase = 100, kWrong = 101, kShadowHint = 102;
 constexpr size_t kLongestField = 32767;
 
 class CPasswordDlg : public CZRDialog {
@@ -28,6 +29,7 @@ class CPasswordDlg : public CZRDialog {
         desk::Dlg_SetText(Window(), desk::kSelf, name_ + " - " + desk::Dlg_Text(Window(), desk::kSelf));
       desk::Dlg_SetLimit(Window(), kPhrase, static_cast<int>(most_));
       desk::Dlg_Show(Window(), kWrong, *buffer_ != '\0');
+      desk::Dlg_Show(Window(), kShadowHint, *buffer_ != '\0' && common::AsciiLower(name_).ends_with(".sdw"));
     }
     return true;
   }

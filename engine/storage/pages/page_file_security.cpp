@@ -21,7 +21,7 @@ uint16_t FlagsFor(int32_t mode) {
 
 void PageFile::ThrowCipher(int32_t code, CipherResult result) {
   if (result == kCipherFailed) CException::Throw(code, msg::kCannotOpen, {GetPath()});
-  CException::Throw(code, result == kNoPassPhrase ? kWrongPassPhrase : result);
+  CException::Throw(code, result == kNoPassPhrase ? kWrongPassPhrase : result, {GetPath()});
 }
 
 void PageFile::SetUpSecurity(InfoBlock& info, const PageFileOptions& options) {

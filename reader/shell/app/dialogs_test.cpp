@@ -68,6 +68,13 @@ TEST_F(Dialogs, NewMakesAnInfobaseWithItsOptionsOrAShadow) {
         Dlg_Focus(dialog, kIdFileType);
         Press(VK_DOWN);
         EXPECT_FALSE(Wnd_IsEnabled(Wnd_FindById(dialog, 159)));
+      } else {
+        OnDialog(156, [](ZWND options) {
+          for (const int field : {105, 106}) TypeInto(options, field, "secret");
+          ClickItem(options, kIdOk);
+        });
+        ClickItem(dialog, 159);
+        OnMessage("OK");  // it is not used
       }
       TypeName(dialog, isTyped ? "notes.SDW" : "notes");
       ClickItem(dialog, kIdOk);

@@ -114,6 +114,10 @@ std::optional<tagNEWDLG> NewDialog() {
           [&](ZWND dialog) { CNewOptionsDlg(dialog, &chosen).DoModal(); });
   if (!Dlg_SaveFile(Frame_GetWindow(), &request)) return std::nullopt;
   if (uikit::FilterOfFile(request.path, request.filters, request.filter) == kShadowType) {
+    if (chosen.options.encryption != 0 &&
+        Dlg_MessageBox(Frame_GetWindow(), FastString(msg::kShadowTakesNoPassword),
+                       FastString(msg::kNewInfobase), kBoxOkCancel | kIconInformation) != kIdOk)
+      return std::nullopt;
     chosen.options.flags |= TAVCREATE_SHADOW;
     chosen.options.master = master;
   }

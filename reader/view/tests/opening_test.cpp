@@ -5,6 +5,7 @@
 #include "platform/test_programs.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/window/refusals.h"
+#include "reader/view/window/view_window.h"
 
 namespace reader::test {
 namespace {
@@ -195,6 +196,91 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
   ASSERT_TRUE(TavView_Open("locked.tav"));
   Command("Close");
   EXPECT_TRUE(TavView_Open("locked.tav"));
+}
+
+// An edition may come with a new password, and a reader may give his notes one.
+TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer) {
+  StartOnBook();
+  const auto change = [](const char* path, const char* before, const char* now) {
+    tagTAVOPENOPTIONSA options{.size = sizeof options, .masterDepth = 1, .access = 2};
+    std::strcpy(options.passPhrase, before);
+    tagTAV* infobase = nullptr;
+    Must(Tav_OpenInfobaseA(g_pSession, path, &options, &infobase));
+    Must(Tav_ChangePassPhraseA(infobase, before, now));
+    Tav_CloseInfobase(infobase);
+  };
+  const auto answer = [](const char* file, const char* phrase) {
+    OnDialog(10023, [=](ZWND dialog) {
+      EXPECT_THAT(Wnd_GetText(dialog), testing::StartsWith(file));
+      TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk);
+    });
+  };
+  struct Case {
+    uint32_t encryption;
+    const char *master, *shadow;  // the new passwords; null: as they were
+    std::vector<const char*> asked;
+  };
+  const Case cases[] = {
+      {0, nullptr, nullptr, {}},
+      {0, nullptr, "mine", {"mine.sdw"}},
+      {0, "law", nullptr, {"law.tav"}},
+      {1, nullptr, nullptr, {"law.tav"}},
+      {1, "law", "mine", {"mine.sdw", "law.tav"}},
+      {1, "", "mine", {"mine.sdw"}},
+      {2, nullptr, nullptr, {"mine.sdw"}},
+      {2, "law", nullptr, {"mine.sdw", "law.tav"}},
+      {2, nullptr, "mine", {"mine.sdw", "law.tav"}},
+      {2, "law", "law", {"mine.sdw"}},
+  };
+  for (const Case& now : cases) {
+    SCOPED_TRACE(std::to_string(&now - cases));
+    const char* first = now.encryption ? "sesame" : "";
+    tagTAVCREATEOPTIONSA options{.size = sizeof options, .encryption = now.encryption};
+    std::strcpy(options.passPhrase, first);
+    ASSERT_TRUE(TavView_Create("law.tav", options, false, false));
+    options = {.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+    ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false));
+    AddGroup("Mine");
+    Command("Save"), Command("Close"), Command("Close");
+    if (now.master) change("law.tav", first, now.master);
+    if (now.shadow) change("mine.sdw", now.encryption == 2 ? first : "", now.shadow);
+
+    for (const char* file : now.asked)
+      answer(file, *file == 'm' ? (now.shadow ? now.shadow : first) : (now.master ? now.master : first));
+    if (now.asked.size() == 2) OnMessage("No");  // and is not offered it again
+    TavView_ForgetPassPhrases();
+    for (int i = 0; i < 2; ++i) {
+      ASSERT_TRUE(TavView_Open("mine.sdw")) << uikit::Brevio_GetError();
+      EXPECT_TRUE(HasGroup("Mine"));
+      Command("Close");
+    }
+  }
+
+  const auto openAnew = [](const char* path) {
+    TavView_ForgetPassPhrases();
+    return TavView_Open(path) != nullptr;
+  };
+  change("mine.sdw", "law", "mine");
+  answer("mine.sdw", "law"), answer("mine.sdw", "mine"), answer("law.tav", "law");
+  OnMessage("Yes");  // the shadow is given its master's
+  ASSERT_TRUE(openAnew("mine.sdw"));
+  Command("Close");
+  answer("mine.sdw", "law");
+  ASSERT_TRUE(openAnew("mine.sdw"));
+  Command("Close");
+
+  change("mine.sdw", "law", "mine");
+  std::filesystem::create_directory("moved");
+  for (const char* file : {"mine.sdw", "law.tav"}) std::filesystem::rename(file, "moved/"s + file);
+  answer("mine.sdw", "mine"), answer("law.tav", "law");
+  OnMessage("No");
+  ASSERT_TRUE(openAnew("moved/mine.sdw"));
+  Command("Close");
+
+  std::filesystem::copy("moved/mine.sdw", "law.tav");  // which names itself as its master
+  std::filesystem::remove_all("moved");
+  answer("law.tav", "mine");
+  EXPECT_FALSE(openAnew("law.tav"));
 }
 
 TEST_F(OpeningTest, DamagedPropertiesGiveTheDefaults) {

@@ -37,8 +37,8 @@ using uikit::FastString;
 
 // An infobase that was opened in this run.
 struct Opened {
-  std::string passPhrase;
-  bool isFirstTime;
+  uikit::PassPhrases passPhrases;
+  bool isFirstTime = true;
 };
 
 // By locator, in lower case. It is never written anywhere.
@@ -185,6 +185,25 @@ bool ManagerSucceeded(int32_t code) {
   return code == TAV_OK || uikit::Brevio_XvtTavError(code) == TAV_OK;
 }
 
+// Of a shadow and its master, which open together in other programs only when they have one password.
+void OfferMastersPassword(tagTAV* shadow, tagTAVOPENOPTIONSA* options, uikit::PassPhrases* phrases) {
+  uint32_t isWriteable = 0;
+  Tav_IsWriteable(shadow, &isWriteable);
+  const std::string name = platform::GetFileName(common::SplitUIL(GetLocator(shadow)).path);
+  if (!isWriteable || options->fixedAccess ||
+      Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(msg::kOfferMastersPassword, {name}),
+                     uikit::Brevio_GetTitle(), kBoxYesNo | kIconQuestion) != kIdYes)
+    return;
+  if (Tav_ChangePassPhraseA(shadow, phrases->own.c_str(), phrases->masters.c_str()) != TAV_OK) {
+    Brevio_Fail(msg::kCannotGiveMastersPassword, {name, Tav_GetErrorA()});
+    uikit::Brevio_ErrorMessageBox(Frame_GetWindow());
+    return;
+  }
+  Tav_CommitA(shadow, nullptr, nullptr);  // until then it is closed to others
+  std::strcpy(options->passPhrase, phrases->masters.c_str());
+  *phrases = {phrases->masters, ""};
+}
+
 bool AskToSave(tagTAVVIEW* view) {
   const ZWND window = view->window;
   const std::string question =
@@ -211,22 +230,24 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   if (!options) options = &usual;
   const std::string path = MakeAbsolute(locator);
   const auto known = SessionPasswords().find(common::AsciiLower(path));
-  if (known != SessionPasswords().end() && !*options->passPhrase)
-    std::strcpy(options->passPhrase, known->second.passPhrase.c_str());
+  uikit::PassPhrases phrases;
+  if (known != SessionPasswords().end()) phrases = known->second.passPhrases;
+  const std::string mastersBefore = phrases.masters;
 
-  int32_t result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, path, infobase, options);
+  int32_t result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
   // The manager may know the bare name from its search folders and lists.
   if (result == TAV_NOT_FOUND)
     result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, std::string(uikit::Tav_SplitUIL(path).name),
-                               infobase, options);
+                               infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
   if (result != TAV_OK) return FailToOpen(path, result, error), result;
 
+  if (phrases.masters != mastersBefore && !phrases.masters.empty())
+    OfferMastersPassword(*infobase, options, &phrases);
   const std::string key = common::AsciiLower(GetLocator(*infobase));
   const bool isFirstTime = !SessionPasswords().contains(key);
-  SessionPasswords()[key] = {
-      {options->passPhrase, strnlen(options->passPhrase, sizeof options->passPhrase - 1)}, isFirstTime};
+  SessionPasswords()[key] = {phrases, isFirstTime};
   return TAV_OK;
 }
 
@@ -274,6 +295,11 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
     return nullptr;
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
+  if (options.master) {  // an encrypted one protects its shadow
+    const auto known = SessionPasswords().find(common::AsciiLower(GetLocator(options.master)));
+    if (known != SessionPasswords().end())
+      SessionPasswords()[common::AsciiLower(GetLocator(made))].passPhrases = known->second.passPhrases;
+  }
   return OpenViewWindow(std::move(infobase), path);
 }
 
