@@ -178,12 +178,13 @@ class CreateStep : InfobaseStep {
     return options;
   }
 
+  // Without the master named, no reader's shadow would fit the edition that is replaced.
   void OpenMaster() {
     if (Build().master.empty()) return FltLogMessage(msg::kNoMaster);
     const int32_t result = TryOpen(Build().master, Build().masterPassPhrase, kAllMasters, &master_);
     if (result == TAV_PASS_PHRASE && Build().masterPassPhrase.empty())
       FailWith(msg::kMasterPasswordNeeded, TFERR_NO_OPTION);
-    if (result != TAV_OK) FltLogMessage(msg::kCannotOpenMaster, {Build().master});
+    CheckCall(result, msg::kCannotOpenMaster);
   }
 
   // The notes of those who read what is replaced would stand over other text.

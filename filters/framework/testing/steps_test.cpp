@@ -62,6 +62,15 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   build_.master = "locked.tav";
   EXPECT_EQ(Create("{Options:Master=1}"), TFERR_NO_OPTION);
   EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Must enter password for master")));
+
+  const std::string published = Get("a.tav");
+  build_.masterPassPhrase = "Secret";
+  EXPECT_EQ(Create("{Options:Master=1}"), TFERR_GENERAL);
+  build_.master = "missing.tav";
+  EXPECT_EQ(Create("{Options:Master=1}"), TFERR_GENERAL);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr("Cannot open master: Invalid Password"),
+                                      HasSubstr("Cannot open master: 'missing.tav'")));
+  EXPECT_EQ(Get("a.tav"), published);
 }
 
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
