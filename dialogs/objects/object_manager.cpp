@@ -167,7 +167,7 @@ class CObjMgrDlg : public CNameListDlg {
     const WaitCursor waiting;
     OtherInfobase other;
     if (const int32_t result = OpenOtherInfobase(Window(), infobase_, locator, &other); result != TAV_OK) {
-      Complain(msg::kCannotOpenOtherInfobase);
+      if (result != TAV_PASS_PHRASE) Complain(msg::kCannotOpenOtherInfobase);
       return false;
     }
     if (!ShowNames(other ? other.get() : infobase_, selected)) return false;

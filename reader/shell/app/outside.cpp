@@ -160,6 +160,7 @@ bool OpenAll(const Openings& openings) {
   bool isFault = false, isAnswered = false;
   for (const Opening& opening : openings.list) {
     const ZWND view = TavView_Open(opening.name);
+    if (!view && !*uikit::Brevio_GetError()) continue;  // the user did not want to give its password
     if (!view) return false;
     if (opening.query.empty()) continue;  // the book's own stays
     if (TavView_DoQuery(view, opening.query, false, kAdvancedQuery)) {

@@ -82,6 +82,14 @@ TEST_F(Reader, ABookThatFailsStopsTheRestAndLeadsToTheWelcomeDialog) {
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
 }
 
+TEST_F(Reader, ABookWhosePasswordIsNotGivenCostsNeitherTheNextNorItsPlaceAmongRecentFiles) {
+  ASSERT_TRUE(TryStart({"declined.tav", "b.tav"}));
+  EXPECT_EQ(ViewSite_GetViews().size(), 1u);
+  Frame_AddToRecentFileList("/b/declined.tav");
+  Command(msg::kCmdFirstRecentFile);
+  EXPECT_THAT(TheFrame().settings.recentFiles.Files(), ElementsAre("/b/declined.tav"));
+}
+
 TEST_F(Reader, AQueryWithoutHitsLeavesItsBookOpenAndSaysSo) {
   ASSERT_TRUE(TryStart({"-Q", "nothing", "-I", "a.tav", "b.tav"}));
   OnMessage();

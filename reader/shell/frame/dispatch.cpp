@@ -42,7 +42,7 @@ bool Frame_DoRecentFileList(size_t index) {
   if (index >= recent.Files().size()) return true;
   const std::string locator = recent.Files()[index];
   if (TavView_Open(locator)) return true;
-  recent.Remove(locator);
+  if (*uikit::Brevio_GetError()) recent.Remove(locator);  // not when the user did not give its password
   return false;
 }
 

@@ -162,6 +162,7 @@ ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32
   Note("open " + locator +
        (options && *options->passPhrase ? std::string(" with ") + options->passPhrase : ""));
   if (locator.find("missing") != std::string::npos) return uikit::Brevio_SetError("No " + locator), nullptr;
+  if (locator.find("declined") != std::string::npos) return uikit::Brevio_SetError({}), nullptr;
   tagTAV* infobase = nullptr;
   tagTAVOPENOPTIONSA reading{.size = sizeof reading};
   if (std::filesystem::exists(locator)) Tav_OpenInfobaseA(g_pSession, locator.c_str(), &reading, &infobase);

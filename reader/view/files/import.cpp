@@ -12,6 +12,7 @@
 #include "reader/view/resources/view.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/dialog/open_infobase.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
@@ -27,22 +28,28 @@ FLTSTATUSRET ShowStatus(void* progress, uint32_t overall, uint32_t ofFile, const
   return static_cast<FLTSTATUSRET>(TavFlt_ProgressStatus(progress, overall, ofFile, file, position));
 }
 
-bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const desk::FileDialog& chosen,
-                LoggedErrors* errors, ImportedRecords* imported) {
+// None after an error.
+std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileDialog& chosen) {
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
   if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
-    return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)});
+    return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kFileIsEmpty)}), std::nullopt;
   std::optional<std::string> filter = tools.keys[chosen.filter];
   if (filter->empty()) filter = DetectFilter(tools, chosen.path);
-  if (!filter) return Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kNoFilterCanRead)});
+  if (!filter) Brevio_Fail(msg::kImportFailed, {name, FastString(msg::kNoFilterCanRead)});
+  return filter;
+}
+
+bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string& filter,
+                const std::string& path, LoggedErrors* errors, ImportedRecords* imported) {
+  const std::string name = platform::GetFileName(path);
   const Progress progress = StartProgressDialog(
       Frame_GetWindow(), nullptr, FormatString(msg::kImporting, {name}), FastString(msg::kImport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
   TavFlt_RegisterStatusCallBackA(tools.session.get(), ShowStatus, progress.get());
 
   *imported = ImportRecords(tools.session.get(), view.document, [&](tagFLTSESSION* session) {
-    const int32_t result = TavFlt_ImportFileA(session, filter->c_str(), chosen.path.c_str());
+    const int32_t result = TavFlt_ImportFileA(session, filter.c_str(), path.c_str());
     return progress->WasCancelled() ? TFERR_CANCELLED : result;
   });
   TavFlt_RegisterStatusCallBackA(tools.session.get(), nullptr, nullptr);
@@ -65,8 +72,17 @@ EXECUTE_PROC(TavView_DoImport) {
       .filters = tools->types,
       .folder = Frame_GetCurrentDirectory(),
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
-  if (!desk::Dlg_OpenFile(Frame_GetWindow(), &request) || !(view = TavView_GetRecord(window))) return 1;
+  if (!desk::Dlg_OpenFile(Frame_GetWindow(), &request)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(request.path));
+  const std::optional<std::string> filter = ChooseFilter(*tools, request);
+  if (!filter) return 0;
+  // Filters can't ask for a password, and need none for what is open here.
+  tagTAV* opened = nullptr;
+  if (filter->starts_with("Infobase") &&
+      OpenAsking(Frame_GetWindow(), g_pSession, request.path, &opened) == TAV_PASS_PHRASE)
+    return 1;
+  const std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)> source(opened, Tav_CloseInfobase);
+  if (!(view = TavView_GetRecord(window))) return 1;
 
   tagDOCUMENTVIEWPOS place;
   if (!TavView_FlushDocuments(view) || !ControlSucceeded(Document_GetViewPos(view->document, &place)))
@@ -75,7 +91,7 @@ EXECUTE_PROC(TavView_DoImport) {
   Document_SetUpdate(view->document, 0);
   LoggedErrors errors(tools->session.get());
   ImportedRecords imported;
-  bool succeeded = ImportFile(*view, *tools, request, &errors, &imported);
+  bool succeeded = ImportFile(*view, *tools, *filter, request.path, &errors, &imported);
   {
     const desk::WaitCursor waiting;
     TavView_LoadInfobaseFont(view);

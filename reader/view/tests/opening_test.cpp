@@ -189,6 +189,7 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
   OnDialog(kPassPhraseDialog, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
   EXPECT_FALSE(TavView_Open("locked.tav", nullptr, &result));
   EXPECT_EQ(result, TAV_PASS_PHRASE);
+  EXPECT_STREQ(uikit::Brevio_GetError(), "");
   for (const char* phrase : {"wrong", "sesame"}) {
     OnDialog(kPassPhraseDialog,
              [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk); });

@@ -54,6 +54,7 @@ std::string WithoutFolder(std::string text, const std::string& path) {
 }  // namespace
 
 bool FailToOpen(const std::string& locator, int32_t result, const std::string& reason) {
+  if (result == TAV_PASS_PHRASE) return uikit::Brevio_SetError({}), false;  // the user has given up
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
   // The manager may have found the file elsewhere, and has refused that.

@@ -27,10 +27,19 @@ bool HasText(tagTAVPAGE* page) {
 }
 
 struct Target {
+  tagTAVPAGE* page;
+  const std::optional<tagTAVID> before;
   tagTAVRECORD* record = nullptr;
   bool hasContent = false;
   std::optional<std::string> failure;  // the first, since later ones only follow from it
 
+  // With the first text: a document that can't be read leaves the infobase unchanged.
+  bool HasRecord() {
+    uint32_t index = 0;
+    return record ||
+           (Tav_CreatePageRecord(page, before ? &*before : nullptr, nullptr, &record, &index) == 0 &&
+            Tav_LockPageRecords(page, index, 1) == 0);
+  }
   void Fail(const char* text) {
     if (!failure) failure = text;
   }
@@ -38,7 +47,7 @@ struct Target {
 
 int TavView_ImportTxrProc(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
   auto* target = static_cast<Target*>(context);
-  if (Tav_WriteRecordA(target->record, token, a, b) != 0) {
+  if (!target->HasRecord() || Tav_WriteRecordA(target->record, token, a, b) != 0) {
     target->Fail(Tav_GetErrorA());
     return 0;
   }
@@ -82,23 +91,15 @@ std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
 ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
                               const std::function<int32_t(tagFLTSESSION*)>& read) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
-  const std::optional<tagTAVID> before = RecordAtCaret(document);
   const QuietInfobase quiet(Tav_GetBinderPageTav(page));
-  Target target;
-  const char* const options = HasText(page) ? "{Options:KeepLevels=1}" : nullptr;
-  uint32_t index = 0;
-  if (Tav_CreatePageRecord(page, before ? &*before : nullptr, nullptr, &target.record, &index) != 0)
-    return {Tav_GetErrorA(), {}, {}};
-  if (Tav_LockPageRecords(page, index, 1) != 0) {
-    target.Fail(Tav_GetErrorA());
-  } else {
-    Run(tools, options, Tav_GetBinderPageTav(page), read, &target);
-  }
+  Target target{page, RecordAtCaret(document)};
+  Run(tools, HasText(page) ? "{Options:KeepLevels=1}" : nullptr, Tav_GetBinderPageTav(page), read, &target);
+  if (!target.record) return {target.failure, {}, {}};
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
   if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))
     target.Fail(Tav_GetErrorA());
-  return {target.failure, before, isStored && target.hasContent ? std::optional(last) : std::nullopt};
+  return {target.failure, target.before, isStored && target.hasContent ? std::optional(last) : std::nullopt};
 }
 
 void ShowImported(ZWND document, const ImportedRecords& imported) {

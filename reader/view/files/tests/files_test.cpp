@@ -16,6 +16,7 @@
 #include "reader/shell/app/reader.h"
 #include "reader/shell/frame.h"
 #include "reader/view/files/tool_list.h"
+#include "uikit/dialog/small_dialogs.h"
 #include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
@@ -161,8 +162,25 @@ TEST_F(Files, AnImportThatDeliversNothingLeavesNoRecord) {
   Run(kImport, "Infobase", "bad.tav");
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("The file is empty"), HasSubstr("\"bad.tav\" has failed")));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 5u);
+  EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
   EXPECT_TRUE(Document_GetUpdate(view_->document));
+}
+
+TEST_F(Files, AnImportAsksForThePasswordOfAnInfobase) {
+  {
+    document::SampleInfobase locked("locked.tav");
+    locked.Fill({"secret"});
+    ASSERT_EQ(Tav_ChangePassPhraseA(locked.infobase, "", " a;b} "), 0);
+  }
+  OnDialog(uikit::kPasswordDialog, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  Run(kImport, "", "locked.tav");
+  EXPECT_FALSE(Tav_IsModified(view_->infobase.get()));
+  for (const char* phrase : {"wrong", " a;b} "})
+    OnDialog(uikit::kPasswordDialog,
+             [=](ZWND dialog) { TypeInto(dialog, 100, phrase), ClickItem(dialog, kIdOk); });
+  Run(kImport, "", "locked.tav");
+  EXPECT_THAT(Exported(), testing::Contains("secret"));
 }
 
 TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
