@@ -68,14 +68,6 @@ std::FILE* CreateLog(const std::string& path) {
   return file < 0 ? nullptr : fdopen(file, "w");
 }
 
-bool NeedsPassPhrase(const std::string& infobase) {
-  tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // for reading
-  tagTAV* opened = nullptr;
-  const int32_t result = Tav_OpenInfobaseA(ToolSession()->manager, infobase.c_str(), &options, &opened);
-  if (opened) Tav_CloseInfobase(opened);
-  return result == TAV_PASS_PHRASE;
-}
-
 const char* OrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
@@ -100,6 +92,14 @@ class FileList {
 };
 
 }  // namespace
+
+bool NeedsPassPhrase(const std::string& infobase) {
+  tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 1, .fixedAccess = true};  // for reading
+  tagTAV* opened = nullptr;
+  const int32_t result = Tav_OpenInfobaseA(ToolSession()->manager, infobase.c_str(), &options, &opened);
+  if (opened) Tav_CloseInfobase(opened);
+  return result == TAV_PASS_PHRASE;
+}
 
 Run::Run(tagATPROJECT& project, const CBuild& build) : project_(project), build_(build) {
   MakePlan();

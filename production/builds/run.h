@@ -93,6 +93,9 @@ class Run {
   size_t listed_ = 0;
 };
 
+// It must not be open here.
+bool NeedsPassPhrase(const std::string& infobase);
+
 // "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds"
 std::string GetElapsedTimeFormat(int64_t seconds);
 

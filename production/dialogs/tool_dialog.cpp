@@ -147,6 +147,9 @@ class CToolDlg : public Dialog {
       step.outputPath = SettleDirectoryOf(Qualify(output_->GetPath()), project_.directory);
       output_->SetPath(step.outputPath);
     }
+    if (kind_.type == kExtract && BaseOf(step.outputFilter) == "Infobase" &&
+        NeedsPassPhrase(project_.GetInfobase()) && !ATMessage(kQuestion, msg::kExtractIsNotProtected))
+      return;
     production::Run run(project_, step);
     if (!RunUnderStatusWindow(this, MessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;

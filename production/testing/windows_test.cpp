@@ -234,6 +234,19 @@ TEST_F(Atelier, ToolsRunFromTheirDialog) {
   ExpectSuccess();
   Command(kExtractTool);
   EXPECT_THAT(Get("Atelier1.txt"), HasSubstr("violets"));
+
+  tagTAV* infobase;
+  ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Atelier1.tav", nullptr, &infobase), 0);
+  EXPECT_EQ(Tav_ChangePassPhraseA(infobase, "", "sesame"), 0);
+  Tav_CloseInfobase(infobase);
+  OnMessage("No");
+  OnDialog(176, [](ZWND dialog) {
+    Item<QComboBox>(dialog, 1203)->setCurrentText(ToQt(*GetFilterDescByName("Infobase", FLTTYPE_TO)));
+    ClickItem(dialog, kOk);
+    ClickItem(dialog, kCancel);
+  });
+  Command(kExtractTool);
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("without a password")));
 }
 
 TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {

@@ -73,7 +73,11 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
 bool XLinksChk::OpenByTitle(const std::string& title, const std::string& passPhrase) {
   const std::optional<Title> found = FindTitle(title);
   if (!found) {
-    report_.FltLogMessage(msg::kCannotOpenForLinks, {title});
+    if (refusal_.empty()) {
+      report_.FltLogMessage(msg::kCannotOpenForLinks, {title});
+    } else {
+      report_.FltLogMessage(msg::kRefusedForLinks, {title, refusal_});
+    }
     return false;
   }
   WriteNote(report_.String(msg::kFoundByTitle) + found->database);
@@ -88,10 +92,10 @@ bool XLinksChk::TryOpen(const std::string& locator, const std::string& passPhras
   options.access = kReading;
   options.fixedAccess = true;
   tagTAV* opened = nullptr;
-  if (flt::OpenInfobase(report_.Tool()->manager, locator, passPhrase, options, &opened) != TAV_OK)
-    return false;
+  const int32_t result = flt::OpenInfobase(report_.Tool()->manager, locator, passPhrase, options, &opened);
+  if (result != TAV_OK && result != TAV_NOT_FOUND && refusal_.empty()) refusal_ = Tav_GetErrorA();
   infobase_.reset(opened);
-  return true;
+  return result == TAV_OK;
 }
 
 void XLinksChk::WriteNote(const std::string& text) const {

@@ -145,6 +145,10 @@ TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
 
 TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
   EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
+  build_.passPhrase = "secret";
+  ASSERT_EQ(Step("Create", "{Options:Security=1}", Sources({"other.tmf"}), {{"locked.tav"}}), 0);
+  EXPECT_THAT(Check(Links("locked.tav")), ElementsAre("locked.tav: 2504", "a & (: 2550"));
+  EXPECT_THAT(Log(), HasSubstr("'locked.tav' for link checking because Invalid Password"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "TryExternalLinks=0"), ElementsAre("a & (: 2550"));
   EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XLinkCheck=0"), IsEmpty());
   EXPECT_THAT(Check(Links("shelf/other.tav"), "[CustomizeRpt]XJumpL=0;XQueryL=0"),

@@ -115,6 +115,30 @@ bool IsOpenInfobase(const std::string& path) {
   return false;
 }
 
+// A shadow shows what its master protects, which is open here with it.
+bool IsProtected(tagTAV* infobase) {
+  tagTAVCREATEOPTIONSA made;
+  TAV_INIT(made);
+  uint32_t hasRights = 0;
+  char master[TAV_PATH_SIZE];
+  Tav_GetOptionsA(infobase, &made, nullptr);
+  Tav_IsRightsManaged(infobase, &hasRights);
+  if (made.encryption != 0 || hasRights) return true;
+  tagTAV* opened = nullptr;
+  if (Tav_GetMasterUILA(infobase, master) != TAV_OK || !*master ||
+      Tav_OpenInfobaseA(g_pSession, master, nullptr, &opened) != TAV_OK)
+    return false;
+  const bool isProtected = IsProtected(opened);
+  Tav_CloseInfobase(opened);
+  return isProtected;
+}
+
+// Whether the user goes on although everybody will be able to open the copy.
+bool AgreesToOpenCopy(ZWND window) {
+  return desk::Dlg_MessageBox(window, FastString(msg::kCopyIsNotProtected), FastString(msg::kExport),
+                              desk::kBoxOkCancel | desk::kIconWarning) == desk::kIdOk;
+}
+
 bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoice& choice) {
   const auto fail = [&](std::string_view reason) {
     return Brevio_Fail(msg::kExportFailed, {platform::GetFileName(choice.path), reason});
@@ -171,6 +195,8 @@ EXECUTE_PROC(TavView_DoExport) {
   const bool confirmed = ExportDialog(window, offer, &choice);
   lastType = choice.type;
   if (!confirmed || !(view = TavView_GetRecord(window))) return 1;
+  const bool losesProtection = tools->keys[choice.type] == "Infobase" && IsProtected(view->infobase.get());
+  if (losesProtection && (!AgreesToOpenCopy(window) || !(view = TavView_GetRecord(window)))) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(choice.path));
   const LoggedErrors errors(tools->session.get());
   if (!ExportFile(*view, *tools, choice)) return 0;

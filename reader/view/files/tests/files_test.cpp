@@ -269,6 +269,23 @@ TEST_F(Files, ExportAsksBeforeItReplacesWhatOthersHaveMadeBesideIt) {
   EXPECT_EQ(Messages().size(), 2u) << "it is ours now";
 }
 
+TEST_F(Files, ExportSaysThatTheCopyOfAProtectedInfobaseIsOpen) {
+  ASSERT_EQ(Tav_ChangePassPhraseA(view_->infobase.get(), "", "sesame"), 0);
+  Run(kExport, kText, "out");
+  OnMessage("Cancel");
+  Run(kExport, "Infobase", "out");
+  EXPECT_FALSE(std::filesystem::exists("out.tav"));
+  OnMessage("OK");
+  Run(kExport, "Infobase", "out");
+  EXPECT_TRUE(std::filesystem::exists("out.tav"));
+  const tagTAVCREATEOPTIONSA shadow{
+      .size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = view_->infobase.get()};
+  ASSERT_TRUE(TavView_Create("mine.sdw", shadow, false, false));
+  OnMessage("Cancel");
+  Run(kExport, "Infobase", "mine.tav");
+  EXPECT_THAT(Messages(), testing::Each(HasSubstr("without a password")));
+}
+
 TEST_F(Files, AShortcutOpensItsInfobase) {
   OnFileDialog(Here("short"));
   Command(kCreateShortcut);
