@@ -257,10 +257,13 @@ TEST_F(PanesTest, HitListColumnsAreChosenAndKeptWithTheInfobase) {
     ClickItem(sheet, kIdOk);
   });
   Command("Hit List Properties");
+  tagHITLISTCOLUMN columns[4];
+  AddGroup("New");
+  Command("Save");
+  ASSERT_EQ(HitList_GetColumns(Record().hitList, 4, columns), 3);
   Command("Save Column Layout");
   Command("Save");
   Restart();
-  tagHITLISTCOLUMN columns[4];
   ASSERT_EQ(HitList_GetColumns(Record().hitList, 4, columns), 3);
   EXPECT_EQ(columns[1].kind, HITLIST_COLUMN_RELEVANCE);
   EXPECT_NEAR(columns[1].width * 5, columns[0].width * 2, 10);

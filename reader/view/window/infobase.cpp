@@ -251,7 +251,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   if (!uikit::ManagerDid(Tav_RefreshInfobase(view->infobase.get()))) return false;
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
-  TavView_LoadHitListColumns(view);
+  if (dropsChanged) TavView_LoadHitListColumns(view);
   HitList_Refresh(view->hitList);
   return true;
 }
