@@ -1,5 +1,6 @@
 #include "engine/model/item_lists.h"
 
+#include <charconv>
 #include <functional>
 #include <limits>
 
@@ -177,6 +178,42 @@ struct ValuesOf<storage::CBUserTerm> {
   static auto& In(auto& value) { return value.user; }
 };
 
+// A decimal number with all of its places, which no picture has.
+std::string WriteDecimal(const LanguageInfo& language, double value) {
+  FIELDVALUE half;
+  half.decimal = 0.5;
+  const std::string point = language.RenderField(kDoubleType, half, 0).substr(1, 1);
+  char digits[400];
+  std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr);
+  if (const size_t at = text.find('.'); at != text.npos) text.replace(at, 1, point);
+  return text;
+}
+
+// The value in the field's picture. Queries and the next part of the list begin with this text, so where it
+// would be read as another value, it is the first form that would not.
+template <class Term>
+std::string ShowValue(const LanguageInfo& language, const CBField& field, const Term& term) {
+  constexpr uint32_t kMostPictures = 100;
+  using Values = ValuesOf<Term>;
+  FIELDVALUE value;
+  Values::In(value) = term.value;
+  const auto isReadBack = [&](const std::string& text) {
+    FIELDVALUE read;
+    uint32_t start, length;
+    language.ParseField(field.type, text, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &read, &start,
+                        &length);
+    return length == text.size() && Values::In(read) == term.value;
+  };
+  const std::string usual = language.RenderField(field.type, value, field.flags);
+  if (isReadBack(usual)) return usual;
+  for (uint32_t picture = 0; picture < kMostPictures; ++picture) {
+    const std::string text = language.RenderField(field.type, value, picture);
+    if (text.empty()) break;
+    if (isReadBack(text)) return text;
+  }
+  return field.type == kDoubleType ? WriteDecimal(language, value.decimal) : usual;
+}
+
 template <class Term>
 void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& request) {
   using Values = ValuesOf<Term>;
@@ -195,11 +232,7 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
       if (pattern) return pattern->Match(term.value);
     return Fit::kYes;
   };
-  ItemList<Term> list(infobase, 0, fit, [&](const Term& term) {
-    FIELDVALUE value;
-    Values::In(value) = term.value;
-    return language.RenderField(field.type, value, field.flags);
-  });
+  ItemList<Term> list(infobase, 0, fit, [&](const Term& term) { return ShowValue(language, field, term); });
 
   FIELDVALUE start;
   uint32_t at = 0, length = 0;

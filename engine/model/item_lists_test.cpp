@@ -136,5 +136,38 @@ TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
   ExpectFailure(result, 1, "Invalid data");
 }
 
+// Queries and the next part of a list go by the text that was shown, whatever the field's picture leaves out.
+TEST_F(ItemListTest, EachValueIsFoundByItsText) {
+  const std::vector<int32_t> dates = {PackDate(1921, 1, 27), PackDate(1999, 0, 0), PackDate(2021, 1, 27),
+                                      PackDate(2021, 1, 28), PackDate(2021, 5, 0)};
+  const std::vector<int32_t> times = {PackTime(0, 5, 0), PackTime(13, 5, 0), PackTime(13, 5, 1)};
+  const std::vector<int32_t> numbers = {-1234567, 0, 1234567};
+  const std::vector<double> decimals = {-2.345, 0.12345671, 0.12345674, 0.12345678, 1.5, 1.504, 1234567.25};
+  for (const char* language : {"", "Brixa-Sprachmodul Deutsch.  Version 1.00"}) {
+    tagTAVCREATEOPTIONSA options = CreateOptions();
+    strcpy(options.language, language);
+    tav = CreateSaved(*language ? "Garten.tav" : "Garden.tav", &options);
+    const auto check = [&](uint32_t type, auto term, const auto& values, uint32_t pictures) {
+      using Term = decltype(term);
+      for (uint32_t picture = 0; picture < pictures; ++picture) {
+        const std::string field = std::to_string(type) + '/' + std::to_string(picture);
+        SCOPED_TRACE(language + field);
+        ASSERT_EQ(AddField(field.c_str(), type, 5, picture), 0) << error;
+        for (const auto value : values) Index<Term>(value);
+        const std::vector<std::string> all = Terms(field.c_str());
+        ASSERT_EQ(all.size(), values.size());
+        for (size_t i = 0; i < all.size(); ++i) {
+          const std::string text = all[i].substr(0, all[i].rfind('/'));
+          EXPECT_EQ(Terms(field.c_str(), nullptr, text.c_str()).size(), all.size() - i) << text;
+        }
+      }
+    };
+    check(kLongType, storage::CBLongTerm(), numbers, 4);
+    check(kDoubleType, storage::CBDoubleTerm(), decimals, 14);
+    check(kDateType, storage::CBLongTerm(), dates, 10);
+    check(kTimeType, storage::CBLongTerm(), times, 8);
+  }
+}
+
 }  // namespace
 }  // namespace engine
