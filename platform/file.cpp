@@ -390,6 +390,9 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
 
 void CFile::ForgetCached() {
   if (!IsOpen()) return;
+  // Some folders ask for a file's size only when it is opened.
+  const int again = open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+  if (again >= 0) close(again);
   struct statx status;
   statx(descriptor_, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
   posix_fadvise(descriptor_, 0, 0, POSIX_FADV_DONTNEED);

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 
 namespace platform {
@@ -276,6 +277,19 @@ TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
               testing::ElementsAre("create " + path_, "write 5 3", "resize 20", "flush", "flush directory",
                                    "write 0 3", "flush", "resize 0", "delete"));
   EXPECT_EQ(fs::file_size(path_), 20u);
+}
+
+TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
+  Make(5000);
+  const TestNetworkFolder network(folder_, folder_ + ".far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  CFile file;
+  ASSERT_EQ(file.TryOpen(kOpenShared, folder_ + ".far/law.tav"), 0);
+  std::string text(9000, ' ');
+  ASSERT_EQ(file.ReadAt(0, text.data(), text.size()), 5000u);
+  Make(9000);
+  file.ForgetCached();
+  EXPECT_EQ(file.ReadAt(0, text.data(), text.size()), 9000u);
 }
 
 }  // namespace

@@ -285,8 +285,12 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
-    if (got < kPageSize) {  // somebody may be making the file longer
-      if (!IsOnlyWriter() && patience.Wait()) continue;
+    if (got < kPageSize) {  // somebody may be making the file longer, or has, and that is not known here yet
+      const bool mayBeLonger = place_ && place_->HidesLocks() ? reads < kReads : !IsOnlyWriter();
+      if (mayBeLonger && patience.Wait()) {
+        ForgetOldContent();
+        continue;
+      }
       CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
                               {kPageSize, OffsetOf(number) >> 32, OffsetOf(number) & 0xFFFFFFFF, GetPath()});
     }

@@ -1,0 +1,310 @@
+// For tests: a folder as some networks give it. Locks stay on this machine, sizes are remembered, writes are
+// on their way for a while, and the connection can break.
+#pragma once
+
+#include <fcntl.h>
+#include <linux/fuse.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace platform {
+
+// Leads to a folder on the disk, which plays the server. A process of its own answers the system, and sees
+// what changes there through this folder alone. It is a copy of the caller's, as it is when this is made:
+// nothing there may be open yet.
+class TestNetworkFolder {
+ public:
+  // `kind`: how the system names such mounts, "fuse.sshfs".
+  TestNetworkFolder(const std::string& server, const std::string& folder, const char* kind = "fuse.sshfs")
+      : folder_(std::filesystem::absolute(folder)) {
+    std::filesystem::create_directories(folder_);
+    const int device = open("/dev/fuse", O_RDWR | O_CLOEXEC);
+    const std::string options = "fd=" + std::to_string(device) + ",rootmode=40000,user_id=0,group_id=0";
+    isPossible_ = device >= 0 && unshare(CLONE_NEWNS) == 0 &&
+                  mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                  mount("server", folder_.c_str(), kind, 0, options.c_str()) == 0;
+    if (!isPossible_) {
+      close(device);
+      return;
+    }
+    line_ = static_cast<Line*>(
+        mmap(nullptr, sizeof(Line), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    new (line_) Line;
+    process_ = fork();
+    if (process_ == 0) {
+      Server(device, std::filesystem::absolute(server), *line_).Run();
+      _exit(0);
+    }
+    close(device);
+  }
+  ~TestNetworkFolder() {
+    if (!isPossible_) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
+    umount2(folder_.c_str(), MNT_DETACH);
+    munmap(line_, sizeof(Line));
+  }
+  TestNetworkFolder(const TestNetworkFolder&) = delete;
+  TestNetworkFolder& operator=(const TestNetworkFolder&) = delete;
+
+  bool IsPossible() const { return isPossible_; }  // this user may mount folders
+  // The connection is made anew: names lead to their files again, but what was open before gives errors.
+  void Break() { ++line_->connection; }
+  void BreakAfter(int changes) { line_->changesLeft = changes; }
+  bool HasBroken() const { return line_->changesLeft < 0; }
+  void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
+  int CountReads() const { return line_->reads; }
+
+ private:
+  struct Line {
+    std::atomic<int> connection = 0, changesLeft = 1 << 30, reads = 0;
+    std::atomic<bool> isReachable = true;
+  };
+
+  class Server {
+   public:
+    Server(int device, std::string root, Line& line) : device_(device), root_(std::move(root)), line_(line) {}
+
+    void Run() {
+      std::vector<char> request(kLongestWrite + 4096);
+      for (;;) {
+        const ssize_t size = read(device_, request.data(), request.size());
+        if (size < 0 && errno == ENODEV) return;  // no longer mounted
+        if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
+        const auto& head = *reinterpret_cast<fuse_in_header*>(request.data());
+        answer_.clear();
+        const int error = Answer(head, request.data() + sizeof head);
+        if (error < 0) continue;  // wants no answer
+        fuse_out_header out{static_cast<uint32_t>(sizeof out + (error ? 0 : answer_.size())), -error,
+                            head.unique};
+        answer_.insert(0, reinterpret_cast<char*>(&out), sizeof out);
+        if (write(device_, answer_.data(), out.len) < 0 && errno == ENODEV) return;
+      }
+    }
+
+   private:
+    static constexpr size_t kLongestWrite = 1 << 17;
+    static constexpr int kNoAnswer = -1;
+
+    struct Open {
+      int descriptor, connection;
+    };
+    struct Pending {
+      uint64_t file;
+      off_t offset;
+      std::string bytes;
+    };
+
+    template <class T>
+    static const T& As(const char* in) {
+      return *reinterpret_cast<const T*>(in);
+    }
+    template <class T>
+    int Give(const T& value) {
+      answer_.append(reinterpret_cast<const char*>(&value), sizeof value);
+      return 0;
+    }
+
+    std::string PathOf(uint64_t node) const { return node == FUSE_ROOT_ID ? root_ : nodes_.at(node); }
+    std::string ChildOf(uint64_t node, const char* name) const { return PathOf(node) + '/' + name; }
+
+    // What is known already of a file's size and times is not asked for again.
+    int GetStatus(uint64_t node, const std::string& path, fuse_attr& attr) {
+      auto known = known_.find(path);
+      if (known == known_.end()) {
+        struct stat now;
+        if (lstat(path.c_str(), &now) != 0) return errno;
+        known = known_.emplace(path, now).first;
+      }
+      const struct stat& s = known->second;
+      attr = {};
+      attr.ino = node;
+      attr.size = static_cast<uint64_t>(s.st_size);
+      attr.mtime = attr.ctime = static_cast<uint64_t>(s.st_mtim.tv_sec);
+      attr.mtimensec = attr.ctimensec = static_cast<uint32_t>(s.st_mtim.tv_nsec);
+      attr.mode = s.st_mode;
+      attr.nlink = static_cast<uint32_t>(s.st_nlink);
+      attr.uid = s.st_uid;
+      attr.gid = s.st_gid;
+      return 0;
+    }
+
+    int Enter(const std::string& path) {
+      uint64_t node = FUSE_ROOT_ID + 1;
+      while (nodes_.contains(node) && nodes_[node] != path) ++node;
+      nodes_[node] = path;
+      fuse_entry_out out{};
+      out.nodeid = node;
+      if (const int error = GetStatus(node, path, out.attr)) return error;
+      return Give(out);
+    }
+
+    int OpenFile(const std::string& path, int flags, mode_t mode) {
+      const int descriptor = open(path.c_str(), flags | O_CLOEXEC, mode);
+      if (descriptor < 0) return errno;
+      fstat(descriptor, &known_[path]);
+      files_[++lastFile_] = {descriptor, line_.connection};
+      return 0;
+    }
+
+    int Forget(const std::string& path) {
+      known_.erase(path);
+      for (auto& [node, name] : nodes_)
+        if (name == path) name.clear();
+      return 0;
+    }
+
+    void Arrive() {
+      for (const Pending& each : pending_)
+        if (pwrite(files_[each.file].descriptor, each.bytes.data(), each.bytes.size(), each.offset) < 0)
+          abort();
+      pending_.clear();
+    }
+
+    int Answer(const fuse_in_header& head, const char* in) {
+      if (head.opcode == FUSE_INIT) {
+        fuse_init_out out{};
+        out.major = FUSE_KERNEL_VERSION;
+        out.minor = FUSE_KERNEL_MINOR_VERSION;
+        out.max_write = kLongestWrite;
+        out.flags = FUSE_BIG_WRITES | FUSE_AUTO_INVAL_DATA;
+        return Give(out);
+      }
+      if (head.opcode == FUSE_FORGET || head.opcode == FUSE_BATCH_FORGET || head.opcode == FUSE_INTERRUPT)
+        return kNoAnswer;
+      if (head.opcode == FUSE_WRITE || head.opcode == FUSE_SETATTR || head.opcode == FUSE_FSYNC)
+        if (line_.changesLeft-- == 0) ++line_.connection;
+      if (connection_ != line_.connection || !line_.isReachable)
+        pending_.clear();  // what was on its way is lost
+      connection_ = line_.connection;
+      if (!line_.isReachable) return EIO;
+      if (head.opcode != FUSE_WRITE) Arrive();
+      const auto file = [&](uint64_t number) -> Open* {
+        Open& found = files_.at(number);
+        return found.connection == connection_ ? &found : nullptr;
+      };
+      switch (head.opcode) {
+        case FUSE_LOOKUP:
+          return Enter(ChildOf(head.nodeid, in));
+        case FUSE_GETATTR: {
+          fuse_attr_out out{};
+          if (const int error = GetStatus(head.nodeid, PathOf(head.nodeid), out.attr)) return error;
+          return Give(out);
+        }
+        case FUSE_SETATTR: {
+          const auto& change = As<fuse_setattr_in>(in);
+          const std::string path = PathOf(head.nodeid);
+          known_.erase(path);
+          if (change.valid & FATTR_SIZE && truncate(path.c_str(), static_cast<off_t>(change.size)) != 0)
+            return errno;
+          if (change.valid & FATTR_MODE && chmod(path.c_str(), change.mode) != 0) return errno;
+          fuse_attr_out out{};
+          if (const int error = GetStatus(head.nodeid, path, out.attr)) return error;
+          return Give(out);
+        }
+        case FUSE_MKDIR: {
+          const std::string path = ChildOf(head.nodeid, in + sizeof(fuse_mkdir_in));
+          return mkdir(path.c_str(), As<fuse_mkdir_in>(in).mode) == 0 ? Enter(path) : errno;
+        }
+        case FUSE_UNLINK:
+          return unlink(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
+        case FUSE_RENAME:
+        case FUSE_RENAME2: {
+          const char* names =
+              in + (head.opcode == FUSE_RENAME ? sizeof(fuse_rename_in) : sizeof(fuse_rename2_in));
+          const std::string from = ChildOf(head.nodeid, names),
+                            to = ChildOf(As<fuse_rename_in>(in).newdir, names + strlen(names) + 1);
+          if (rename(from.c_str(), to.c_str()) != 0) return errno;
+          Forget(to);
+          for (auto& [node, path] : nodes_)
+            if (path == from) path = to;
+          return Forget(from);
+        }
+        case FUSE_CREATE: {
+          const auto& create = As<fuse_create_in>(in);
+          const std::string path = ChildOf(head.nodeid, in + sizeof create);
+          if (const int error = OpenFile(path, static_cast<int>(create.flags) | O_CREAT, create.mode))
+            return error;
+          if (const int error = Enter(path)) return error;
+          return Give(fuse_open_out{lastFile_, 0, 0});
+        }
+        case FUSE_OPEN: {
+          const int flags = static_cast<int>(As<fuse_open_in>(in).flags) & O_ACCMODE;
+          if (const int error = OpenFile(PathOf(head.nodeid), flags, 0)) return error;
+          return Give(fuse_open_out{lastFile_, 0, 0});
+        }
+        case FUSE_READ: {
+          const auto& wanted = As<fuse_read_in>(in);
+          ++line_.reads;
+          const Open* const from = file(wanted.fh);
+          if (!from) return EIO;
+          answer_.resize(wanted.size);
+          const ssize_t got =
+              pread(from->descriptor, answer_.data(), wanted.size, static_cast<off_t>(wanted.offset));
+          if (got < 0) return errno;
+          answer_.resize(static_cast<size_t>(got));
+          return 0;
+        }
+        case FUSE_WRITE: {
+          const auto& wanted = As<fuse_write_in>(in);
+          if (!file(wanted.fh)) return EIO;
+          known_.erase(PathOf(head.nodeid));
+          pending_.push_back(
+              {wanted.fh, static_cast<off_t>(wanted.offset), {in + sizeof wanted, wanted.size}});
+          return Give(fuse_write_out{wanted.size, 0});
+        }
+        case FUSE_FSYNC:
+        case FUSE_FLUSH:
+          return file(As<uint64_t>(in)) ? 0 : EIO;
+        case FUSE_RELEASE: {
+          const auto closed = files_.find(As<uint64_t>(in));
+          close(closed->second.descriptor);
+          files_.erase(closed);
+          return 0;
+        }
+        case FUSE_STATFS:
+          return Give(fuse_statfs_out{
+              {.blocks = 1 << 20, .bfree = 1 << 20, .bavail = 1 << 20, .bsize = 4096, .namelen = 255}});
+        default:
+          return ENOSYS;
+      }
+    }
+
+    const int device_;
+    const std::string root_;
+    Line& line_;
+    int connection_ = 0;
+    std::string answer_;
+    std::map<uint64_t, std::string> nodes_;
+    std::map<std::string, struct stat> known_;
+    uint64_t lastFile_ = 0;
+    std::map<uint64_t, Open> files_;
+    std::vector<Pending> pending_;
+  };
+
+  const std::string folder_;
+  bool isPossible_ = false;
+  Line* line_ = nullptr;
+  pid_t process_ = 0;
+};
+
+}  // namespace platform
