@@ -92,6 +92,13 @@ TEST_F(Reader6Test, Structures) {
   });
 }
 
+TEST_F(Reader6Test, LettersOfOneByteLeaveABorrowedFont) {
+  const std::string alpha = B({0xF0, 1, 8, 0xF0});
+  const std::string greek = "CHARFORMAT({font='Times New Roman' family=1 charSet=161}) ";
+  Expect({{"\x05" + alpha + "\x80gr\x05" + alpha + "s",
+           "'\\xE4' " + greek + "'\\xE1' CHARFORMAT({}) ' gr\\xE4' " + greek + "'\\xE1s'"}});
+}
+
 TEST_F(Reader6Test, Formats) {
   const std::string tab = Group6(0xE0, 0x11), indent = Group6(0xE0, 0x30);
   Expect({

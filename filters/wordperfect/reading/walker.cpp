@@ -180,17 +180,28 @@ std::string Walker::Map(Character character) {
 
 void Walker::SendCharacter(Character character) {
   if (!out_.IsEnabled()) return;
-  const uint8_t sentSet = story_.sentCharacters.mask & TAVCHAR_FONT ? story_.sentCharacters.charSet : 0;
   const char32_t letter = FindLetter(character, version_);
-  const auto foreign = letter ? flt::FltFindForeign(letter, sentSet) : std::nullopt;
-  if (const uint8_t set = foreign ? foreign->characterSet : 0; set != sentSet) {
-    flt::CFltChar format = Characters();
-    const bool hasFace = format.mask & TAVCHAR_FONT;
-    if (set)
-      format.setFont(hasFace ? std::string(format.fontName) : "Times New Roman", format.fontFamily, set);
-    out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = format));
-  }
+  const auto foreign = letter ? flt::FltFindForeign(letter, CharacterSet()) : std::nullopt;
+  UseCharacterSet(foreign ? foreign->characterSet : 0);
   out_.Text(foreign ? std::string{foreign->byte} : Map(character));
+}
+
+void Walker::SendText(std::string_view text) {
+  constexpr auto kIsAscii = [](uint8_t byte) { return byte < 0x80; };
+  if (CharacterSet() != 0 && !std::ranges::all_of(text, kIsAscii)) UseCharacterSet(0);
+  out_.Text(text);
+}
+
+uint8_t Walker::CharacterSet() const {
+  return story_.sentCharacters.mask & TAVCHAR_FONT ? story_.sentCharacters.charSet : 0;
+}
+
+void Walker::UseCharacterSet(uint8_t set) {
+  if (set == CharacterSet() || !out_.IsEnabled()) return;
+  flt::CFltChar format = Characters();
+  const bool hasFace = format.mask & TAVCHAR_FONT;
+  if (set) format.setFont(hasFace ? std::string(format.fontName) : "Times New Roman", format.fontFamily, set);
+  out_.Send(TF_CHARFORMAT, &(story_.sentCharacters = format));
 }
 
 // ---- Formats

@@ -95,6 +95,8 @@ class Walker {
   std::string Map(Character character);
   // As text, in a font that has it.
   void SendCharacter(Character character);
+  // Windows-1252, in a font that has it.
+  void SendText(std::string_view text);
 
   Attributes NewAttributes() const { return {version_, fontSize_}; }
   // What texts begin with, from now on.
@@ -136,6 +138,9 @@ class Walker {
   void SendOfPage(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);
+  // Of the font that the receiver has.
+  uint8_t CharacterSet() const;
+  void UseCharacterSet(uint8_t set);
   flt::CFltChar Characters() const;
   flt::CFltPara Paragraph() const;
 

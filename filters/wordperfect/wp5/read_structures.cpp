@@ -18,7 +18,7 @@ void Document::TakeNote(uint8_t subfunction, Stretch data) {
   const std::string mark = flags & kHasCharacters ? PlainText(data.Part(1, flags & kCharacterCount).Text())
                                                   : std::to_string(data.U16(1));
   SendNote(data.From(subfunction == kFootnote ? 15 + 2 * data.U8(3) : 7));
-  out_.Text(mark);
+  SendText(mark);
   EndNoteMark();
 }
 
@@ -36,7 +36,7 @@ void Document::TakeGenerated(uint8_t subfunction, Stretch data) {
     const std::string target = PlainText(stored);
     const FLTJUMPLINK link{.destination = target.c_str()};
     BeginLink(TF_JUMP_LINK, &link);
-    out_.Text(PlainText(data.Within(1 + stored.size() + 1).Text()));
+    SendText(PlainText(data.Within(1 + stored.size() + 1).Text()));
     EndLink();
   }
 }

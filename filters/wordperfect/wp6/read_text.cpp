@@ -75,7 +75,7 @@ size_t Document::TakeCharacters(std::string_view rest) {
   size_t count = 0;
   for (const size_t most = std::min(rest.size(), sizeof run); count < most; ++count)
     if (!(run[count] = kCharacters[static_cast<uint8_t>(rest[count])])) break;
-  out_.Text({run, count});
+  SendText({run, count});
   own_.line.hasText |= count > 0 && !own_.deleted;
   hasBegun_ |= own_.line.hasText;
   return count;
@@ -129,7 +129,7 @@ void Document::TakeCode(Stretch code, Stretch after) {
       if (!(code.U8(1) & kIgnoredAttribute)) SwitchAttribute(code.U8(1), first == kAttributeOn);
       return;
     default:
-      if (kCharacters[first]) return out_.Text(kCharacters[first]);  // after a long run
+      if (kCharacters[first]) return SendText({&kCharacters[first], 1});  // after a long run
       if (first >= kFirstLineEnd && first < kLineEndGroup) VLFEndOfLine(kLineEndGroup - first, nullptr);
   }
 }
