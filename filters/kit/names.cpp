@@ -37,4 +37,12 @@ std::string MakeName(std::u32string_view text) {
   return CutTo(kLongestName - checksum.size(), name) + checksum;
 }
 
+int32_t HeadingOf(std::string_view style) {
+  constexpr std::string_view kHeading = "heading ";
+  style = style.substr(0, style.find_first_of(",;"));
+  const bool isHeading = style.size() == kHeading.size() + 1 && style.back() >= '1' && style.back() <= '9' &&
+                         platform::EqualNoCase(style.substr(0, kHeading.size()), kHeading);
+  return isHeading ? style.back() - '0' : 0;
+}
+
 }  // namespace flt

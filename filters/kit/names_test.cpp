@@ -19,5 +19,12 @@ TEST(NamesTest, NamesThatLoseLettersStayApart) {
   EXPECT_EQ(MakeName(std::u32string(200, 'a')), std::string(127, 'a'));
 }
 
+TEST(NamesTest, HeadingsHaveTheirLevelInTheirName) {
+  for (const char* name : {"heading 3", "HEADING 3", "Heading 3,h3,Chapter", "heading 3;"})
+    EXPECT_EQ(HeadingOf(name), 3) << name;
+  for (const char* name : {"", "heading", "heading 0", "heading 10", "heading x", "Heading 3 Char"})
+    EXPECT_EQ(HeadingOf(name), 0) << name;
+}
+
 }  // namespace
 }  // namespace flt

@@ -232,6 +232,17 @@ TEST_F(ReaderTest, StylesAndLevels) {
          kStyles, "{Options:NoStyleDefinitions=1}");
 }
 
+TEST_F(ReaderTest, StylesThatAreCalledHeadingsAreLevels) {
+  HideDefinitions();
+  Hide({TF_PARA_STYLE});
+  Expect(
+      {{R"({\stylesheet{\s1 heading 1;}{\s2 Heading 2,h2;}{\s3\outlinelevel9 heading 3;}{\*\cs4 heading 4;}})"
+        R"(heading 5\par\s2 a\par\s1 b\par\s3 c\par\s2\outlinelevel9 d)",
+        "RENAME_LEVEL('LSNAWP0', 'heading 1') RENAME_LEVEL('LSNAWP1', 'Heading 2,h2') 'heading 5' "
+        "RECORD_NEW APPLY_LEVEL('Heading 2,h2') 'a' RECORD_NEW APPLY_LEVEL('heading 1') 'b' RECORD_NEW 'c' "
+        "RECORD_NEW 'd' REMOVE_LEVEL('LSNAWP2') REMOVE_LEVEL('LSNAWP3')"}});
+}
+
 TEST_F(ReaderTest, EmptyParagraphs) {
   HideDefinitions();
   EXPECT_EQ(Codes(R"(a\par\pard\dropcapli3\dropcapt1{\fs99 D}\par\pard ies\par)"), "'a' RECORD_NEW 'Dies'");

@@ -140,6 +140,11 @@ TEST_F(WriterTest, ANoteHasOneMark) {
          "DEFINE_CHAR_STYLE('Mark', {char={offset=-60}}) ");
 }
 
+TEST_F(WriterTest, AParagraphStyleThatIsCalledAHeadingIsNone) {
+  EXPECT_THAT(Write<ToRTF>("DEFINE_PARA_STYLE('Heading 1', {char={bold=1} para={}}) 'a'"),
+              HasSubstr(R"(\outlinelevel9\b Heading 1;)"));
+}
+
 TEST_F(WriterTest, Styles) {
   const std::string styles =
       "DEFINE_LEVEL_STYLE('H', {char={size=320} para={spaceAfter=60}}) "

@@ -103,6 +103,13 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
               HasSubstr("CHARFORMAT({font='Wingdings' charSet=3 size=240}) 'J' CHARFORMAT({}) 'x'"));
 }
 
+TEST_P(TextTest, AStyleThatIsCalledAHeadingIsOne) {
+  if (version_ == kWord2) return;  // all its headings are built in
+  const Builder document{
+      .version = version_, .text = {{u"a\r", "", "", kQuote}}, .styles = {{kQuote, {"Heading 3"}}}};
+  EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");
+}
+
 TEST_P(TextTest, NotesBecomePopups) {
   const Builder document{
       .version = version_,

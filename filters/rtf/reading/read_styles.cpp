@@ -1,4 +1,5 @@
 // The part of Parser that reads the style sheet.
+#include "filters/kit/names.h"
 #include "filters/rtf/reading/parser.h"
 
 namespace rtf::reading {
@@ -71,6 +72,7 @@ void Parser::Define(const StyleEntry& entry) {
   style = {name, entry.characters.Resolve(), entry.paragraph.Resolve(formatter_.TabWidth())};
   style.characters.dropForeignSet();
   if (entry.kind == StyleKind::kParagraph) {
+    if (const int32_t heading = flt::HeadingOf(given)) style.outlineNumber = heading - 1;
     if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
     if (options_.definesStyles) DefineParagraphStyle(entry, style);
     return;

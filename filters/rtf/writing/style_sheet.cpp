@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "filters/kit/names.h"
+
 namespace rtf {
 namespace {
 
@@ -42,7 +44,8 @@ void StyleSheet::Write(Section& out, FormatWriter& formats) const {
   for (const Style& style : styles_) {
     if (IsForParagraphs(style.kind)) {
       formats.Paragraph(out.EndLine().Open().Word("s", style.number), style.paragraph);
-      if (style.outlineNumber < kBodyText) out.Word("outlinelevel", style.outlineNumber);
+      if (style.outlineNumber < kBodyText || flt::HeadingOf(style.name))
+        out.Word("outlinelevel", style.outlineNumber);
     } else {
       out.EndLine().Open().Symbol('*').Word("cs", style.number).Word("additive");
     }

@@ -29,7 +29,8 @@ StoredStyle ReadSlot(std::string_view slot, size_t baseSize, uint32_t namePage, 
   style->name = flt::MakeName(DecodeText(TakeString(in, hasWideName), namePage));
   in.Skip(hasWideName ? 2 : 1);
   style->isDefault = builtIn == (kind == Style::kParagraph ? 0 : kDefaultFontStyle);
-  if (kind == Style::kParagraph && builtIn <= kLastHeading) style->heading = builtIn;
+  if (kind == Style::kParagraph)
+    style->heading = builtIn <= kLastHeading ? builtIn : flt::HeadingOf(style->name);
 
   const auto takeList = [&] {
     SkipToEven(in, slot);
