@@ -225,6 +225,23 @@ uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign
   return (code < 0x80 && !isLetter) || (platform::AppendNearest(code, &form) && form.empty()) ? current : 0;
 }
 
+std::string FltToUpper(std::string_view text, uint8_t characterSet) {
+  constexpr std::u32string_view kPairs =  // the capital first
+      U"ΑαΒβΓγΔδΕεΖζΗηΘθΙιΚκΛλΜμΝνΞξΟοΠπΡρΣσΣςΤτΥυΦφΧχΨψΩωΆάΈέΉήΊίΌόΎύΏώΪϊΫϋ"
+      U"АаБбВвГгДдЕеЖжЗзИиЙйКкЛлМмНнОоПпРрСсТтУуФфХхЦцЧчШшЩщЪъЫыЬьЭэЮюЯя"
+      U"ЁёҐґЂђЃѓЄєЅѕІіЇїЈјЉљЊњЋћЌќЎўЏџ";
+  if (characterSet == kSymbolCharacterSet) return std::string(text);
+  const uint32_t page = FltForeignCodePage(characterSet);
+  if (!page) return platform::ToUpper(text);
+  std::string capitals;
+  for (const char byte : text) {
+    const size_t at = kPairs.find(platform::Decode({&byte, 1}, page).front());
+    const bool isSmall = at != kPairs.npos && at % 2 == 1;
+    capitals += isSmall ? platform::Encode(kPairs[at - 1], page) : std::string{byte};
+  }
+  return capitals;
+}
+
 void FltStrNCopy(char* destination, std::string_view source, size_t size) {
   if (!size) return;
   const size_t length = std::min(source.size(), size - 1);

@@ -53,6 +53,8 @@ std::optional<ForeignCharacter> FltFindForeign(char32_t code, uint8_t current = 
 // The set of the font for a character behind one in `current`: 0 for the text's own. Blanks, digits,
 // ASCII signs and what shows nothing stay in a foreign font, but not in Symbol.
 uint8_t FltNextSet(char32_t code, const std::optional<ForeignCharacter>& foreign, uint8_t current);
+// Text in a font of that character set, as formats count it.
+std::string FltToUpper(std::string_view text, uint8_t characterSet);
 // Cut to fit; the rest of the buffer becomes zero.
 void FltStrNCopy(char* destination, std::string_view source, size_t size);
 

@@ -124,8 +124,8 @@ TEST_F(FormatsTest, CharactersFindTheirNearestForms) {
                 {u"\xE9", Sprm(0xEA08, 1)},
                 {u" ", Sprm(0x0855, 1)},
                 {u"(", Sprm(0x6A09, Words({1, 0xF061}))},
-                {u"ab\xE9\u0161\r", Sprm(0x083B, 1)}}),
-            "'c\\x92\\xB7??c\\x93\\xE9 aAB\\xC9\\x8A'");
+                {u"ab\xE9\u0161\u0119\u03C9\r", Sprm(0x083B, 1)}}),
+            "'c\\x92\\xB7??c\\x93\\xE9 aAB\\xC9\\x8AE\\xD9'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("2 characters")));
 }
 
@@ -143,10 +143,10 @@ TEST_F(FormatsTest, OlderTextHasTheLettersOfItsFont) {
   for (const int charSet : {0, 238, 204}) fonts += Bytes({7, 0x10, 0, 0, charSet, 0, 'F', 0});
   const auto in = [](int font) { return Bytes({93, font, 0}); };
   EXPECT_EQ(Codes({.version = kWord6,
-                   .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2)}},
+                   .text = {{u"\xF8", in(0)}, {u"\xF8\xE9", in(1)}, {u"\xF8\r", in(2) + Bytes({91, 1})}},
                    .tables = {{15, Words({2 + std::ssize(fonts)}) + fonts}}}),
             "CHARFORMAT({font='F' family=1 charSet=1}) '\\xF8' CHARFORMAT({font='F' family=1}) 'r\\xE9' "
-            "CHARFORMAT({font='F' family=1 charSet=204}) '\\xF8'");
+            "CHARFORMAT({font='F' family=1 charSet=204}) '\\xD8'");
 }
 
 // Other documents have styles of the same names.
@@ -236,6 +236,16 @@ TEST_F(FormatsTest, ACellCoversTheEmptyOnesBelow) {
                   "shade={pattern=1 color=0xCCCCCC}}, 0x10000) COLBRK 'b' CELLFORMAT({alignment=0}) ROWBRK "
                   "'c' CELLFORMAT({alignment=0}) ROWBRK "
                   "'text' CELLFORMAT({alignment=0}) COLBRK 'd' CELLFORMAT({alignment=0}) END_TABLE"));
+}
+
+TEST_F(FormatsTest, LibreOfficeGivesTheGapAsPadding) {
+  const auto padding = [](int side, int twips) {
+    return Sprm(0xD634, Bytes({0, 1, side, 3}) + Words({twips}));
+  };
+  const std::string both = padding(1, 0) + padding(2, 108) + padding(8, 90);
+  for (const auto& [modifiers, gap] : {std::pair{both, "gap=108"}, {Sprm(0x9602, 70) + both, "gap=70"}})
+    EXPECT_THAT(Of({{u"a\a", "", InTable(kWord97)}, RowEnd(kWord97, {0, 100}, {}, modifiers)}),
+                HasSubstr(gap));
 }
 
 TEST_F(FormatsTest, TheRowsOfATableInACellAreLines) {

@@ -49,7 +49,8 @@ TEST_F(ImportTest, FilesOfAnotherWriterGiveTheirCodes) {
       "START_LINK_TEXT '1' END_LINK ' in a ' WWW_URL_LINK('https://example.org/hedge') 'hedge' END_LINK '.' "
       "RECORD_NEW APPLY_LEVEL('Heading 2') 'Care' RECORD_NEW '1.' TAB 'Prune' RECORD_NEW '1.a' TAB 'in "
       "March' "
-      "RECORD_NEW '2.' TAB 'Water' RECORD_NEW BEGIN_TABLE({columns=[2880 2880] padding=10 leftIndent=0}, "
+      "RECORD_NEW '2.' TAB 'Water' RECORD_NEW BEGIN_TABLE({columns=[2880 2880] gap=0 padding=10 "
+      "leftIndent=0}, "
       "0x1000) "
       "'Litres' ROWBRK 'June' COLBRK '2' END_TABLE RECORD_NEW JUMP_LINK({destination='Top'}) 'Back' "
       "END_LINK");

@@ -161,7 +161,6 @@ void Parser::AddLetters(const Letters& letters) {
   const bool isSymbol = set == flt::kSymbolCharacterSet;
   const Font& font = characters.font ? *characters.font : fonts_.Default();
   characters.format.setFont(isSymbol ? "Symbol" : font.face, isSymbol ? 1 : font.family, set);
-  characters.isInCapitals &= set == kAnsiCharacters;
   AddText(letters.bytes);
   characters = before;
 }
@@ -304,9 +303,7 @@ void Parser::AddText(std::string text) {
   if (!group.isListText) text.insert(0, std::exchange(dropCap_, {}));
   // LibreOffice puts a blank before each number.
   if (group.isListText && !group.story->HasContent()) text.erase(0, text.find_first_not_of(' '));
-  const Font* const font = group.characters.font;
-  if (group.characters.isInCapitals && !(font && font->characterSet >= kSymbolCharacters))
-    text = platform::ToUpper(text);
+  if (group.characters.isInCapitals) text = flt::FltToUpper(text, group.characters.format.charSet);
   if (!text.empty()) Add({.text = std::move(text)});
 }
 

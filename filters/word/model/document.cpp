@@ -48,13 +48,10 @@ uint32_t Document::CodePageOf(const Chp& chp) const {
   return 0;
 }
 
-bool Document::IsForeign(const Chp& chp) const {
-  return generation == Generation::kOld && chp.ftc < fonts.size() &&
-         flt::FltForeignCodePage(fonts[chp.ftc].charSet);
-}
-
-bool Document::NeedsFont(const Chp& chp) const {
-  return IsForeign(chp) || (chp.ftc < fonts.size() && fonts[chp.ftc].charSet == Font::kSymbols);
+uint8_t Document::ForeignSetOf(const Chp& chp) const {
+  const uint8_t set = chp.ftc < fonts.size() ? fonts[chp.ftc].charSet : 0;
+  if (set == Font::kSymbols) return flt::kSymbolCharacterSet;
+  return generation == Generation::kOld && flt::FltForeignCodePage(set) ? set : 0;
 }
 
 const Style* Document::FindCharacterStyle(uint16_t istd) const {

@@ -111,10 +111,8 @@ class Document {
   Chp CharactersAt(uint32_t position, const Paragraph& paragraph, uint32_t* end = nullptr) const;
   // Of a run's 8-bit characters, when it is not Windows-1252 and its letters have nearest forms there.
   uint32_t CodePageOf(const Chp& chp) const;
-  // Whether they are letters that Windows-1252 lacks, and stay as they are.
-  bool IsForeign(const Chp& chp) const;
-  // Whether they would be others in the font of another character set.
-  bool NeedsFont(const Chp& chp) const;
+  // The character set, as formats count it, of a font without which they would be others; 0 for any other.
+  uint8_t ForeignSetOf(const Chp& chp) const;
   // Null when there is no such style, or it is the default one.
   const Style* FindCharacterStyle(uint16_t istd) const;
 

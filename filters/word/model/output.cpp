@@ -25,7 +25,7 @@ void Output::Write(std::string_view text) {
     if (static_cast<uint8_t>(character) >= ' ') Write(character);
 }
 
-void Output::WriteUnicode(char32_t code) {
+std::string Output::FormOf(char32_t code) {
   constexpr char32_t kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF;
   std::string form;
   if (code <= 0xFF || (code >= kFirstSymbol && code <= kLastSymbol)) {
@@ -34,7 +34,7 @@ void Output::WriteUnicode(char32_t code) {
     form = '?';
     ++missing_;
   }
-  Write(form);
+  return form;
 }
 
 void Output::Flush() {

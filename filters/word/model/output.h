@@ -30,8 +30,9 @@ class Output {
   }
   // Control characters are left out.
   void Write(std::string_view text);
-  // Its nearest form, or the character of a symbol font; else a question mark, which is counted.
-  void WriteUnicode(char32_t code);
+  // The nearest form, or the character of a symbol font; else a question mark, which is counted.
+  std::string FormOf(char32_t code);
+  void WriteUnicode(char32_t code) { Write(FormOf(code)); }
   void Flush();
 
   void BeginStage(uint32_t text);

@@ -260,7 +260,7 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
   Chp shown = chp;
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
   if (characterStyle_ && isCharacterStyleDirect_) shown.mask |= characterStyle_->chp.mask;
-  if (document_.NeedsFont(shown)) shown.mask |= Chp::kFont;
+  if (document_.ForeignSetOf(shown)) shown.mask |= Chp::kFont;
   flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
   if (shown.iss) format.fontSize -= format.fontSize % kPoint;
   if (font) SetFont(*font, &format);

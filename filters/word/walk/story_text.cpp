@@ -15,12 +15,6 @@ bool IsLowSurrogate(char16_t unit) {
   return unit >> 10 == 0xDC00 >> 10;
 }
 
-// As far as records have the character.
-char32_t ToUpper(char32_t code) {
-  const uint8_t character = code <= 0xFF ? static_cast<uint8_t>(code) : platform::FromUnicode(code, 0);
-  return character ? static_cast<uint8_t>(platform::ToUpper(static_cast<char>(character))) : code;
-}
-
 }  // namespace
 
 // As far as nothing else begins; the position stays at the last character.
@@ -52,7 +46,7 @@ void Story::WriteCharacter(char16_t character) {
     const char byte = static_cast<char>(character);
     code = platform::Decode({&byte, 1}, codePage).front();
   }
-  WriteLetter(run_.Is(Chp::kCaps) && !document_.IsForeign(run_) ? ToUpper(code) : code);
+  WriteLetter(code);
 }
 
 // What Windows-1252 lacks stands in a font that has it, with the blanks between such words.
@@ -67,7 +61,10 @@ void Story::WriteLetter(char32_t code) {
     SendCharacterFormat(run_, set ? &font : nullptr);
     foreignSet_ = set;
   }
-  foreign ? out_.Write(foreign->byte) : out_.WriteUnicode(code);
+  std::string form = foreign ? std::string{foreign->byte} : out_.FormOf(code);
+  if (run_.Is(Chp::kCaps))
+    form = flt::FltToUpper(form, foreign ? foreign->characterSet : document_.ForeignSetOf(run_));
+  out_.Write(form);
 }
 
 void Story::Write(std::u16string_view text) {

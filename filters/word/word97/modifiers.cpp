@@ -97,6 +97,7 @@ enum Code : uint16_t {
   sprmTBrcRightCv = 0xD61D,
   sprmTSetBrc = 0xD620,
   sprmTSetBrc10 = 0xD626,
+  sprmTCellPadding = 0xD634,
 };
 
 uint32_t GroupOf(uint16_t code) {
@@ -460,6 +461,14 @@ bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) co
       for (size_t cell = first; cell < std::min(end, row->cells.size()); ++cell)
         for (const Side side : {kTop, kLeft, kBottom, kRight})
           if (sides >> side & 1) row->cells[cell].borders[side] = border;
+      break;
+    }
+    case sprmTCellPadding: {  // LibreOffice gives no other gap
+      constexpr uint8_t kTwips = 3;
+      const uint8_t sides = in.Skip(2).U8(), unit = in.U8();
+      if (row->mask & Tap::kGap || !(sides >> kLeft & 1) || unit != kTwips) break;
+      row->dxaGapHalf = in.I16();
+      row->mask |= Tap::kGap;
       break;
     }
     default:
