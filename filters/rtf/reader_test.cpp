@@ -440,6 +440,7 @@ TEST_F(ReaderTest, BadFiles) {
       {"", " => -903", kInvalid},
       {"{\\rtx a}", " => -905", kInvalid},
       {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", ""},
+      {"{\\rtf1 a}\\par}", "RECORD_NEW 'a'", ""},
       {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", "Failure FRRTF:1103"},
       {R"({\rtf1\trowd\cellx9\intbl a{\footnote b)",
        "RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'a' POPUP_LINK({}) 'b' START_LINK_TEXT "

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "filters/kit/files.h"
 #include "filters/tavflt.h"
 #include "filters/word/model/recognition.h"
 #include "filters/word/walk/options.h"
@@ -136,9 +137,14 @@ int32_t FromW2K::ImportUsingFilter(const std::string& rtf) const {
   return result;
 }
 
-// A filter that can't work is not offered.
-ISMYFILE IsMyFile(const flt::FileCall&) {
-  return FindOffice().empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
+// Plain text needs no word processor, but Word has XML documents, too, some behind a byte order mark. A
+// filter that can't work is not offered.
+ISMYFILE IsMyFile(const flt::FileCall& call) {
+  constexpr size_t kEnough = 8191;
+  const std::string start = flt::ReadFileStart(call.file, kEnough).value_or("");
+  const bool isPlainText = start.substr(0, 4).find('<') == start.npos &&
+                           std::ranges::all_of(start, [](uint8_t byte) { return byte >= '\t'; });
+  return isPlainText || FindOffice().empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 
 std::vector<flt::OptionPage> DescribePages(const tagFLTOPTDATA& data) {

@@ -1,6 +1,8 @@
 #include "reader/view/files/running/imported_records.h"
 
 #include "reader/view/files/running/sessions.h"
+#include "reader/view/files/running/strings.enu.h"
+#include "uikit/base/locale_resources.h"
 
 namespace reader {
 namespace {
@@ -99,7 +101,10 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;
   if (!isStored || (!target.hasContent && Tav_DestroyPageRecord(page, &last) != 0))
     target.Fail(Tav_GetErrorA());
-  return {target.failure, target.before, isStored && target.hasContent ? std::optional(last) : std::nullopt};
+  const bool hasArrived = isStored && target.hasContent;
+  if (target.failure && hasArrived)
+    *target.failure += std::string("\n\n") + uikit::FastString(msg::kRemainsAreStored);
+  return {target.failure, target.before, hasArrived ? std::optional(last) : std::nullopt};
 }
 
 void ShowImported(ZWND document, const ImportedRecords& imported) {

@@ -11,7 +11,7 @@
 namespace reader {
 
 struct ImportedRecords {
-  std::optional<std::string> failure;  // its text
+  std::optional<std::string> failure;  // its text, and whether there are remains
   std::optional<tagTAVID> before;      // the record that they follow; none when they are the first
   std::optional<tagTAVID> last;        // none when nothing has arrived
 };

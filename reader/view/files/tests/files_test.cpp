@@ -183,6 +183,14 @@ TEST_F(Files, AnImportAsksForThePasswordOfAnInfobase) {
   EXPECT_THAT(Exported(), testing::Contains("secret"));
 }
 
+TEST_F(Files, WhatHasArrivedBeforeAFailureStaysAndIsNamed) {
+  std::ofstream("in.txt") << "whole\n" << std::string(1, '\0') << "lost\n";
+  OnMessage();
+  Run(kImport, kText, "in.txt");
+  EXPECT_THAT(Messages(), ElementsAre(HasSubstr("What could be read is in the infobase")));
+  EXPECT_THAT(Exported(), testing::Contains("whole"));
+}
+
 TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
   std::ofstream flat("in.tmf");
   for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
