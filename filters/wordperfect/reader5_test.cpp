@@ -114,6 +114,9 @@ TEST_F(Reader5Test, Formats) {
   });
   EXPECT_THAT(Codes(Document5(font, {names, fonts}), "{Options:Expand Font Name=1}"),
               HasSubstr("'Times New Roman'"));
+  EXPECT_EQ(Codes(Document5(Group5(0xDA, 4, Padded(Z(48) + B({2}), 117)) + Group5(0xDA, 4, Z(117)) + "a")),
+            "'a'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Missing: 1")));
   EXPECT_THAT(Codes(Document5(Group5(0xDA, 1, Padded(Z(48) + B({16}), 117) + "boxed") + "after")),
               testing::ContainsRegex(
                   "'boxed' PARAFORMAT\\(\\{leftBorder.*topBorder.*rightBorder.*bottomBorder.*RECORD_NEW "

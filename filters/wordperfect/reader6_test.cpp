@@ -99,6 +99,11 @@ TEST_F(Reader6Test, LettersOfOneByteLeaveABorrowedFont) {
            "'\\xE4' " + greek + "'\\xE1' CHARFORMAT({}) ' gr\\xE4' " + greek + "'\\xE1s'"}});
 }
 
+TEST_F(Reader6Test, EquationsAreMissed) {
+  EXPECT_EQ(Codes(Document6("g" + Box(2, {1}) + Box(2, {1}) + "h", {Text6("sqrt x")})), "'gh'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Missing: 2")));
+}
+
 TEST_F(Reader6Test, Formats) {
   const std::string tab = Group6(0xE0, 0x11), indent = Group6(0xE0, 0x30);
   Expect({

@@ -159,6 +159,12 @@ TEST_F(WriterTest, ScriptsKeepTheirSize) {
   }
 }
 
+TEST_F(WriterTest, LettersThatWordPerfectLacksAreCounted) {
+  ExpectOfBoth("RECORD_NEW 'a' CHARFORMAT({font='Arial' charSet=177}) '\\xF9\\xEC \\xE1'",
+               HasSubstr("'a?? ?'"));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3 characters"), HasSubstr("3 characters")));
+}
+
 TEST_F(WriterTest, HiddenTextStaysHidden) {
   printer_.hidden.erase(TF_CHARFORMAT);
   EXPECT_THAT(Back6("'g' CHARFORMAT({hidden=1}) 'h' END_PARA CHARFORMAT({}) 'i'"),

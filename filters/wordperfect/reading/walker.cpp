@@ -37,6 +37,7 @@ int32_t Walker::WalkBody(size_t start) {
   CloseStory();
   out_.Progress(100);
   if (replaced_) filter_.FltLogMessage(msg::kReplacedCharacters, {replaced_});
+  if (lostEquations_) filter_.FltLogMessage(msg::kLostEquations, {lostEquations_});
   return isBodyCut_ || IsExhausted() ? TFERR_FILE : 0;
 }
 

@@ -126,6 +126,7 @@ class Walker {
   Pictures pictures_;
   const Version version_;
   int32_t fontSize_;  // that texts begin with
+  uint32_t lostEquations_ = 0;
   Story story_;
 
  private:

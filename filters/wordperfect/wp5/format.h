@@ -81,7 +81,7 @@ enum : uint8_t { kFootnote, kEndnote };
 enum : uint8_t { kMarkedText = 0, kGroupName = 3, kReference = 7, kTarget = 8 };
 enum : uint8_t { kDateDisplay = 0, kParagraphNumber = 1, kPageNumberDisplay = 3 };
 enum : uint8_t { kComment = 2 };
-enum : uint8_t { kFigureBox = 0, kLastBox = 4 };
+enum : uint8_t { kFigureBox = 0, kEquationBox = 4, kLastBox = kEquationBox };
 enum : uint8_t { kStyleOn, kStyleOff, kOpenStyle, kEndOfStyleCodes };
 enum : uint8_t { kCell, kRow, kTableOff, kRowAtHardPage };
 

@@ -68,13 +68,15 @@ void Document::WalkInLine(Stretch text) {
 }
 
 void Document::TakeBox(uint8_t subfunction, Stretch data) {
-  constexpr uint8_t kText = 16, kRotatedText = 17;
+  constexpr uint8_t kNothing = 0, kText = 16, kRotatedText = 17;
   constexpr size_t kCaptionSizeAt = 115;
   if (subfunction > kLastBox) return;
   if (const uint8_t content = data.U8(kBoxContentAt); content == kText || content == kRotatedText) {
     SendTextBox(data.From(kCaptionSizeAt + 2 + data.U16(kCaptionSizeAt)));
   } else if (subfunction == kFigureBox) {
     PlaceFigure(data);
+  } else if (subfunction == kEquationBox && content != kNothing) {
+    lostEquations_ += out_.IsEnabled();
   }
 }
 

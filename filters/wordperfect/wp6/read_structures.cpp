@@ -137,7 +137,10 @@ void Document::VLFBoxGroup(const Group& group) {
     return;
   }
   const uint16_t file = find(kGraphicFilePacket);
-  if (file == 0) return;
+  if (file == 0) {
+    lostEquations_ += find(kTextPacket) != 0;  // the text is its source
+    return;
+  }
 
   auto frame = flt::NewRecord<tagTAVXPICTURE>();
   Attempt(group.bytes, [&] {

@@ -24,7 +24,7 @@ std::optional<Picture> Picture::Read(std::string bytes) {
   return picture;
 }
 
-void Encoder::Text(Fields& out, std::string_view text, uint8_t characterSet) const {
+void Encoder::Text(Fields& out, std::string_view text, uint8_t characterSet) {
   while (!text.empty()) {
     const size_t plain = flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; });
     out.AppendEach(text.substr(0, plain),
@@ -34,6 +34,7 @@ void Encoder::Text(Fields& out, std::string_view text, uint8_t characterSet) con
       out.U8(byte == kHardSpace ? traits.hardSpace : traits.softHyphen);
     } else {
       const Character character = ToCharacter(byte, characterSet, traits.version);
+      replaced_ += character.set == 0 && character.number == '?';
       out.U8s({traits.extendedCharacter, character.number, character.set, traits.extendedCharacter});
     }
     text.remove_prefix(plain + 1);

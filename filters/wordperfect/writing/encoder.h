@@ -60,7 +60,7 @@ class Encoder {
   // Writes the whole document.
   virtual void Finish(WorkFile& body) = 0;
 
-  void Text(Fields& out, std::string_view text, uint8_t characterSet = 0) const;
+  void Text(Fields& out, std::string_view text, uint8_t characterSet = 0);
   virtual void BeginBody(Fields& /*out*/) {}
   // The stop that it leads to is at 0 when that is not known.
   virtual void Tab(Fields& out, const tagTAVTAB& stop) = 0;
@@ -87,6 +87,9 @@ class Encoder {
   // Nothing for one that has not been defined.
   virtual void PlacePicture(Fields& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
 
+  // Characters that have become question marks.
+  uint32_t ReplacedCount() const { return replaced_; }
+
   const Traits traits;
 
  protected:
@@ -101,6 +104,9 @@ class Encoder {
 
   const flt::CFilter& filter_;
   flt::OutputFile& output_;
+
+ private:
+  uint32_t replaced_ = 0;
 };
 
 }  // namespace wp

@@ -52,6 +52,8 @@ int32_t Writer::End() {
     document_->body.End();
     StoreBody();
     document_->encoder->Finish(document_->text);
+    if (const uint32_t count = document_->encoder->ReplacedCount())
+      FltLogMessage(msg::kReplacedCharacters, {count});
   }
   const int32_t result = document_->failure;
   document_.reset();
