@@ -420,6 +420,7 @@ TEST_F(ReaderTest, EmbeddedObjects) {
 
   HideDefinitions();
   Expect({{object(whole, "r") + "s", placed + " 's'"},
+          {R"({\object\objemb a{\objclass X}{\result b}c\par d})", "'abc' RECORD_NEW 'd'"},
           {object(bare, "r"), placed + " 'r'"},
           {object("damaged", "r"), "'r'"},
           {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + Hex(HalfBlackMetafile()) + "}"), placed}});

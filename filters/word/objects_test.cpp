@@ -161,6 +161,19 @@ TEST_F(ObjectsTest, AnchoredPicturesStandInParagraphsOfTheirOwn) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_F(ObjectsTest, ADrawingInTheLineIsMissedWhenItShowsNothing) {
+  const std::string standIn = Record(0xF004, Record(0xF122, Property(0x53F, 0x10001), 1));
+  Builder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
+                   .textBoxes = {{{u"box\r\r"}}},
+                   .tables = {{40, Longs({9, 10, 1, 0, 0, 300, 200}) + Words({0, 0, 0})}},
+                   .data = Picture(100, standIn)};
+  EXPECT_EQ(Import(document), "box");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+  document.textBoxes.clear();
+  EXPECT_EQ(Import(document), "");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3132")));
+}
+
 TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
   const std::string shape = Record(
       0xF004, Record(0xF00B, Property(0x181, 0x030201), 1) + Record(0xF122, Property(0x3BF, 0x8000800), 1));

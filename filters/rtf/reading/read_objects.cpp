@@ -128,7 +128,6 @@ void Parser::ReadObject(uint64_t offset) {
   if (!options_.keepsObjects) object->answer = TFERR_NOT_HANDLED;
   Group& inner = Enter();
   inner.object = object.get();
-  inner.isMuted = true;
   ReadRest();
   if (!object->isDone) PlaceObject(*object);
 }
@@ -156,7 +155,6 @@ bool Parser::ReadObjectData() {
 void Parser::ReadObjectResult() {
   Group& inner = Enter();
   if (Object* const object = std::exchange(inner.object, nullptr); object && !object->isDone) {
-    inner.isMuted = false;
     if (object->WantsPicture()) FindPictureInResult(*object);
     if (PlaceObject(*object) && (object->hasPicture || object->answer == TFERR_TAKEN_WITHOUT_DATA))
       tokens_.SkipRest();

@@ -68,6 +68,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"rxe", kSkipped}, {"bkmkend", kSkipped}, {"atnauthor", kSkipped}, {"atndate", kSkipped},
     {"atnref", kSkipped}, {"formfield", kSkipped}, {"datafield", kSkipped}, {"keycode", kSkipped},
     {"falt", kSkipped}, {"panose", kSkipped}, {"fname", kSkipped}, {"fontemb", kSkipped},
+    {"objalias", kSkipped}, {"objclass", kSkipped}, {"objname", kSkipped}, {"objsect", kSkipped},
     {"fonttbl", kFontTable}, {"colortbl", kColorTable}, {"stylesheet", kStyleSheet}, {"info", kInformation},
     {"title", kTitle}, {"author", kAuthor}, {"subject", kSubject}, {"comment", kAbstract},
     {"doccomm", kRemark}, {"header", kHeader}, {"headerr", kHeader}, {"headerl", kOtherHeader},

@@ -157,6 +157,7 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
     if (kind == kLinkedFile) return std::nullopt;
     const std::vector<Shape> shapes = ReadShapes(data);
     if (!shapes.empty() && shapes[0].isLine) return DrawLine(shapes[0].fillColor);
+    if (!shapes.empty() && shapes[0].standsIn) return std::nullopt;
   }
   out.Log(msg::kUnsupportedPicture);
   return std::nullopt;

@@ -28,9 +28,10 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
     kFirstCut = 0x100,
     kPicture = 0x104,
     kFillColor = 0x181,
-    kSwitches = 0x3BF
+    kSwitches = 0x3BF,
+    kDiagramSwitches = 0x53F
   };
-  constexpr uint32_t kIsLine = 0x800, kRgb = 0xFFFFFF;
+  constexpr uint32_t kIsLine = 0x800, kStandsIn = 1, kRgb = 0xFFFFFF;
   constexpr size_t kEntrySize = 6;
   Cursor in(table.data), data(SliceOrLess(table.data, kEntrySize * table.instance));
   int32_t cuts[4] = {};  // top, bottom, left, right
@@ -42,6 +43,7 @@ void ReadProperties(const ShapeRecord& table, Shape* shape) {
     if (number == kPicture) shape->picture = value;
     if (number == kFillColor && value <= kRgb) shape->fillColor = value;
     if (number == kSwitches) shape->isLine |= (value & kIsLine) != 0;
+    if (number == kDiagramSwitches) shape->standsIn |= (value & kStandsIn) != 0;
     if (number == kLettering)
       while (const char16_t character = own.U16()) shape->lettering += std::max(character, u' ');
   }

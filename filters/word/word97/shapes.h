@@ -34,6 +34,7 @@ struct Shape {
   double width = 1, height = 1;  // of the whole picture, as shares of its group or of what is shown of it
   std::u16string lettering;      // drawn text
   bool isLine = false;           // a horizontal one across the page
+  bool standsIn = false;         // in the line, for the drawing that is anchored before it
   uint32_t fillColor = 0xA0A0A0;
 };
 

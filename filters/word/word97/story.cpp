@@ -1,5 +1,7 @@
 #include "filters/word/word97/story.h"
 
+#include <algorithm>
+
 #include "filters/word/word.enu.h"
 #include "filters/word/word97/grid_table.h"
 
@@ -52,6 +54,12 @@ bool Story97::TakeMark(char16_t mark) {
 
 void Story97::TellAnchored(uint32_t position) {
   const auto [shapes, width, height] = GetDocument().ShapesAt(position);
+  const auto isEmpty = [&](const Shape& shape) {
+    return !shape.picture && shape.lettering.empty() && GetDocument().TextOf(shape).IsEmpty();
+  };
+  const bool standsInLine = position > 0 && text_[position - 1] == kFieldSeparator;  // as the picture it is
+  if (standsInLine && import_.options.pictures && std::ranges::all_of(shapes, isEmpty))
+    out_.Log(msg::kUnsupportedPicture);
   for (const Shape& shape : shapes) {
     TellInPlace(GetDocument().TextOf(shape));
     if (place_.isInHeader) continue;
