@@ -3,6 +3,7 @@
 #include "filters/html/option_pages.h"
 #include "filters/html/reading/reader.h"
 #include "filters/html/syntax/characters.h"
+#include "filters/html/web/content_types.h"
 #include "filters/html/writer.h"
 #include "filters/kit/entry_points.h"
 
@@ -24,28 +25,11 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "HTMLRemote", "", msg::kHtmlWeb, msg::kHtmlFiles, "{:URL=1}", kDefaults},
 };
 
-// A byte order mark, blanks, an XML declaration and comments may stand before a page.
-std::string_view SkipProlog(std::string_view text) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
-  while (true) {
-    text = Trim(text);
-    const std::string_view end = text.starts_with("<!--") ? "-->" : text.starts_with("<?xml ") ? "?>" : "";
-    const size_t at = end.empty() ? text.npos : text.find(end);
-    if (at == text.npos) return text;
-    text.remove_prefix(at + end.size());
-  }
-}
-
 ISMYFILE IsMyFile(const flt::FileCall& call) {
   constexpr size_t kLongestProlog = 16 << 10;  // some begin with their licence
   if (IsAddress(call.file)) return ISMYFILE_YES;
   const std::string head = flt::ReadFileStart(call.file, kLongestProlog).value_or("");
-  const std::string_view page = SkipProlog(head);
-  for (const std::string_view start : {"<!DOCTYPE HTML", "<HTML", "<TITLE"}) {
-    const bool isWhole = page.size() > start.size() && !IsAsciiAlphanumeric(page[start.size()]);
-    if (StartsIgnoringCase(page, start) && isWhole) return ISMYFILE_YES;
-  }
+  if (BeginsWithOneOf(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
   return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;
 }
 

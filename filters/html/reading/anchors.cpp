@@ -12,7 +12,7 @@ constexpr size_t kLongestName = 127;
 constexpr uint32_t kNoteWidth = 6480, kNoteHeight = 1440;
 
 std::string NameDestination(const std::string& id, std::string_view name) {
-  const std::string own = ToInfobaseName(Trim(name));
+  const std::string own = ToInfobaseName(name);
   if (own.empty()) return '#' + id;
   const std::string whole = id + '#' + own;
   // In an infobase "Random" and "random" are one name, but on a page they are two places.
@@ -22,20 +22,39 @@ std::string NameDestination(const std::string& id, std::string_view name) {
   return whole.substr(0, kLongestName - checksum.size()) + checksum;
 }
 
+std::string PlaceIn(const CUrl& document, const std::string& name) {
+  return document.HasPlace(name) ? name : "";
+}
+
 }  // namespace
 
-Anchors::Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document)
+// A link may escape what is escaped already.
+std::string NameOfPlace(std::string_view written) {
+  return PercentDecode(PercentDecode(Trim(written)));
+}
+
+Anchors::Anchors(TextFlow& flow, CUrlManager& urls, CUrl& document)
     : flow_(flow), urls_(urls), document_(document), base_(document.address) {
+  document.isPending = false;
   Mark("");
+  const auto markMissing = [&](const CUrl& asked) {
+    for (const std::string& name : asked.wantedNames)
+      if (!document.HasPlace(name)) AddDestination(asked.id, name);
+  };
+  markMissing(document);
+  for (const CUrl* other : document.others) markMissing(*other);
 }
 
-void Anchors::Mark(std::string_view name) {
-  std::string destination = NameDestination(document_.id, name);
+void Anchors::Mark(std::string_view written) {
+  const std::string name = NameOfPlace(written);
+  AddDestination(document_.id, name);
+  for (const CUrl* other : document_.others)
+    if (other->wantedNames.contains(name)) AddDestination(other->id, name);
+}
+
+void Anchors::AddDestination(const std::string& id, std::string_view name) {
+  std::string destination = NameDestination(id, name);
   if (marked_.insert(platform::ToLower(destination)).second) flow_.AddDestination(std::move(destination));
-}
-
-void Anchors::MarkWantedNames() {
-  for (const std::string& name : document_.wantedNames) Mark(name);
 }
 
 void Anchors::SetBase(std::string_view reference) {
@@ -47,22 +66,25 @@ bool Anchors::IsInDocument(std::string_view reference) {
 }
 
 std::optional<Link> Anchors::Follow(std::string_view reference, bool mayQueue) {
-  if (IsInDocument(reference)) return JumpTo(document_.id, PercentDecode(Trim(reference).substr(1)));
+  if (IsInDocument(reference))
+    return JumpTo(document_.id, PlaceIn(document_, NameOfPlace(Trim(reference).substr(1))));
   const std::optional<Url> address = Resolve(base_, reference);
   if (!address) return std::nullopt;
-  const std::string name = PercentDecode(address->fragment.value_or(""));
-  if (const tagFLTDOCUMENT* other = urls_.FindOther(*address))
-    return JumpTo(other->name, other->hasPlaces ? name : "");
+  const std::string name = NameOfPlace(address->fragment.value_or(""));
+  const tagFLTDOCUMENT* const other = urls_.FindOther(*address);
+  if (other && !other->name.empty()) return JumpTo(other->name, other->hasPlaces ? name : "");
   const int32_t level = mayQueue ? document_.level + 1 : INT32_MAX;
-  CUrl* target = MayTake(*address) ? urls_.AddUrl(*address, level) : nullptr;
-  if (!target) return WebLinkTo(*address);
-  if (target->isPending && !name.empty()) target->wantedNames.push_back(name);
-  return JumpTo(target->id, target->hasPlaces ? name : "");
+  CUrl* target = !other && MayTake(*address) ? urls_.AddUrl(*address, level) : nullptr;
+  if (!target || target->id.empty()) return WebLinkTo(*address);
+  if (!target->isPending) return JumpTo(target->id, PlaceIn(*target, name));
+  target->wantedNames.insert(name);
+  return JumpTo(target->id, name);
 }
 
 void Anchors::QueueFrame(std::string_view reference) {
   const std::optional<Url> address = Resolve(base_, reference);
-  if (address && MayTake(*address) && !urls_.FindOther(*address)) urls_.AddUrl(*address, document_.level);
+  if (!address || !MayTake(*address) || urls_.FindOther(*address)) return;
+  if (CUrl* frame = urls_.AddUrl(*address, document_.level)) frame->wantedNames.insert("");
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {

@@ -1,5 +1,6 @@
 // The places of one document, and where its links lead. Destinations are named after the documents' IDs:
-// "#ID" is a document's start, "ID#name" a place in it.
+// "#ID" is a document's start, "ID#name" a place in it. A link to a place that a page lacks leads to its
+// start, as in a browser.
 #pragma once
 
 #include <optional>
@@ -11,15 +12,16 @@
 
 namespace html {
 
+// The form in which the names of places are compared: links hold them escaped, and so do many pages.
+std::string NameOfPlace(std::string_view written);
+
 class Anchors {
  public:
-  // Marks the document's start.
-  Anchors(TextFlow& flow, CUrlManager& urls, const CUrl& document);
+  // Marks the document's start, whose places must be known. Links that were written before arrive here too.
+  Anchors(TextFlow& flow, CUrlManager& urls, CUrl& document);
 
   // Only the first of a name counts.
-  void Mark(std::string_view name);
-  // For a document that has no places of its own: all links to it arrive here.
-  void MarkWantedNames();
+  void Mark(std::string_view written);
 
   void SetBase(std::string_view reference);
   static bool IsInDocument(std::string_view reference);
@@ -38,6 +40,7 @@ class Anchors {
  private:
   std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
   bool MayTake(const Url& address) const;
+  void AddDestination(const std::string& id, std::string_view name);
 
   TextFlow& flow_;
   CUrlManager& urls_;

@@ -73,6 +73,13 @@ std::optional<FirstHeading> FindHeading(std::string_view page) {
   return end() ? std::nullopt : std::optional(first);
 }
 
+template <typename Take>
+void ForEachPlace(const Token& tag, Take take) {
+  if (!tag.IsStart()) return;
+  if (const auto id = tag.SearchForAttr("id")) take(*id);
+  if (const auto name = tag.element == kAnchor ? tag.SearchForAttr("name") : std::nullopt) take(*name);
+}
+
 // Whether it begins a drawing with words, such as a diagram. `rest` is what follows on the page.
 bool HoldsDrawnText(const Token& tag, std::string_view rest) {
   return tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg") &&
@@ -81,34 +88,47 @@ bool HoldsDrawnText(const Token& tag, std::string_view rest) {
 
 }  // namespace
 
+std::unordered_set<uint64_t> FindPlaces(std::string_view page) {
+  std::unordered_set<uint64_t> places;
+  VisibleTokens tokens(page);
+  while (const Token* token = tokens.Next())
+    ForEachPlace(*token, [&](const std::string& name) { places.insert(ChecksumOf(NameOfPlace(name))); });
+  return places;
+}
+
 Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text)
     : run_(run),
       flow_(run.flow),
       document_(document),
       anchors_(anchors),
       text_(text),
+      tokens_(text),
       formats_(flow_, run.options.fixedFont),
       tables_(flow_, formats_),
       maps_(text, anchors) {}
 
 void Page::Read() {
   if (run_.options.addTitle) AddMissingTitle();
-  VisibleTokens tokens(text_);
-  for (size_t count = 1; const Token* token = tokens.Next(); ++count) {
-    run_.status.SetPosition(tokens.GetPosition(), text_.size());
+  for (size_t count = 1; const Token* token = tokens_.Next(); ++count) {
+    run_.status.SetPosition(tokens_.GetPosition(), text_.size());
     if (count % kTokensBetweenReports == 0) run_.status.StatusUpdate();
     if (token->kind == Token::kText) {
       HandleText(token->text);
     } else if (token->kind == Token::kStyleRule) {
       formats_.AddStyle(token->text);
     } else {
-      if (const auto id = token->IsStart() ? token->SearchForAttr("id") : std::nullopt) anchors_.Mark(*id);
-      hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens.GetPosition()));
+      ForEachPlace(*token, [&](const std::string& name) { anchors_.Mark(name); });
+      hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens_.GetPosition()));
       formats_.HandleTag(*token);
       HandleTag(*token);
     }
   }
   if (!hasText_ && !forward_.empty()) AddForwardLink();
+}
+
+void Page::MarkRest() {
+  while (const Token* token = tokens_.Next())
+    ForEachPlace(*token, [&](const std::string& name) { anchors_.Mark(name); });
 }
 
 void Page::Close() {
@@ -366,7 +386,6 @@ void Page::HandleAnchor(const Token& tag) {
   flow_.EndLink();
   isInPageLink_ = false;
   if (!tag.IsStart()) return;
-  if (const auto name = tag.SearchForAttr("name")) anchors_.Mark(*name);
   const auto reference = tag.SearchForAttr("href");
   isInPageLink_ = reference && Anchors::IsInDocument(*reference);
   if (!reference || !(run_.options.followLinks || isInPageLink_)) return;

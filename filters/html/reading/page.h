@@ -1,6 +1,7 @@
 // What the elements of one page become. Nothing of its state outlasts it.
 #pragma once
 
+#include <unordered_set>
 #include <vector>
 
 #include "filters/html/reading/image_maps.h"
@@ -8,6 +9,9 @@
 #include "filters/html/text/tables.h"
 
 namespace html {
+
+// The checksums of the names of all places on a page.
+std::unordered_set<uint64_t> FindPlaces(std::string_view page);
 
 // What the documents of one source share.
 struct Run {
@@ -26,6 +30,8 @@ class Page {
   Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text);
 
   void Read();
+  // After a stop: links to what has not been read arrive where it ends.
+  void MarkRest();
   // Ends the tables that are open, also after a stop.
   void Close();
   // A page that scripts would draw has neither text nor frames.
@@ -66,6 +72,7 @@ class Page {
   const CUrl& document_;
   Anchors& anchors_;
   const std::string_view text_;
+  VisibleTokens tokens_;
   CharacterFormats formats_;
   Tables tables_;
   ImageMaps maps_;

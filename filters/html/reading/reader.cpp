@@ -17,13 +17,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// For a document that is no page, and so has no places of its own.
-void MarkAllPlaces(Run& run, const CUrl& document) {
-  Anchors(run.flow, run.urls, document).MarkWantedNames();
-}
-
-void WriteLink(Run& run, const CUrl& document, const Link& link, std::string_view text) {
-  MarkAllPlaces(run, document);
+void WriteLink(Run& run, CUrl& document, const Link& link, std::string_view text) {
+  const Anchors places(run.flow, run.urls, document);
   run.flow.BeginLink(link);
   run.flow.Text(ToInfobaseText(text));
 }
@@ -132,7 +127,18 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           {*this, retrieval_}};
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
+  try {
+    ConvertAll(run);
+  } catch (const flt::Failure& failure) {
+    if (failure.result == TFERR_CANCELLED) flt::Guarded(Tool(), [&] { return EndEarly(run), 0; });
+    throw;
+  }
+  if (const size_t leftOut = run.urls.DocumentsLeftOut())
+    FltLogMessage(msg::kPagesLeftOut, {leftOut, options_.limits.maxDocs});
+  return 0;
+}
 
+void HTMLFromFilter::ConvertAll(Run& run) {
   while (CUrl* document = run.urls.NextDocument()) {
     Convert(run, *document);
     run.flow.EndDocument();
@@ -140,9 +146,18 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     if (const size_t remaining = run.urls.DocumentsRemaining())
       FltLogMessage(msg::kDocumentsRemaining, {remaining});
   }
-  if (const size_t leftOut = run.urls.DocumentsLeftOut())
-    FltLogMessage(msg::kPagesLeftOut, {leftOut, options_.limits.maxDocs});
-  return 0;
+}
+
+// What has arrived stays, and its links lead into the web where their pages have not come.
+void HTMLFromFilter::EndEarly(Run& run) {
+  const std::vector<CUrl*> pending = run.urls.GetPending();
+  if (!pending.empty() && run.urls.IsStart(*pending[0])) return;
+  status_.GoOn();
+  run.flow.EndDocument();
+  for (CUrl* document : pending) {
+    Skip(run, *document, Anchors::WebLinkTo(document->address));
+    run.flow.EndDocument();
+  }
 }
 
 // With the pages among the session's sources. Whichever reader comes first names them.
@@ -217,12 +232,13 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
   if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
   if (isStart) BeginOutput();
 
-  if (const auto other = run.urls.Redirect(document, item->address)) {
-    Skip(run, document, Anchors::JumpTo(*other));
-  } else if (ConvertItem(run, document, *item)) {
-    run.urls.DocumentDone(document);
+  const auto [arrived, known] = run.urls.Arrive(document, item->address, item->checksum);
+  if (!arrived) {
+    Skip(run, document, known.empty() ? Anchors::WebLinkTo(document.address) : Anchors::JumpTo(known));
+  } else if (ConvertItem(run, *arrived, *item)) {
+    run.urls.DocumentDone(*arrived);
   } else {
-    PassOver(run, document);
+    PassOver(run, *arrived);
   }
   retrieval_.RemoveFile(*item);
 }
@@ -234,9 +250,11 @@ void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
   Skip(run, document, Anchors::WebLinkTo(document.address));
 }
 
-// The links to it have been written, and need a place to arrive at.
+// Links to it that have been written need a place to arrive at.
 void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
-  WriteLink(run, document, link, document.address.Text());
+  const auto isWanted = [](const CUrl* asked) { return !asked->wantedNames.empty(); };
+  if (run.urls.IsStart(document) || isWanted(&document) || std::ranges::any_of(document.others, isWanted))
+    WriteLink(run, document, link, document.address.Text());
   run.urls.DocumentSkip(document);
 }
 
@@ -245,28 +263,27 @@ bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
   status_.StatusUpdate(common::FormatPrintf(String(msg::kConverting), {document.address.Text()}));
   const std::string type =
       item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
-  document.hasPlaces = IsTextType(type);
-  if (document.hasPlaces) return ConvertPage(run, document, item, type), true;
+  if (IsTextType(type)) return !IsFeed(item.head) && (ConvertPage(run, document, item, type), true);
   if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
   if (!options_.binaryLinks) return false;
   return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
          InsertDataItem(run, document, item, type);
 }
 
-void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type) {
+void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std::string_view type) {
   std::optional<std::string> bytes = flt::ReadFileStart(item.file);
   if (!bytes)
     flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(msg::kFileNotReadable)));
   std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
   if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
+  document.places = FindPlaces(text);
   Anchors anchors(run.flow, run.urls, document);
   Page page(run, document, anchors, text);
   try {
     page.Read();
   } catch (const flt::Failure& failure) {
-    // What has arrived stays, and is left in order if the writer still listens.
     if (failure.result == TFERR_CANCELLED)
-      flt::Guarded(Tool(), [&] { return page.Close(), run.flow.EndDocument(), 0; });
+      flt::Guarded(Tool(), [&] { return status_.GoOn(), page.MarkRest(), page.Close(), 0; });
     throw;
   }
   page.Close();
@@ -275,15 +292,15 @@ void HTMLFromFilter::ConvertPage(Run& run, const CUrl& document, const Item& ite
   if (page.HasDrawnText()) FltLogMessage(msg::kDrawingsLeftOut, {document.address.Text()});
 }
 
-bool HTMLFromFilter::InsertImageItem(Run& run, const CUrl& document, const Item& item) {
+bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const Item& item) {
   const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
   if (!object) return false;
-  MarkAllPlaces(run, document);
+  const Anchors places(run.flow, run.urls, document);
   run.flow.Picture(*object);
   return true;
 }
 
-bool HTMLFromFilter::InsertProgramLink(Run& run, const CUrl& document, const Item& item) {
+bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const Item& item) {
   const std::string name = NameOfCopy(item.address);
   std::string folder;
   if (name.empty() || options_.binaryDir.empty() || !platform::GetFullPath(options_.binaryDir, &folder))
@@ -294,7 +311,7 @@ bool HTMLFromFilter::InsertProgramLink(Run& run, const CUrl& document, const Ite
   return true;
 }
 
-bool HTMLFromFilter::InsertDataItem(Run& run, const CUrl& document, const Item& item,
+bool HTMLFromFilter::InsertDataItem(Run& run, CUrl& document, const Item& item,
                                     const std::string& contentType) {
   const std::optional<std::string> object = run.objects.DefineData(item, document.id, contentType);
   if (!object) return false;

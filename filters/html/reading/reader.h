@@ -26,12 +26,14 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void BeginOutput() const;
   void DefineStyles() const;
 
+  void ConvertAll(Run& run);
+  void EndEarly(Run& run);
   void Convert(Run& run, CUrl& document);
   bool ConvertItem(Run& run, CUrl& document, const Item& item);
-  void ConvertPage(Run& run, const CUrl& document, const Item& item, std::string_view type);
-  bool InsertImageItem(Run& run, const CUrl& document, const Item& item);
-  bool InsertProgramLink(Run& run, const CUrl& document, const Item& item);
-  bool InsertDataItem(Run& run, const CUrl& document, const Item& item, const std::string& contentType);
+  void ConvertPage(Run& run, CUrl& document, const Item& item, std::string_view type);
+  bool InsertImageItem(Run& run, CUrl& document, const Item& item);
+  bool InsertProgramLink(Run& run, CUrl& document, const Item& item);
+  bool InsertDataItem(Run& run, CUrl& document, const Item& item, const std::string& contentType);
   void PassOver(Run& run, CUrl& document);
   void Skip(Run& run, CUrl& document, const Link& link);
 

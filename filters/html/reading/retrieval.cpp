@@ -6,6 +6,7 @@
 
 #include "filters/html/html.enu.h"
 #include "filters/html/web/content_types.h"
+#include "filters/html/web/url_manager.h"
 #include "platform/clock.h"
 
 namespace html {
@@ -56,7 +57,7 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
     return std::nullopt;
   };
   if (item.IsDownloaded()) {
-    const Answer answer = GrabRemoteFile(address, item.file);
+    const Answer answer = GrabRemoteFile(&item);
     if (answer.failure == Answer::kNotStarted) {
       messages_.FltLogMessage(msg::kNoGrabber);
       flt::Fail(TFERR_GENERAL);
@@ -77,7 +78,8 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
   return item;
 }
 
-Answer Retrieval::GrabRemoteFile(const Url& address, const std::string& file) {
+Answer Retrieval::GrabRemoteFile(Item* item) {
+  const Url address = item->address;
   const bool checks = options_.checksFileSize;
   if (const Answer info = checks ? GetUrlInfo(address) : Answer(); !info.failure && info.size) {
     if (*info.size > options_.maxObject) return {.failure = Answer::kStopped};
@@ -87,11 +89,13 @@ Answer Retrieval::GrabRemoteFile(const Url& address, const std::string& file) {
     }
   }
   flt::OutputFile out(messages_);
-  flt::Check(out.Open(file));
+  flt::Check(out.Open(item->file));
+  item->checksum = kNoText;
   const Answer answer = grabber_.GetUrl(
       address, [&](Grabber::Stage stage, const Url& asked) { Tell(stage, asked, out.GetPosition()); },
       [&](std::string_view bytes) {
         out << bytes;
+        item->checksum = ChecksumOf(bytes, *item->checksum);
         flt::Check(out.GetResult());
         if (out.GetPosition() > kLargestItem) return false;
         return !checks ||

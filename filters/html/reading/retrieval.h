@@ -14,8 +14,9 @@ namespace html {
 struct Item {
   Url address;  // after redirects
   std::string file;
-  std::string head;         // its first bytes
-  std::string contentType;  // the server's word, if any
+  std::string head;                                 // its first bytes
+  std::string contentType;                          // the server's word, if any
+  std::optional<uint64_t> checksum = std::nullopt;  // of what a server has sent
 
   // Its file goes at the end of the run.
   bool IsDownloaded() const { return !address.IsFile(); }
@@ -39,7 +40,7 @@ class Retrieval {
 
  private:
   std::optional<Item> Get(const Url& address, uint32_t failure);
-  Answer GrabRemoteFile(const Url& address, const std::string& file);
+  Answer GrabRemoteFile(Item* item);
   Answer GetUrlInfo(const Url& address);
   void Pause(const std::string& host);
   void Tell(Grabber::Stage stage, const Url& address, uint64_t received);

@@ -150,16 +150,19 @@ TEST_F(Pages, PlacesAndLinks) {
   Check({
       {"<a name=x></a><h1 id=X>a</h1><p id=y>",
        "APPLY_LEVEL('H1') AT('A#x') AT('A#X~2966582b') 'a' AT('A#y')"},
-      {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a>",
-       R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd')"},
+      {"<a href='#a%20%C3%A9'>b</a> <a href=' #'>c<a href=other.html>d</a><p id='a \xC3\xA9'>",
+       R"(JUMP('A#a \xE9') 'b' END_LINK ' ' JUMP('#A') 'c' END_LINK 'd' AT('A#a \xE9'))"},
+      {"<a href='#a%3Cb%3E'>1</a><a href='#a%253Cb%253E'>2</a><a href=#top>3</a><p id='a%3Cb%3E'>c",
+       "JUMP('A#a<b>') '1' END_LINK JUMP('A#a<b>') '2' END_LINK JUMP('#A') '3' END_LINK | AT('A#a<b>') 'c'"},
       {"<p id=" + x + "><p id=" + x + "1><p id=" + x + "2>a<a href=#" + x + "2>b</a>",
        "AT('A#" + x + "') AT('" + cut + "~7479f31d') AT('" + cut + "~7479f324') 'a' JUMP('" + cut +
            "~7479f324') 'b' END_LINK"},
-      {"<a href=#x>a<p>b<h1>c</h1>d",
-       "JUMP('A#x') 'a' END_PARA 'b' END_LINK |('H1') JUMP('A#x') 'c' END_LINK | JUMP('A#x') 'd' END_LINK"},
+      {"<a href=#>a<p>b<h1>c</h1>d",
+       "JUMP('#A') 'a' END_PARA 'b' END_LINK |('H1') JUMP('#A') 'c' END_LINK | JUMP('#A') 'd' END_LINK"},
       {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
-      {"<a href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
-       "JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' END_LINK",
+      {"<a id=x href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
+       "AT('A#x') JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' "
+       "END_LINK",
        "FollowLinks=1"},
   });
   EXPECT_THAT(
@@ -195,8 +198,8 @@ TEST_F(Pages, Tables) {
        "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' "
        "END_TABLE({columns=[-10000]}) "
        "END_PARA TABLE ROW CELL 'c' END_TABLE({columns=[-10000]})"},
-      {"<table><td width=120%><td><a href=#x>a<td width=9999 align=justify>b",
-       "TABLE ROW CELL CELL JUMP('A#x') 'a' END_LINK CELL PARA({alignment=3}) JUMP('A#x') 'b' END_LINK "
+      {"<table><td width=120%><td><a href=#>a<td width=9999 align=justify>b",
+       "TABLE ROW CELL CELL JUMP('#A') 'a' END_LINK CELL PARA({alignment=3}) JUMP('#A') 'b' END_LINK "
        "END_TABLE({columns=[-12000 -100 32767]})"},
   });
   Check(

@@ -127,9 +127,31 @@ TEST_F(Product, WhatSeveralSourcesLeadToComesInOnceAndHasTheSamePlaceInEachBuild
   }
   EXPECT_EQ(texts[0], texts[1]);
   const std::string text = WithShortIds(texts[0].substr(texts[0].find("<RD")));
-  EXPECT_THAT(text, HasSubstr("<JL:Jump,\"#B\">3<EL><JL:Jump,\"B#x\">4<EL><JL:Jump,\"#C\">5<EL>"));
+  EXPECT_THAT(text, HasSubstr("<JL:Jump,\"#B\">3<EL><JL:Jump,\"B#x\">4<EL><WW:Web,\"file://"));
   EXPECT_EQ(text.find("common"), text.rfind("common"));
   EXPECT_EQ(text.find("alias"), text.npos);
+}
+
+TEST_F(Product, ACancelledImportLeavesNoDeadLinks) {
+  Put("b.html", "b<p id=x>c");
+  Put("a.html", "<a href='b.html#x'>1</a>");
+  tool_.tools.Sub("FromFlt\\HTMLLocal\\Options").Write("LevelsDeep", "1");
+  const auto stop = [](void*, uint32_t, uint32_t, const char*, const char* text) {
+    return flt::TextOf(text).find("b.html") == std::string_view::npos ? FLTSTATUS_CONTINUE : FLTSTATUS_STOP;
+  };
+  TavFlt_RegisterStatusCallBackA(tools_, stop, nullptr);
+  tagTAV* infobase = nullptr;
+  ASSERT_EQ(Tav_CreateInfobaseA(manager_, "stopped.tav", nullptr, &infobase), 0);
+  tagFLTSESSION* session = nullptr;
+  ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, nullptr, infobase, nullptr, nullptr, &session), 0);
+  session->statusInterval = 0;
+  EXPECT_EQ(TavFlt_ImportFileA(session, "HTMLLocal", "a.html"), TFERR_CANCELLED);
+  TavFlt_EndFilterSession(session);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
+  TavFlt_RegisterStatusCallBackA(tools_, nullptr, nullptr);
+  EXPECT_THAT(Export("stopped"),
+              testing::ContainsRegex("JL:Jump,\"B#x\">1<EL>.*<JD:\"B#x\"><WW:Web,\"file:.*b.html"));
 }
 
 TEST_F(Product, AGermanInfobaseGetsNoSecondNormalLevel) {

@@ -107,6 +107,29 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
+TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
+  server_.Serve("/", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
+  server_.Serve("/index.html", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
+  server_.Redirect("/old", "/new");
+  server_.Serve("/new", "<a href=old>4</a><p id=end>new");
+  EXPECT_EQ(Fetch("/", "LevelsDeep=9"),
+            "AT('#A') JUMP('B#end') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#D') '3' END_LINK | "
+            "AT('#C') JUMP('#C') '4' END_LINK | AT('C#end') AT('B#end') 'new' | "
+            "AT('#D') JUMP('#A') '~/index.html' END_LINK");
+}
+
+TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
+  const std::string far = Replaced(server_.Address("/far"), "127.0.0.1", "localhost");
+  server_.Serve("/", "<a href=away>1</a><a href=news.xml>2</a>");
+  server_.Redirect("/away", far);
+  server_.Serve("/far", "far");
+  server_.Serve("/news.xml", "<?xml version='1.0'?><!-- --><rss><title>news", "text/xml");
+  EXPECT_THAT(
+      Fetch("/"),
+      EndsWith(
+          "AT('#B') WEB('~/away') '~/away' END_LINK | AT('#C') WEB('~/news.xml') '~/news.xml' END_LINK"));
+}
+
 TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
   Put("dot.gif", kGif), Put("secret.html", "secret");
   const std::string here = "file://" + folder_;
@@ -135,13 +158,17 @@ TEST_F(Sites, APageOnDiskSendsNothingToOthersUnlessAnyHostIsAllowed) {
 
 TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   server_.ServeSlowly("/slow");
-  server_.Serve("/picture", "a<table><td>b<img src=slow>c");
+  server_.Serve("/picture", "<a href=#end>a</a><table><td>b<img src=slow>c<p id=end>");
   server_.Serve("/link", "<a href=picture>a</a>");
   CancelAt("Received 7 bytes");
   EXPECT_EQ(Fetch("/slow"), " => -906");
-  EXPECT_THAT(Fetch("/picture"), ContainsRegex("'b' END_TABLE.* => -906"));
+  EXPECT_EQ(Fetch("/picture"),
+            "AT('#A') JUMP('A#end') 'a' END_LINK END_PARA TABLE ROW CELL 'b' ENABLE "
+            "END_TABLE({columns=[-10000]}) AT('A#end') => -906");
   CancelAt("Waiting for");
-  EXPECT_THAT(Fetch("/link", "RequestInterval=900"), EndsWith("'a' END_LINK => -906"));
+  EXPECT_EQ(
+      Fetch("/link", "RequestInterval=900"),
+      "AT('#A') JUMP('#B') 'a' END_LINK ENABLE | AT('#B') WEB('~/picture') '~/picture' END_LINK => -906");
 }
 
 TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
@@ -157,7 +184,7 @@ TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/small", "b" + std::string(900, ' '));
   server_.Serve("/last", std::string(900, 'c'));
   EXPECT_THAT(Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
-              EndsWith("'~/large' END_LINK | AT('#C') 'b' => -906"));
+              HasSubstr("'~/large' END_LINK | AT('#C') 'b' ENABLE | AT('#D') WEB('~/last')"));
   EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
 }
 
@@ -189,7 +216,7 @@ TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
   server_.Serve("/dot.gif", kGif, "image/gif");
   server_.Serve(
       "/",
-      "<a href=#x>a<img src=dot.gif usemap=#M>b</a><map name=m><area shape=circle coords='10, 20 15' "
+      "<a id=x href=#x>a<img src=dot.gif usemap=#M>b</a><map name=m><area shape=circle coords='10, 20 15' "
       "href='#x'>"
       "<area coords=1,2,3,4><area shape=oval coords=1,2,3,4 href=#><area coords=1,2,3 href=#>"
       "<area shape=POLY coords=1,2,3,4,5,6,7 href='http://h:8/?a#b'><area coords=1,2,3,4 href=/></map>");

@@ -23,6 +23,7 @@ class Status {
     StatusUpdate();
   }
   void StatusUpdate() const {
+    if (isStopped_) return;
     constexpr uint32_t kOverall = 50;  // nobody knows how many documents are still to come
     const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
                                  .file = address_.c_str(),
@@ -35,11 +36,16 @@ class Status {
     StatusUpdate(std::move(text));
     if (!reader_.GoesOn()) flt::Fail(TFERR_CANCELLED);
   }
+  // After a cancel, for what is still to be put in order: the writer listens again, and no report ends that.
+  void GoOn() {
+    if (!std::exchange(isStopped_, true)) reader_.Send(TF_ENABLE);
+  }
 
  private:
   const flt::CFromFilter& reader_;
   std::string address_, text_;
   size_t done_ = 0, size_ = 0;
+  bool isStopped_ = false;
 };
 
 }  // namespace html

@@ -42,6 +42,19 @@ bool IsBitmap(std::string_view head) {
          head.substr(kInfoSizeAt + 1, 3) == "\0\0\0"sv;
 }
 
+// A byte order mark, blanks, an XML declaration and comments may stand before a page.
+std::string_view SkipProlog(std::string_view text) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  while (true) {
+    text = Trim(text);
+    const std::string_view end = text.starts_with("<!--") ? "-->" : text.starts_with("<?xml") ? "?>" : "";
+    const size_t at = end.empty() ? text.npos : text.find(end);
+    if (at == text.npos) return text;
+    text.remove_prefix(at + end.size());
+  }
+}
+
 }  // namespace
 
 bool IsTextType(std::string_view contentType) {
@@ -87,6 +100,19 @@ std::string_view GetPictureExtension(std::string_view head) {
   if (IsBitmap(head)) return "bmp";
   if (platform::IsEnhancedMetafile(head)) return "emf";
   return platform::IsWindowsMetafile(head) ? "wmf" : "";
+}
+
+bool BeginsWithOneOf(std::string_view head, std::initializer_list<std::string_view> tags) {
+  head = SkipProlog(head);
+  return std::ranges::any_of(tags, [&](std::string_view tag) {
+    return StartsIgnoringCase(head, tag) && head.size() > tag.size() &&
+           !IsAsciiAlphanumeric(head[tag.size()]);
+  });
+}
+
+bool IsFeed(std::string_view head) {
+  return BeginsWithOneOf(
+      head, {"<rss", "<feed", "<rdf:RDF", "<urlset", "<sitemapindex", "<opml", "<OpenSearchDescription"});
 }
 
 std::string GuessContentType(const Url& url, std::string_view head) {

@@ -1,6 +1,7 @@
 // What kind of thing an address or a file holds.
 #pragma once
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -22,6 +23,11 @@ FileClass DetectFType(std::string_view head);
 
 // "png", "jpg" and so on for the pictures that can be shown; else empty.
 std::string_view GetPictureExtension(std::string_view head);
+
+// Whether a document begins with one of these tags, behind its declaration and comments.
+bool BeginsWithOneOf(std::string_view head, std::initializer_list<std::string_view> tags);
+// News, and lists of pages for programs. Servers call them text, and they have titles as pages do.
+bool IsFeed(std::string_view head);
 
 // Of a file for which no server speaks.
 std::string GuessContentType(const Url& url, std::string_view head);

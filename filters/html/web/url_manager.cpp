@@ -33,10 +33,9 @@ std::string MakeId() {
   return id;
 }
 
-uint64_t ChecksumOf(std::string_view text) {
-  uint64_t sum = 0xCBF29CE484222325;
-  for (const char c : text) sum = (sum ^ static_cast<uint8_t>(c)) * 0x100000001B3;
-  return sum;
+uint64_t ChecksumOf(std::string_view text, uint64_t before) {
+  for (const char c : text) before = (before ^ static_cast<uint8_t>(c)) * 0x100000001B3;
+  return before;
 }
 
 std::string IdOf(const Url& address, const Url& folder) {
@@ -107,39 +106,67 @@ CUrl* CUrlManager::NextDocument() {
 
 void CUrlManager::DocumentDone(CUrl& document) {
   document.isPending = false;
-  document.wantedNames = {};
   if (!others_) return;
   for (const std::string& key : document.keys) {
     tagFLTDOCUMENT& entry = others_->try_emplace(key, document.id).first->second;
-    if (entry.name == document.id) entry.isRead = true, entry.hasPlaces = document.hasPlaces;
+    if (entry.name == document.id) entry.isRead = true, entry.hasPlaces = !document.places.empty();
   }
 }
 
 void CUrlManager::DocumentSkip(CUrl& document) {
-  document.hasPlaces = false;
+  document.id.clear();
   DocumentDone(document);
   --counted_;
 }
 
-std::optional<std::string> CUrlManager::Redirect(CUrl& document, const Url& address) {
+std::vector<CUrl*> CUrlManager::GetPending() {
+  std::vector<CUrl*> pending;
+  for (CUrl& document : documents_)
+    if (document.isPending) pending.push_back(&document);
+  return pending;
+}
+
+CUrlManager::Arrival CUrlManager::Arrive(CUrl& document, const Url& address,
+                                         std::optional<uint64_t> content) {
   const std::string& asked = document.keys[0];
+  const std::string bytes = content ? address.Resolve(".")->Key() + '#' + std::to_string(*content) : "";
   for (const std::string& key : {address.Key(), address.PlaceKey()}) {
     const auto known = known_.find(key);
     if (known != known_.end() && known->second != &document) {
-      known_[asked] = known->second;
-      return known->second->id;
+      if (content) contents_.emplace(bytes, known->second);
+      return Join(document, *known->second);
     }
     const auto other = others_ ? others_->find(key) : KnownDocuments::iterator();
     if (key == asked || !others_ || other == others_->end()) continue;
     const tagFLTDOCUMENT found = other->second;
     others_->insert_or_assign(asked, found);
-    return found.name;
+    return {nullptr, found.name};
   }
+  if (const auto same = contents_.find(bytes); same != contents_.end()) return Join(document, *same->second);
+  if (!IsStart(document) && !Admits(address, document.level)) return {};
+
+  if (content) contents_.emplace(bytes, &document);
   AddKeys(document, {address.Key(), address.PlaceKey()});
   if (IsStart(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
-  return std::nullopt;
+  return {&document};
+}
+
+// From now on all addresses of the document lead to the other. One that is still to come is here now.
+CUrlManager::Arrival CUrlManager::Join(CUrl& document, CUrl& other) {
+  for (const std::string& key : document.keys) {
+    known_[key] = &other;
+    if (others_ && !other.isPending) others_->try_emplace(key, other.id, true, !other.places.empty());
+  }
+  if (!other.isPending) return {nullptr, other.id};
+  std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(other.keys));
+  other.others.push_back(&document);
+  other.level = std::min(other.level, document.level);
+  document.isPending = false;
+  std::erase(pending_, &other);
+  --counted_;
+  return {&other};
 }
 
 }  // namespace html

@@ -5,6 +5,7 @@
 #include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -17,20 +18,24 @@ namespace html {
 struct NoId {};
 // 16 random bytes as "8-4-4-4-12" digits. Throws `NoId` when the system has none to give.
 std::string MakeId();
-// Stored links hold it, so it must never change.
-uint64_t ChecksumOf(std::string_view text);
+// Stored links hold it, so it must never change. `before` is that of the text in front, if any.
+constexpr uint64_t kNoText = 0xCBF29CE484222325;
+uint64_t ChecksumOf(std::string_view text, uint64_t before = kNoText);
 // The last part of the address and a checksum of it all, the same at any time: links from elsewhere keep
 // their target. Of a file in the folder only the way from there counts, so that the folder can move.
 std::string IdOf(const Url& address, const Url& folder);
 
 struct CUrl {
-  Url address;  // once it has been retrieved, that after redirects
-  std::string id;
+  bool HasPlace(std::string_view name) const { return places.contains(ChecksumOf(name)); }
+
+  Url address;     // once it has been retrieved, that after redirects
+  std::string id;  // empty when nothing of it has come: links to it lead into the web
   int32_t level = 0;
-  bool isPending = true;
-  bool hasPlaces = true;                 // else links into it arrive at its start
-  std::vector<std::string> wantedNames;  // what links have asked for behind "#" while it was pending
-  std::vector<std::string> keys = {};    // of all its addresses, that which was asked for first
+  bool isPending = true;                     // its places are not known yet
+  std::unordered_set<uint64_t> places = {};  // the checksums of their names
+  std::set<std::string> wantedNames = {};    // where links lead that were written meanwhile; "" is its start
+  std::vector<const CUrl*> others = {};      // that have turned out to be this one
+  std::vector<std::string> keys = {};        // of all its addresses, that which was asked for first
 };
 
 // Those that this and other runs read into the same output, by the keys of their addresses.
@@ -62,22 +67,30 @@ class CUrlManager {
   bool TakesAnyHost() const { return limits_.anyHost; }
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
-  // Null when none is left. It counts as pending until one of the following is called.
+  // Null when none is left. One of the following must be called for it.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
-  // It does not count.
+  // Nothing of it has come. It does not count.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
   // By the highest number of documents alone.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  // The document has been found at this address. When another known one is there too, the answer is the ID of
-  // that one, which stands for this from now on.
-  std::optional<std::string> Redirect(CUrl& document, const Url& address);
+  struct Arrival {
+    CUrl* document = nullptr;  // to be read now: this one, or another that was still to come
+    std::string known = {};    // else the ID under which the output has it; empty when it must not come in
+  };
+  // The document has been found at this address. Servers have several addresses for a page, so that in one
+  // folder the same content is the same document; `content` is its checksum, if it comes from a server.
+  Arrival Arrive(CUrl& document, const Url& address, std::optional<uint64_t> content = std::nullopt);
+
+  // Those that have not come, after a run that was stopped.
+  std::vector<CUrl*> GetPending();
 
  private:
   bool Admits(const Url& address, int32_t level) const;
   void AddKeys(CUrl& document, std::initializer_list<std::string> keys);
+  Arrival Join(CUrl& document, CUrl& other);
 
   const QueueLimits limits_;
   KnownDocuments* const others_;
@@ -85,8 +98,9 @@ class CUrlManager {
   std::deque<CUrl> documents_;
   std::deque<CUrl*> pending_;
   std::unordered_map<std::string, CUrl*> known_;
-  std::vector<Url> starts_;  // as it was given, and after redirects
-  size_t counted_ = 0;       // pending or done
+  std::unordered_map<std::string, CUrl*> contents_;  // by folder and checksum
+  std::vector<Url> starts_;                          // as it was given, and after redirects
+  size_t counted_ = 0;                               // pending or done
   std::unordered_set<std::string> leftOut_;
 };
 

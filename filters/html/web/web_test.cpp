@@ -91,7 +91,7 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
   }
   CUrlManager urls({.levelsDeep = 1, .maxDocs = 2});
   CUrl* start = urls.AddUrl(At("http://h/"), 0);
-  EXPECT_EQ(urls.Redirect(*start, At("https://www.h/")), std::nullopt);
+  EXPECT_EQ(urls.Arrive(*start, At("https://www.h/")).document, start);
   EXPECT_EQ(urls.AddUrl(At("https://www.h"), 1), start);
   CUrl* missing = urls.AddUrl(At("https://www.h/missing"), 1);
   EXPECT_FALSE(urls.AddUrl(At("https://h/a"), 1) || urls.AddUrl(At("https://h/b"), 1));
