@@ -81,10 +81,17 @@ std::optional<Link> Anchors::Follow(std::string_view reference, bool mayQueue) {
   return JumpTo(target->id, name);
 }
 
-void Anchors::QueueFrame(std::string_view reference) {
+CUrl* Anchors::Queue(std::string_view reference, int32_t level) {
   const std::optional<Url> address = Resolve(base_, reference);
-  if (!address || !MayTake(*address) || urls_.FindOther(*address)) return;
-  if (CUrl* frame = urls_.AddUrl(*address, document_.level)) frame->wantedNames.insert("");
+  return address && MayTake(*address) && !urls_.FindOther(*address) ? urls_.AddUrl(*address, level) : nullptr;
+}
+
+void Anchors::Queue(std::string_view reference) {
+  Queue(reference, document_.level + 1);
+}
+
+void Anchors::QueueFrame(std::string_view reference) {
+  if (CUrl* frame = Queue(reference, document_.level)) frame->wantedNames.insert("");
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {

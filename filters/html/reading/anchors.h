@@ -28,6 +28,8 @@ class Anchors {
   // A jump when the document is a source, or known, or can be queued, else a web link. None for what is no
   // address.
   std::optional<Link> Follow(std::string_view reference, bool mayQueue = true);
+  // Without a link.
+  void Queue(std::string_view reference);
   void QueueFrame(std::string_view reference);
   // None also for what this document may not embed: a page on disk takes pictures from the web only when any
   // host is allowed.
@@ -40,6 +42,7 @@ class Anchors {
  private:
   std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
   bool MayTake(const Url& address) const;
+  CUrl* Queue(std::string_view reference, int32_t level);
   void AddDestination(const std::string& id, std::string_view name);
 
   TextFlow& flow_;

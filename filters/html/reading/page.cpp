@@ -42,7 +42,7 @@ struct FirstHeading {
 };
 
 // None when the page has a title.
-std::optional<FirstHeading> FindHeading(std::string_view page) {
+std::optional<FirstHeading> FindHeading(std::string_view page, const Survey& survey) {
   VisibleTokens tokens(page);
   FirstHeading first;
   std::string text;
@@ -55,7 +55,8 @@ std::optional<FirstHeading> FindHeading(std::string_view page) {
     text.clear();
     return std::exchange(open, kUnknown) == kTitle && hasWords;
   };
-  while (const Token* token = tokens.Next()) {
+  for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
+    if (survey.PartOf(number) != Survey::kText) continue;
     if (token->kind == Token::kText) {
       if (open == kUnknown) {
         isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
@@ -73,11 +74,10 @@ std::optional<FirstHeading> FindHeading(std::string_view page) {
   return end() ? std::nullopt : std::optional(first);
 }
 
-template <typename Take>
-void ForEachPlace(const Token& tag, Take take) {
-  if (!tag.IsStart()) return;
-  if (const auto id = tag.SearchForAttr("id")) take(*id);
-  if (const auto name = tag.element == kAnchor ? tag.SearchForAttr("name") : std::nullopt) take(*name);
+// Manuals mark links to the sources of their pages, which would only repeat the text.
+bool IsLinkToFollow(const Token& tag) {
+  return tag.IsStart() && tag.element == kAnchor &&
+         common::AsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
 }
 
 // Whether it begins a drawing with words, such as a diagram. `rest` is what follows on the page.
@@ -88,20 +88,13 @@ bool HoldsDrawnText(const Token& tag, std::string_view rest) {
 
 }  // namespace
 
-std::unordered_set<uint64_t> FindPlaces(std::string_view page) {
-  std::unordered_set<uint64_t> places;
-  VisibleTokens tokens(page);
-  while (const Token* token = tokens.Next())
-    ForEachPlace(*token, [&](const std::string& name) { places.insert(ChecksumOf(NameOfPlace(name))); });
-  return places;
-}
-
-Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text)
+Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey)
     : run_(run),
       flow_(run.flow),
       document_(document),
       anchors_(anchors),
       text_(text),
+      survey_(survey),
       tokens_(text),
       formats_(flow_, run.options.fixedFont),
       tables_(flow_, formats_),
@@ -109,15 +102,17 @@ Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view te
 
 void Page::Read() {
   if (run_.options.addTitle) AddMissingTitle();
-  for (size_t count = 1; const Token* token = tokens_.Next(); ++count) {
+  for (size_t number = 0; const Token* token = tokens_.Next(); ++number) {
     run_.status.SetPosition(tokens_.GetPosition(), text_.size());
-    if (count % kTokensBetweenReports == 0) run_.status.StatusUpdate();
-    if (token->kind == Token::kText) {
+    if ((number + 1) % kTokensBetweenReports == 0) run_.status.StatusUpdate();
+    if (const Survey::Part part = survey_.PartOf(number); part != Survey::kText) {
+      LeaveOut(*token, part);
+    } else if (token->kind == Token::kText) {
       HandleText(token->text);
     } else if (token->kind == Token::kStyleRule) {
       formats_.AddStyle(token->text);
     } else {
-      ForEachPlace(*token, [&](const std::string& name) { anchors_.Mark(name); });
+      MarkPlaces(*token);
       hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens_.GetPosition()));
       formats_.HandleTag(*token);
       HandleTag(*token);
@@ -127,8 +122,20 @@ void Page::Read() {
 }
 
 void Page::MarkRest() {
-  while (const Token* token = tokens_.Next())
-    ForEachPlace(*token, [&](const std::string& name) { anchors_.Mark(name); });
+  while (const Token* token = tokens_.Next()) MarkPlaces(*token);
+}
+
+void Page::MarkPlaces(const Token& tag) {
+  for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
+}
+
+// The pages come all the same that only a menu leads to.
+void Page::LeaveOut(const Token& tag, Survey::Part part) {
+  MarkPlaces(tag);
+  const auto reference = IsLinkToFollow(tag) ? tag.SearchForAttr("href") : std::nullopt;
+  if (reference && run_.options.followLinks) anchors_.Queue(*reference);
+  if (tag.element == kMap || tag.element == kArea || (tag.element == kFrame && part == Survey::kMenu))
+    HandleTag(tag);
 }
 
 void Page::Close() {
@@ -242,6 +249,8 @@ void Page::HandleTag(const Token& tag) {
     case kTab:
       tables_.NeedCell();
       return flow_.Tab();
+    case kControl:
+      return flow_.Blank();
     default:
       return HandleBlock(tag);
   }
@@ -302,7 +311,7 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
 
 // Without one the contents would not show the page, or show it as a part of the one before.
 void Page::AddMissingTitle() {
-  const std::optional<FirstHeading> heading = FindHeading(text_);
+  const std::optional<FirstHeading> heading = FindHeading(text_, survey_);
   if (!heading) return;
   titleHeading_ = heading->number;
   if (titleHeading_ == 0) {
@@ -389,10 +398,8 @@ void Page::HandleAnchor(const Token& tag) {
   const auto reference = tag.SearchForAttr("href");
   isInPageLink_ = reference && Anchors::IsInDocument(*reference);
   if (!reference || !(run_.options.followLinks || isInPageLink_)) return;
-  // Manuals mark the sources of their pages so, which would only repeat the text.
-  const bool mayQueue =
-      common::AsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
-  if (std::optional<Link> link = anchors_.Follow(*reference, mayQueue)) flow_.BeginLink(std::move(*link));
+  if (std::optional<Link> link = anchors_.Follow(*reference, IsLinkToFollow(tag)))
+    flow_.BeginLink(std::move(*link));
 }
 
 void Page::HandleImage(const Token& tag) {

@@ -1,17 +1,14 @@
 // What the elements of one page become. Nothing of its state outlasts it.
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "filters/html/reading/image_maps.h"
 #include "filters/html/reading/objects.h"
+#include "filters/html/reading/survey.h"
 #include "filters/html/text/tables.h"
 
 namespace html {
-
-// The checksums of the names of all places on a page.
-std::unordered_set<uint64_t> FindPlaces(std::string_view page);
 
 // What the documents of one source share.
 struct Run {
@@ -27,7 +24,7 @@ struct Run {
 class Page {
  public:
   // The text is UTF-8.
-  Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text);
+  Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey);
 
   void Read();
   // After a stop: links to what has not been read arrive where it ends.
@@ -44,6 +41,8 @@ class Page {
     std::optional<int32_t> next;  // the number of an ordered list's next item
   };
 
+  void MarkPlaces(const Token& tag);
+  void LeaveOut(const Token& tag, Survey::Part part);
   void HandleText(std::string_view text);
   void WriteForeignText(std::string_view text);
   void WriteWords(std::string_view text);
@@ -72,6 +71,7 @@ class Page {
   const CUrl& document_;
   Anchors& anchors_;
   const std::string_view text_;
+  const Survey& survey_;
   VisibleTokens tokens_;
   CharacterFormats formats_;
   Tables tables_;

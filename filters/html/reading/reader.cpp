@@ -276,9 +276,10 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
     flt::Fail(FailBecause(TFERR_FILE, document.address.Text() + ": " + String(msg::kFileNotReadable)));
   std::string text = PageAsUtf8(std::move(*bytes), item.contentType);
   if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
-  document.places = FindPlaces(text);
+  const Survey survey(text);
+  document.places = survey.GetPlaces();
   Anchors anchors(run.flow, run.urls, document);
-  Page page(run, document, anchors, text);
+  Page page(run, document, anchors, text, survey);
   try {
     page.Read();
   } catch (const flt::Failure& failure) {

@@ -15,7 +15,7 @@ enum class Element : uint8_t {
   kList, kOrderedList, kItem, kTerm, kDescription,
   kBold, kItalic, kUnderline, kStrikeOut, kFixed, kSub, kSup, kBig, kSmall, kFont, kBaseFont, kSpan, kQuote,
   kAnchor, kImage, kMap, kArea,
-  kTable, kCaption, kRow, kCell,
+  kTable, kCaption, kRow, kCell, kControl,
 };
 // clang-format on
 

@@ -121,6 +121,7 @@ bool Tokenizer::ReadTag() {
   const ElementInfo info = FindElement(token_.name);
   token_.kind = isEnd ? Token::kEndTag : Token::kStartTag;
   token_.element = info.element;
+  token_.content = info.content;
   token_.text = page_.substr(start, GetPosition() - start);
   closesItself_ = !isEnd && hasSlash && info.content != Content::kNone;
   if (!isEnd && !hasSlash) BeginContent(info.content);

@@ -26,6 +26,7 @@ struct Token {
 
   Kind kind = kText;
   Element element = Element::kUnknown;
+  Content content = Content::kTags;  // of a tag's element
   std::string_view name;
   // A text with its references decoded, the markup of a tag, or "selectors { declarations }" with single
   // blanks.

@@ -52,6 +52,25 @@ TEST_F(Pages, NothingIsAddedOrLostAroundAnElement) {
   });
 }
 
+TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
+  Check({
+      {"a<nav>b</nav>c <div role='navigation x'><div>d</div></div><form role=search aria-controls=' "
+       "'>e</form>f",
+       "'a' END_PARA 'c' END_PARA 'f'"},
+      {"<nav>Home</nav><h1>Contents</h1><nav><a href=#>Roses</a> <button>x</button><a href=#>Oaks</a></nav>",
+       "'Home' |('H1') 'Contents' | JUMP('#A') 'Roses' END_LINK ' ' JUMP('#A') 'Oaks' END_LINK"},
+      {"<nav>a b c d e</nav><div role=main>f</div>g", "'f' END_PARA 'g'"},
+      {"a<main><nav>b c</nav></main>", "'a' END_PARA 'b c'"},
+      {"a <b hidden>b</b><i style='color:red; DISPLAY : none'>c</i><dialog>d</dialog><button>e</button>"
+       "<select><option>f</select>g h i<annotation>j</annotation><ul><li hidden>k</li><li>l m</ul>",
+       "'a g h i' END_PARA PARA({leftIndent=720 firstIndent=-360}) '\\x95' TAB 'l m'"},
+      {"a b c<p hidden>d<div>e</div></p><nav>f<p hidden=until-found>g</p><h2><button>h</button></h2>"
+       "<a aria-controls=x>i</a><p id=x hidden>j</p>",
+       "'a b c' | 'd' END_PARA 'e' | 'f' | 'g' |('H2') 'h' | 'i' | AT('A#x') 'j'"},
+      {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
+  });
+}
+
 TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
   Check({
       {"\xC3\xA9\xE2\x80\x9C", R"('\xE9\x93')"},

@@ -107,6 +107,14 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
+TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeToo) {
+  Put("index.html",
+      "<nav id=menu>1 <a href=b.html>2</a> <a href=gone.html>3</a></nav>a <a href=#menu>b</a> c d e");
+  Put("b.html", "f");
+  EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
+            "AT('#A') AT('A#menu') 'a ' JUMP('A#menu') 'b' END_LINK ' c d e' | AT('#B') 'f'");
+}
+
 TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
   server_.Serve("/", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
   server_.Serve("/index.html", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");

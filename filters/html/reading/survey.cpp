@@ -1,0 +1,206 @@
+#include "filters/html/reading/survey.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+#include "filters/html/reading/anchors.h"
+#include "filters/html/syntax/characters.h"
+
+namespace html {
+namespace {
+
+using enum Element;
+
+enum class Kind : uint8_t { kOther, kTitle, kMain, kMenu, kHidden, kControl };
+
+// An element that the page has ended itself. One without its end tag hides nothing, or text might be lost.
+struct Range {
+  Kind kind;
+  size_t first, last;  // its tags
+  size_t words;        // without those of the title and of what is hidden
+  std::string id;
+};
+
+bool HasWord(const std::optional<std::string>& list, std::string_view word) {
+  std::string_view rest = list ? *list : std::string_view();
+  while (!rest.empty())
+    if (common::EqualIgnoringCase(TakeUntil(rest, kWhiteSpace), word)) return true;
+  return false;
+}
+
+bool IsHidden(const Token& tag) {
+  if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
+  std::string style = common::AsciiLower(tag.SearchForAttr("style").value_or(""));
+  std::erase_if(style, IsWhiteSpace);
+  return style.find("display:none") != style.npos;
+}
+
+Kind KindOf(const Token& tag) {
+  const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
+  if (tag.element == kTitle) return Kind::kTitle;
+  if (tag.element == kBody || isNamed("html")) return Kind::kOther;  // scripts show them
+  if (IsHidden(tag)) return Kind::kHidden;
+  if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
+  if (isNamed("dialog") && !tag.HasAttr("open")) return Kind::kControl;
+  const std::optional<std::string> role = tag.SearchForAttr("role");
+  if (isNamed("nav", "search") || HasWord(role, "navigation") || HasWord(role, "search")) return Kind::kMenu;
+  return isNamed("main") || HasWord(role, "main") ? Kind::kMain : Kind::kOther;
+}
+
+bool EndsParagraph(Element element) {
+  return IsHeading(element) || (element >= kParagraph && element <= kSmallFixedBlock) || element == kRule ||
+         element == kList || element == kOrderedList || element == kTable;
+}
+
+size_t CountWords(std::string_view text) {
+  constexpr char kFirstWithoutBlanks = '\xE3';  // of Chinese, Japanese and Korean: each character is one
+  size_t words = 0;
+  bool isInWord = false;
+  for (const char c : text) {
+    const bool isBlank = c == ' ' || IsControl(c);
+    words += !isBlank && (!isInWord || static_cast<uint8_t>(c) >= static_cast<uint8_t>(kFirstWithoutBlanks));
+    isInWord = !isBlank;
+  }
+  return words;
+}
+
+// Finds which end tag belongs to which start tag.
+class Elements {
+ public:
+  void Add(const Token& token, size_t number) {
+    if (token.kind == Token::kText) words_ += CountWords(token.text);
+    if (token.kind == Token::kStartTag) Begin(token, number);
+    if (token.kind == Token::kEndTag) End(token, number);
+  }
+  size_t CountAllWords() const { return words_; }
+  // In the order of their starts.
+  std::vector<Range> TakeRanges() {
+    std::ranges::sort(ranges_, {}, &Range::first);
+    return std::move(ranges_);
+  }
+
+ private:
+  using Name = std::pair<const std::string, size_t>;  // with the number of open elements that have it
+  struct Open {
+    Name* name;
+    Element element;
+    bool isInHeading;
+    Range range;
+  };
+
+  Name* FindName(const Token& tag) { return &*names_.try_emplace(common::AsciiLower(tag.name)).first; }
+
+  void Begin(const Token& tag, size_t number) {
+    while (EndsParagraph(tag.element) && !open_.empty() && open_.back().element == kParagraph) Pop();
+    Kind kind = KindOf(tag);
+    if (tag.content == Content::kNone) {
+      if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}});
+      return;
+    }
+    // Headings that open what stands below them are buttons.
+    const bool isInHeading = (!open_.empty() && open_.back().isInHeading) || IsHeading(tag.element) ||
+                             common::EqualIgnoringCase(tag.name, "summary");
+    if (kind == Kind::kControl && isInHeading) kind = Kind::kOther;
+    std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
+    open_.push_back({FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id)}});
+    ++open_.back().name->second;
+  }
+
+  void End(const Token& tag, size_t number) {
+    const Name* const name = FindName(tag);
+    if (name->second == 0) return;
+    while (open_.back().name != name) Pop();
+    Range range = std::move(open_.back().range);
+    Pop();
+    if (range.kind == Kind::kOther) return;
+    range.last = number;
+    const size_t before = std::exchange(range.words, words_ - range.words);
+    if (range.kind != Kind::kMain && range.kind != Kind::kMenu) words_ = before;
+    ranges_.push_back(std::move(range));
+  }
+
+  void Pop() {
+    --open_.back().name->second;
+    open_.pop_back();
+  }
+
+  std::unordered_map<std::string, size_t> names_;
+  std::vector<Open> open_;
+  std::vector<Range> ranges_;
+  size_t words_ = 0;
+};
+
+using Parts = std::vector<Survey::Part>;
+
+// Some pages are hidden as a whole, but for a word such as "Loading", until a script has prepared them.
+void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts) {
+  constexpr size_t kWholePage = 10;  // times as many words as are shown
+  size_t hidden = 0, end = 0;
+  for (const Range& range : ranges) hidden += range.kind == Kind::kHidden ? range.words : 0;
+  for (const Range& range : ranges) {
+    const bool isHidden = range.kind == Kind::kHidden && hidden <= words * kWholePage;
+    if (range.first < end || !(isHidden || range.kind == Kind::kControl)) continue;
+    end = range.last;
+    std::fill(parts->begin() + range.first + !isHidden, parts->begin() + end + isHidden, Survey::kHidden);
+  }
+}
+
+// Those that hold most of the words are a table of contents. Where a page tells its main text from the rest,
+// only that counts, or the menu of a large manual would come with each short page.
+void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts) {
+  std::vector<const Range*> inText, aside;
+  size_t mainWords = 0, mainEnd = 0, menuEnd = 0;
+  for (const Range& range : ranges) {
+    if ((*parts)[range.first] == Survey::kHidden) continue;
+    if (range.kind == Kind::kMain && range.first >= mainEnd) {
+      mainEnd = range.last;
+      mainWords += range.words;
+    }
+    if (range.kind != Kind::kMenu || range.first < menuEnd) continue;
+    menuEnd = range.last;
+    (range.first < mainEnd ? inText : aside).push_back(&range);
+  }
+  if (mainWords == 0) {
+    inText.insert(inText.end(), aside.begin(), aside.end());
+    aside.clear();
+  }
+  size_t menuWords = 0;
+  for (const Range* menu : inText) menuWords += menu->words;
+  if (menuWords * 2 <= (mainWords ? mainWords : words))
+    aside.insert(aside.end(), inText.begin(), inText.end());
+  for (const Range* menu : aside)
+    std::replace(parts->begin() + menu->first + 1, parts->begin() + menu->last, Survey::kText, Survey::kMenu);
+}
+
+}  // namespace
+
+std::vector<std::string> PlacesOf(const Token& tag) {
+  std::vector<std::string> places;
+  if (!tag.IsStart()) return places;
+  if (auto id = tag.SearchForAttr("id")) places.push_back(std::move(*id));
+  if (auto name = tag.element == kAnchor ? tag.SearchForAttr("name") : std::nullopt)
+    places.push_back(std::move(*name));
+  return places;
+}
+
+Survey::Survey(std::string_view page) {
+  Elements elements;
+  std::unordered_set<std::string> opened;  // by buttons and the like: text that is hidden until then
+  VisibleTokens tokens(page);
+  size_t count = 0;
+  for (; const Token* token = tokens.Next(); ++count) {
+    elements.Add(*token, count);
+    for (const std::string& name : PlacesOf(*token)) places_.insert(ChecksumOf(NameOfPlace(name)));
+    const std::string controlled = token->SearchForAttr("aria-controls").value_or("");
+    for (std::string_view rest = controlled; !rest.empty();)
+      if (const std::string_view id = TakeUntil(rest, kWhiteSpace); !id.empty()) opened.emplace(id);
+  }
+  parts_.resize(count);
+  std::vector<Range> ranges = elements.TakeRanges();
+  std::erase_if(ranges, [&](const Range& range) { return opened.contains(range.id); });
+  LeaveOutHidden(ranges, elements.CountAllWords(), &parts_);
+  LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
+}
+
+}  // namespace html
