@@ -115,6 +115,12 @@ TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeToo) {
             "AT('#A') AT('A#menu') 'a ' JUMP('A#menu') 'b' END_LINK ' c d e' | AT('#B') 'f'");
 }
 
+TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
+  Put("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
+  Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(ContainsRegex("3103 2 more pages.* allows 1\\.")));
+}
+
 TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
   server_.Serve("/", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
   server_.Serve("/index.html", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");

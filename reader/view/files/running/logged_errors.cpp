@@ -6,6 +6,15 @@
 #include "uikit/error/current_error.h"
 
 namespace reader {
+namespace {
+
+// "Error HTML:1101" of "Error HTML:1101 Unable to retrieve...".
+std::string_view MessageNumber(std::string_view line) {
+  const size_t number = line.find_first_of("0123456789");
+  return number == line.npos ? "" : line.substr(0, line.find(' ', number));
+}
+
+}  // namespace
 
 LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_(session), least_(least) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
@@ -13,7 +22,7 @@ LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_
     auto* self = static_cast<LoggedErrors*>(context);
     if (type < FLTLOG_FAILURE || type > self->least_) return;
     ++self->count_;
-    if (text && self->first_.size() < kMostShown)
+    if (text && (self->numbers_.emplace(MessageNumber(text)).second || self->first_.size() < kMostShown))
       self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));
   };
   TavFlt_RegisterLogCallBackA(session_, note, this);

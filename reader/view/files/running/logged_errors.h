@@ -2,6 +2,7 @@
 // word.
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,13 +22,15 @@ class LoggedErrors {
 
   // After Cancel, which a filter logs as its failure.
   void Forget() { count_ = 0; }
-  // Shows the first of them, if there were any.
+  // Shows the first of them, if there were any, and one of each message: among many dead links, another
+  // matter would be lost.
   void Show(ZWND owner, const std::string& caption, const std::string& path) const;
 
  private:
   tagTOOLSESSION* session_;
   const FLTLOGTYPE least_;
   std::vector<std::string> first_;
+  std::set<std::string> numbers_;  // of the messages
   uint32_t count_ = 0;
 };
 

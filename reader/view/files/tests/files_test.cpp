@@ -194,11 +194,13 @@ TEST_F(Files, WhatHasArrivedBeforeAFailureStaysAndIsNamed) {
 TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
   std::ofstream flat("in.tmf");
   for (int i = 0; i < 8; ++i) flat << "<RD>seed <JU:nowhere>\n";
+  flat << "<RD>seed <OB:nothing>\n";
   flat.close();
   OnMessage();
   Run(kImport, kFlat, "in.tmf");
-  EXPECT_THAT(Messages(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("Further errors: 2"))));
-  EXPECT_EQ(Document_GetRecordCount(view_->document), 13u);
+  EXPECT_THAT(Messages(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("<OB>"),
+                                                     HasSubstr("Further errors: 2"))));
+  EXPECT_EQ(Document_GetRecordCount(view_->document), 14u);
 }
 
 TEST_F(Files, CancelKeepsWhatHasBeenImportedAndTheFileThatAnExportWouldReplace) {
