@@ -96,6 +96,7 @@ void Anchors::QueueFrame(std::string_view reference) {
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {
   std::optional<Url> address = Trim(reference).empty() ? std::nullopt : Resolve(document_.address, reference);
+  if (address && address->IsData()) return address;
   if (!address || !MayTake(*address)) return std::nullopt;
   if (urls_.TakesAnyHost() || address->IsFile() || !document_.address.IsFile()) return address;
   hasLeftOutPictures_ = true;

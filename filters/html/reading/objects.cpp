@@ -5,6 +5,7 @@
 #include "filters/html/syntax/characters.h"
 #include "filters/html/text/values.h"
 #include "filters/html/web/content_types.h"
+#include "filters/html/web/url_manager.h"
 #include "platform/path.h"
 
 namespace html {
@@ -14,7 +15,13 @@ std::string MakeObjectName(const std::string& id) {
   return "Obj:" + id;
 }
 
+// A picture in the page itself has an address as long as its data.
+std::string KeyOf(const Url& address) {
+  return address.IsData() ? std::to_string(ChecksumOf(address.Key())) : address.Key();
+}
+
 std::string OriginalName(const Item& item) {
+  if (item.address.IsData()) return "picture." + std::string(GetPictureExtension(item.head));
   std::string name = item.address.LastPart();
   std::erase_if(name, IsControl);
   return name;
@@ -28,7 +35,7 @@ std::set<std::string>& Objects::GetMissing(tagTOOLSESSION* tool) {
 
 std::optional<std::string> Objects::DefineInline(const Url& address,
                                                  const std::optional<std::string>& areas) {
-  const auto [entry, isNew] = known_.try_emplace(address.Key());
+  const auto [entry, isNew] = known_.try_emplace(KeyOf(address));
   Known& known = entry->second;
   if (std::set<std::string>& missing = GetMissing(out_.Tool()); isNew && !missing.contains(entry->first)) {
     known.item = retrieval_.GetPicture(address);
@@ -45,7 +52,7 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
 }
 
 PictureSize Objects::SizeOf(const Url& address) const {
-  const std::string& head = known_.at(address.Key()).item->head;
+  const std::string& head = known_.at(KeyOf(address)).item->head;
   const std::string_view type = GetPictureExtension(head);
   const auto twips = [&](size_t low, size_t high) {
     return high < head.size() && low < head.size()

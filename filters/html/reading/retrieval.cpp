@@ -40,13 +40,27 @@ std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure)
 }
 
 std::optional<Item> Retrieval::GetPicture(const Url& address) {
-  status_.StatusUpdate(FormatPrintf(messages_.String(msg::kGettingImage), {address.Text()}));
-  std::optional<Item> item = Get(address, msg::kPictureLeftOut);
+  if (!address.IsData())
+    status_.StatusUpdate(FormatPrintf(messages_.String(msg::kGettingImage), {address.Text()}));
+  std::optional<Item> item = address.IsData() ? Unpack(address) : Get(address, msg::kPictureLeftOut);
   if (!item || !GetPictureExtension(item->head).empty()) return item;
   RemoveFile(*item);
-  messages_.FltLogMessage(msg::kPictureLeftOut,
-                          {address.Text() + " (" + messages_.String(msg::kUnreadablePictureFormat) + ')'});
+  messages_.FltLogMessage(msg::kPictureLeftOut, {item->address.Text() + " (" +
+                                                 messages_.String(msg::kUnreadablePictureFormat) + ')'});
   return std::nullopt;
+}
+
+std::optional<Item> Retrieval::Unpack(const Url& address) {
+  Item item{{.scheme = address.scheme, .path = address.path.substr(0, address.path.find_first_of(";,"))},
+            MakeFileName()};
+  // What is damaged has no picture's mark.
+  const std::string content = ReadDataUrl(address).value_or("");
+  item.head = content.substr(0, kTypedHeadSize);
+  flt::OutputFile out(messages_);
+  flt::Check(out.Open(item.file));
+  out << content;
+  flt::Check(out.Close());
+  return item;
 }
 
 std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {

@@ -12,7 +12,7 @@
 namespace html {
 
 struct Item {
-  Url address;  // after redirects
+  Url address;  // after redirects; of what stood in the page itself only the type
   std::string file;
   std::string head;                                 // its first bytes
   std::string contentType;                          // the server's word, if any
@@ -40,6 +40,7 @@ class Retrieval {
 
  private:
   std::optional<Item> Get(const Url& address, uint32_t failure);
+  std::optional<Item> Unpack(const Url& address);
   Answer GrabRemoteFile(Item* item);
   Answer GetUrlInfo(const Url& address);
   void Pause(const std::string& host);

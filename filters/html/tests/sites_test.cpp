@@ -226,6 +226,21 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   EXPECT_THAT(ImportPage("<img src=dot.gif alt=a>"), EndsWith("'[a]'"));
 }
 
+TEST_F(Sites, APictureInThePageItselfComesOnceToo) {
+  const std::string dot =
+      "<img src='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs='>";
+  printer_.answer = [](const flt::Code& code) {
+    if (code.code == TF_DEFINE_BRIXA_OBJECT) {
+      EXPECT_EQ(Get(code.Block<FLTOBJECTDEF>()->file), kGif);
+    }
+    return 0;
+  };
+  EXPECT_THAT(ImportPage(dot + dot + "b<img alt=a src='data:image/svg+xml,<svg/>'>"),
+              ContainsRegex("^DEFINE_OBJECT..Obj:A', .file='[^']*' originalFile='picture.gif' type='gif' "
+                            "handler='Picture'. AT..#B.. OBJECT..Obj:A', ... OBJECT..Obj:A', ... 'b.a.'$"));
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("left out: data:image/svg+xml (pictures of this")));
+}
+
 TEST_F(Sites, AMapBecomesAHypergraphicInTheFileThatTheWriterNames) {
   server_.Serve("/dot.gif", kGif, "image/gif");
   server_.Serve(

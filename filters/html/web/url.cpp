@@ -226,4 +226,28 @@ std::string PercentDecode(std::string_view text) {
   return decoded;
 }
 
+std::optional<std::string> ReadDataUrl(const Url& url) {
+  std::string data = PercentDecode(url.path + (url.query ? '?' + *url.query : ""));
+  const size_t comma = data.find(',');
+  if (!url.IsData() || comma == data.npos) return std::nullopt;
+  const bool isBase64 = common::AsciiLower(data.substr(0, comma)).ends_with(";base64");
+  data.erase(0, comma + 1);
+  if (!isBase64) return data;
+
+  constexpr std::string_view kDigits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::erase_if(data, IsWhiteSpace);
+  data.erase(data.find_last_not_of('=') + 1);
+  std::string bytes;
+  uint32_t bits = 0, count = 0;
+  for (const char c : data) {
+    const size_t digit = kDigits.find(c);
+    if (digit == kDigits.npos) return std::nullopt;
+    bits = bits << 6 | static_cast<uint32_t>(digit);
+    if ((count += 6) < 8) continue;
+    count -= 8;
+    bytes += static_cast<char>(bits >> count);
+  }
+  return bytes;
+}
+
 }  // namespace html

@@ -17,6 +17,7 @@ struct Url {
   std::optional<Url> Resolve(std::string_view reference) const;
 
   bool IsFile() const { return scheme == "file"; }
+  bool IsData() const { return scheme == "data"; }
   bool CanBeRetrieved() const;
   // User and password, when this has none and names the same server.
   void TakeLoginOf(const Url& other);
@@ -41,5 +42,8 @@ struct Url {
 
 // A "%" without two hexadecimal digits stays.
 std::string PercentDecode(std::string_view text);
+
+// What stands in an address itself, such as "data:image/png;base64,iVBORw0K". None when it is damaged.
+std::optional<std::string> ReadDataUrl(const Url& url);
 
 }  // namespace html

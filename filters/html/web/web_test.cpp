@@ -50,6 +50,19 @@ TEST(Url, ReferencesResolveToTheNormalForm) {
   EXPECT_EQ(At("file://other/a").LocalPath() + At("file:///a%00b").LocalPath(), "");
 }
 
+TEST(Url, AnAddressMayHoldItsData) {
+  const std::pair<const char*, std::optional<std::string>> cases[] = {
+      {"data:image/gif;base64,R0lG\n ODlh", "GIF89a"},
+      {"DATA:image/gif;charset=x;BASE64,R0lGODk%3D", "GIF89"},
+      {"data:;base64,R0lGOA", "GIF8"},
+      {"data:text/plain,a%20b?c,d", "a b?c,d"},
+      {"data:image/png;base64,R0l*", std::nullopt},
+      {"data:image/png;base64", std::nullopt},
+      {"http://h/,a", std::nullopt},
+  };
+  for (const auto& [address, data] : cases) EXPECT_EQ(ReadDataUrl(At(address)), data) << address;
+}
+
 TEST(UrlManager, LimitsRefuseOnlyWhatIsNotKnown) {
   const struct {
     QueueLimits limits;
