@@ -7,6 +7,7 @@
 #include "platform/desk/toolkit.h"
 #include "platform/test_process.h"
 #include "ways_fixture.h"
+#include "written_words.h"
 
 namespace reader::test {
 namespace {
@@ -235,6 +236,60 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
     EXPECT_EQ(Hits("[Note:" + std::string(note) + "] \"" + words + '"'), 1u) << words;
     EXPECT_EQ(Hits('"' + std::string(words) + '"'), 1u) << words;
   }
+}
+
+TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
+  const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
+  {
+    WrittenWords written(words);
+    document::SampleInfobase plain("plain.tav");
+    plain.AddHighlighter("Yellow", "bold=1");
+    plain.AddField("Note", "");
+    plain.Fill({"a quincunx of apples", "the xylophone", "and more"});
+    EXPECT_THAT(written.found, testing::Contains("plain.tav: quincunx"));
+    tagTAVOPTIMIZEOPTIONSA options{
+        .size = sizeof options, .flags = TAVOPTIMIZE_SECURITY | TAVOPTIMIZE_COMPRESSION, .encryption = 2};
+    std::strcpy(options.passPhrase, kPassPhrase);
+    Must(Tav_OptimizeA(plain.infobase, "law.tav", &options, nullptr, nullptr));
+    EXPECT_THAT(written.found, testing::Each(testing::StartsWith("plain.")));
+  }
+  fs::remove("plain.tav");
+
+  int writes = 0, kills = 0;
+  bool isMade = false;
+  const auto copyAsKilled = [&](const std::string& path) {
+    if (isMade && path == here_ + "/mine.sdw" && ++writes % 8 == 0)
+      fs::copy(here_, "killed" + std::to_string(++kills));
+  };
+  WrittenWords written(words, copyAsKilled);
+  GivePassPhrase();
+  Start("law.tav");
+  PutCaret(Find("apples"), 0);
+  Type("jodhpurs ");
+  Command("Save");
+  OnFile("Shadow", "mine");
+  Command("New");
+  isMade = true;
+  Highlight("quincunx");
+  WriteNote("xylophone", "zymurgy");
+  Bookmark("Katzenjammer");
+  Command("Save");
+  Type("jodhpurs ");
+  Command("Undo");
+  Command("Save");
+  shell::Brevio_CleanupInstance();
+
+  EXPECT_GT(kills, 3);
+  for (int i = 1; i <= kills; ++i) {
+    SCOPED_TRACE(i);
+    GivePassPhrase();
+    Start("killed" + std::to_string(i) + "/mine.sdw");
+    EXPECT_TRUE(TavView_GetTav(View())) << uikit::Brevio_GetError();
+    shell::Brevio_CleanupInstance();
+  }
+  const auto isSetting = [](const std::string& found) { return found.starts_with("user.txt"); };
+  std::erase_if(written.found, isSetting);  // the last questions
+  EXPECT_THAT(written.found, testing::IsEmpty());
 }
 
 TEST_F(Reader, LosesNothingThatWasSavedWhenAnotherEditorIsKilled) {

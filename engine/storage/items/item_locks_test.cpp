@@ -17,8 +17,12 @@ namespace {
 constexpr char kName[] = "Manual.tav";
 constexpr char kLocks[] = "Manual.LCK";
 
+// It is encrypted, so that the names in the locks are concealed.
+const ENCRYPTIONINFO kSecurity{.mode = 2, .passPhrase = "Sesame"};
+
 std::unique_ptr<CPageFileTransaction> Open(const std::string& user, const char* name = kName) {
-  CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing);
+  CPageFileView& view =
+      CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing, {&kSecurity, {}, nullptr, nullptr});
   return std::make_unique<CPageFileTransaction>(
       view, nullptr, CPageFileTransaction::Options{user, kOpenForEditing, false, true});
 }
@@ -26,7 +30,8 @@ std::unique_ptr<CPageFileTransaction> Open(const std::string& user, const char* 
 class ItemLocking : public platform::TestFolder {
  protected:
   ItemLocking() {
-    CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "");
+    CPageFileView& view =
+        CPageFileView::Create(kName, kInfobaseFile, "", "", nullptr, {&kSecurity, {}, nullptr, nullptr});
     {
       CPageFileTransaction first(view, nullptr, {"maker", kOpenForCreating, false, true});
       first.StartSubtransaction();
@@ -148,7 +153,8 @@ TEST_F(ItemLocking, KeepsCopiesOfAnInfobaseApart) {
 }
 
 TEST_F(ItemLocking, IsNotNeededByASoleWriter) {
-  CPageFileView& view = CPageFileView::Connect(kName, kInfobaseFile, kOpenAsSoleWriter);
+  CPageFileView& view =
+      CPageFileView::Connect(kName, kInfobaseFile, kOpenAsSoleWriter, {&kSecurity, {}, nullptr, nullptr});
   CPageFileTransaction ann(view, nullptr, {"Ann", kOpenWithoutItemLocks, false, true});
   EXPECT_EQ(Take(ann, kRecord), 1);
   CALockFileScope scope(ann);

@@ -74,6 +74,7 @@ uint16_t CALockFileScope::FindHolder(const LockItem& lock) {
 template <class LockItem>
 void CALockFileScope::Lock(LockItem lock) {
   if (!file_) return;
+  lock = Conceal(std::move(lock));
   while (const uint16_t holder = FindHolder(lock)) {
     if (holder == user_) return;
     if (!IsGone(holder)) continue;
@@ -85,8 +86,9 @@ void CALockFileScope::Lock(LockItem lock) {
 }
 
 template <class LockItem>
-bool CALockFileScope::Unlock(const LockItem& lock) {
+bool CALockFileScope::Unlock(LockItem lock) {
   if (!file_) return true;
+  lock = Conceal(std::move(lock));
   if (user_ == 0 || FindHolder(lock) != user_) return false;
   Open();
   PhysicalRemove(file_->GetTransaction(), lock);
@@ -103,9 +105,9 @@ bool CALockFileScope::IsGone(uint16_t holder) {
   common::CException::Throw(TAV_FAILED, msg::kItemInUse, {user->name});
 }
 
-#define LOCKS(Item)                                         \
-  template void CALockFileScope::Lock<Item>(Item);          \
-  template bool CALockFileScope::Unlock<Item>(const Item&); \
+#define LOCKS(Item)                                  \
+  template void CALockFileScope::Lock<Item>(Item);   \
+  template bool CALockFileScope::Unlock<Item>(Item); \
   template uint16_t CALockFileScope::FindHolder<Item>(const Item&);
 LOCKS(CBLockField)
 LOCKS(CBLockFieldName)

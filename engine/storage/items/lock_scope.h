@@ -26,15 +26,15 @@ class CALockFileScope {
   void Lock(LockItem lock);
   // False when this user did not have it.
   template <class LockItem>
-  bool Unlock(const LockItem& lock);
+  bool Unlock(LockItem lock);
   template <class LockItem>
   bool IsLocked(const LockItem& lock) {  // by another user
-    const uint16_t holder = file_ ? FindHolder(lock) : 0;
+    const uint16_t holder = file_ ? FindHolder(Conceal(lock)) : 0;
     return holder != 0 && holder != user_;
   }
   template <class LockItem>
   bool IsLockedByMe(const LockItem& lock) {
-    return !file_ || FindHolder(lock) == user_;
+    return !file_ || FindHolder(Conceal(lock)) == user_;
   }
 
   void Commit();
@@ -42,6 +42,12 @@ class CALockFileScope {
  private:
   void Open();
   void Keep();  // what was changed so far
+  // As it is stored: the names in an encrypted infobase are as secret as its text.
+  template <class LockItem>
+  LockItem Conceal(LockItem lock) const {
+    if constexpr (requires { lock.name; }) lock.name = transaction_.GetView().Conceal(lock.name);
+    return lock;
+  }
   template <class LockItem>
   LoggedItemLock MakeLogged(LockItem lock) const;  // as this user's
   template <class LockItem>

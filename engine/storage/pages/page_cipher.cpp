@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cassert>
 #include <cstring>
+#include <vector>
 
 namespace storage {
 namespace {
@@ -157,6 +158,14 @@ void PFCipher::Encrypt(uint8_t* data, size_t count) const {
 }
 void PFCipher::Decrypt(uint8_t* data, size_t count) const {
   if (cipher_ && !cipher_->DecryptRC5(data, data, count)) assert(false);
+}
+
+std::string PFCipher::Conceal(const std::string& text) const {
+  if (!cipher_) return text;
+  std::vector<uint8_t> bytes(text.begin(), text.end());
+  bytes.resize(text.size() / 8 * 8 + 8);
+  Encrypt(bytes.data(), bytes.size());
+  return std::to_string(LoadLittle<uint64_t>(&bytes[bytes.size() - 8]));  // this block depends on all
 }
 
 namespace {

@@ -85,6 +85,8 @@ class PFCipher {
   // In place, a multiple of 8 bytes; each call is one message.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
+  // Stands for a text where only equality counts. Without the key nobody can tell which.
+  std::string Conceal(const std::string& text) const;
 
  private:
   std::optional<common::KREng> cipher_;

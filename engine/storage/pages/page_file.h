@@ -133,6 +133,7 @@ class PageFile {
   // ---- Security.
   bool IsRightsManaged() { return GetInfo().IsRightsManaged(); }
   bool IsEncrypted() const { return cipher_.IsSetUp(); }
+  std::string Conceal(const std::string& text) const { return cipher_.Conceal(text); }
   void CopyTavSecureTavHdrData(ENCRYPTIONINFO& settings);  // for a shadow of this file
   void ChangeTavPassPhrase(const std::string& oldPhrase, const std::string& newPhrase);
 
