@@ -269,6 +269,10 @@ TEST_F(OpeningTest, AShadowAndItsMasterAreAskedForByNameWhenTheirPasswordsDiffer
   answer("mine.sdw", "law");
   ASSERT_TRUE(openAnew("mine.sdw"));
   Command("Close");
+  answer("law.tav", "law");
+  ASSERT_TRUE(openAnew("law.tav"));
+  ASSERT_TRUE(TavView_Open("mine.sdw"));
+  Command("Close"), Command("Close");
 
   change("mine.sdw", "law", "mine");
   std::filesystem::create_directory("moved");

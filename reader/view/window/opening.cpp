@@ -47,6 +47,16 @@ std::map<std::string, Opened>& SessionPasswords() {
   return *passwords;
 }
 
+uikit::PassPhrases RememberedFor(const std::string& locator) {
+  const auto& all = SessionPasswords();
+  const std::string key = common::AsciiLower(locator);
+  auto known = all.find(key);
+  // A shadow mostly has the password of its master, which may show already.
+  tagTAV* const shown = key.ends_with(".sdw") ? TavView_GetTav(TavView_GetHwnd()) : nullptr;
+  if (known == all.end() && shown) known = all.find(common::AsciiLower(GetLocator(shown)));
+  return known == all.end() ? uikit::PassPhrases() : known->second.passPhrases;
+}
+
 // An infobase that views show, and the file that it was opened from. The name may lead to a newer one by now.
 struct Shown {
   std::weak_ptr<tagTAV> infobase;
@@ -229,9 +239,7 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   TAV_INIT(usual);
   if (!options) options = &usual;
   const std::string path = MakeAbsolute(locator);
-  const auto known = SessionPasswords().find(common::AsciiLower(path));
-  uikit::PassPhrases phrases;
-  if (known != SessionPasswords().end()) phrases = known->second.passPhrases;
+  uikit::PassPhrases phrases = RememberedFor(path);
   const std::string mastersBefore = phrases.masters;
 
   int32_t result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, path, infobase, options, &phrases);
@@ -295,11 +303,8 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
     return nullptr;
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
-  if (options.master) {  // an encrypted one protects its shadow
-    const auto known = SessionPasswords().find(common::AsciiLower(GetLocator(options.master)));
-    if (known != SessionPasswords().end())
-      SessionPasswords()[common::AsciiLower(GetLocator(made))].passPhrases = known->second.passPhrases;
-  }
+  if (options.master)  // an encrypted one protects its shadow
+    SessionPasswords()[common::AsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
   return OpenViewWindow(std::move(infobase), path);
 }
 
