@@ -125,6 +125,13 @@ struct Model {
   void SetCharacters(Flag flag, bool on) {
     for (size_t index = from; index < to; ++index) Set(index, flag, on);
   }
+  // A link that runs on into the record's end, which can't be selected, goes there too.
+  void SetLink(bool on) {
+    const bool runsOn = from < to && list[to].c == kRecordEnd && list[to - 1].c != kRecordEnd &&
+                        (list[to - 1].flags & list[to].flags & kLinked);
+    SetCharacters(kLinked, on);
+    if (runsOn) Set(to, kLinked, on);
+  }
   void SetParagraphs(Flag flag, bool on) {
     for (size_t index = from; index < std::max(to, from + 1); ++index) Set(EndOfParagraph(index), flag, on);
   }
@@ -226,7 +233,7 @@ class PlainListTest : public EditingTest {
       case 13:
         return m.SetCharacters(kInField, on), Document_AddFields(w, id("Name"), 1);
       case 14:
-        return m.SetCharacters(kLinked, on), Document_SetLink(w, on ? &link : nullptr, nullptr);
+        return m.SetLink(on), Document_SetLink(w, on ? &link : nullptr, nullptr);
       case 15:
         return m.Set(m.from, kDestination, on), Document_SetDestination(w, id("Here"));
       case 16:
