@@ -267,7 +267,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
   Close();
   std::string wanted = NativePath(pattern);
   if (wanted.find('/') == std::string::npos && !wanted.starts_with('.'))
-    wanted = GetTempPath() + '/' + wanted;
+    wanted = GetRoomyTempPath() + '/' + wanted;
   const size_t nameStart = wanted.rfind('/') + 1;
   flags = (flags | kOpenWrite | kOpenCreateNew) & ~kOpenReplace;
 

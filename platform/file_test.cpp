@@ -234,6 +234,10 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), before - 1);
   EXPECT_TRUE(file.WriteAt(0, "x", 1));
   EXPECT_EQ(file.CreateTemp(0, folder_ + "/none/???.swp"), kFileNotFound);
+  setenv("TEMP", "/tmp", 1);  // often memory
+  ASSERT_EQ(file.CreateTemp(0, "???????.swp"), 0);
+  unsetenv("TEMP");
+  EXPECT_EQ(fs::path(file.GetPath()).parent_path(), "/var/tmp");
 }
 
 class FailingJournal : public FileJournal {

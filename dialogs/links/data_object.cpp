@@ -158,7 +158,7 @@ bool ObjectToFile(tagTAVOBJECT* object, const std::string& path, bool isPrivate,
 
 bool FileToObject(platform::CFile& file, tagTAVOBJECT* object, uikit::tagPROGRESSBAR* progress) {
   const uint64_t size = file.GetSize();
-  if (file.SystemError() != 0 || size > UINT32_MAX) return CannotUse(file.GetPath());
+  if (file.SystemError() != 0) return CannotUse(file.GetPath());
   char piece[kPieceSize];
   for (uint64_t at = 0; at < size;) {
     const auto count =
@@ -230,6 +230,7 @@ std::string ObjectNameOfFile(const std::string& path) {
 bool Data_AddFile(ZWND owner, tagTAV* infobase, const std::string& path, const std::string& name) {
   platform::CFile file;
   if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, path) != 0) return CannotUse(path);
+  if (file.GetSize() > UINT32_MAX) return Brevio_Fail(msg::kFileIsTooLarge, {path});
   const uikit::Progress progress = uikit::StartProgressDialog(
       owner, nullptr, uikit::FormatString(msg::kReadingFile, {path}), uikit::FastString(msg::kAddFile));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);

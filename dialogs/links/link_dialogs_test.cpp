@@ -14,6 +14,7 @@
 #include "platform/test_programs.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
+#include "uikit/error/current_error.h"
 
 namespace dialogs {
 namespace {
@@ -151,6 +152,10 @@ TEST_F(LinkDialogs, AFileIsAddedAndComesOutTheSame) {
   std::string bytes;
   for (int i = 0; i < 9000; ++i) bytes += std::to_string(i);
   std::ofstream("Übung.txt") << bytes;
+  std::ofstream("film").flush();
+  std::filesystem::resize_file("film", uint64_t{1} << 32);
+  EXPECT_FALSE(Data_AddFile(nullptr, infobase_, "film", "film"));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("larger than 4 GB"));
   std::ofstream("book.TAV") << "x";
   AllowDialog(10019);
   const auto add = [](ZWND dialog, const char* file) {

@@ -22,7 +22,7 @@ std::optional<std::string> Read(const char* name) {
 
 std::string GetIndexTempPath() {
   std::string path = Read("TempPath").value_or(std::string());
-  if (path.empty()) path = platform::GetTempPath();
+  if (path.empty()) path = platform::GetRoomyTempPath();
   while (path.size() > 1 && (path.back() == '/' || path.back() == '\\')) path.pop_back();
   return path;
 }

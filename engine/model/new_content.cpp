@@ -1,5 +1,7 @@
 #include "engine/model/new_content.h"
 
+#include <algorithm>
+
 #include "common/exception.h"
 #include "language/enu/strings.h"
 
@@ -36,13 +38,23 @@ void NewContent::MoveToFile() {
   waiting_.clear();
 }
 
-std::vector<uint8_t> NewContent::Read() {
+void NewContent::Read(const Take& take) {
   if (failure_) std::rethrow_exception(failure_);
-  if (stored_ == 0) return waiting_;
-  std::vector<uint8_t> content(stored_);
-  if (file_.ReadAt(0, content.data(), content.size()) != content.size())
-    CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotOpen, {file_.GetPath()});
-  content.insert(content.end(), waiting_.begin(), waiting_.end());
+  std::vector<uint8_t> piece;
+  for (uint64_t at = 0; at < stored_; at += piece.size()) {
+    piece.resize(std::min<uint64_t>(stored_ - at, kMostInMemory));
+    if (file_.ReadAt(at, piece.data(), piece.size()) != piece.size())
+      CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotOpen, {file_.GetPath()});
+    take(piece);
+  }
+  take(waiting_);
+}
+
+std::vector<uint8_t> NewContent::Read() {
+  if (stored_ == 0 && !failure_) return waiting_;
+  std::vector<uint8_t> content;
+  content.reserve(GetSize());
+  Read([&](common::Bytes piece) { content.insert(content.end(), piece.begin(), piece.end()); });
   return content;
 }
 

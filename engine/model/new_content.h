@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <functional>
 #include <vector>
 
 #include "common/bytes.h"
@@ -13,9 +14,13 @@ namespace engine {
 
 class NewContent {
  public:
+  using Take = std::function<void(common::Bytes)>;
+
   // Once this has failed the content is incomplete: later calls, `Read` too, throw the same again.
   void Append(common::Bytes bytes);
   uint64_t GetSize() const { return stored_ + waiting_.size(); }
+  // In pieces, all but the last of them large.
+  void Read(const Take& take);
   std::vector<uint8_t> Read();
 
  private:

@@ -73,14 +73,13 @@ tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
 // Something else may have got the name of a new object meanwhile.
 void OpenObjects::Store(tagSRVOBJECT& object) {
   if (!object.written) return;
-  const std::vector<uint8_t> content = object.written->Read();
   if (object.isNew) {
     if (storage::Exists(infobase_.GetWorkingTransaction(),
                         CBResource::Named(object.item.kind, object.item.typeKey, object.item.nameKey)))
       ThrowExists(msg::kResourceWord, storage::GetName(object.item, infobase_.GetNameLanguage()));
-    StoreResource(infobase_, object.item, content, Packing::kWhenItPays);
+    StoreResource(infobase_, object.item, *object.written);
   } else {
-    StoreResource(infobase_, ResourceGet(infobase_, object.item.id), content, Packing::kWhenItPays);
+    StoreResource(infobase_, ResourceGet(infobase_, object.item.id), *object.written);
   }
 }
 

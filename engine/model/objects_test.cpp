@@ -1,6 +1,7 @@
 // Objects and properties.
 #include "engine/model/objects.h"
 
+#include <fstream>
 #include <random>
 
 #include "engine/model/resources.h"
@@ -74,7 +75,8 @@ std::string Noise(size_t size) {
 TEST_F(ObjectTest, ContentsComeBack) {
   const std::string noise = Noise(10 << 20);
   for (const std::string& content :
-       {std::string(), std::string("x"), std::string(500000, 'a'), noise.substr(0, 5000), noise}) {
+       {std::string(), std::string("x"), std::string(500000, 'a'), noise.substr(0, 5000), noise,
+        std::string(9 << 20, 'a') + noise.substr(0, 500000)}) {
     const std::string name = "Map " + std::to_string(content.size());
     ASSERT_EQ(Srv_CloseObject(Make(name.c_str(), content), 1, error), 0) << error;
     const tagTAVID map = id;
@@ -87,6 +89,25 @@ TEST_F(ObjectTest, ContentsComeBack) {
     EXPECT_STRCASEEQ(className, "Picture");
     EXPECT_EQ(found, name);
   }
+}
+
+TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
+  constexpr size_t kPiece = 1 << 20, kPieces = 128, kMost = 100 << 10;
+  const auto memory = [](const std::string& name) {
+    std::ifstream status("/proc/self/status");
+    size_t kilobytes = 0;
+    for (std::string word; status >> word && word != name;) continue;
+    status >> kilobytes;
+    return kilobytes;
+  };
+  tav = Create("New.tav");
+  tagSRVOBJECT* film = Make("Film", "");
+  const std::string piece = Noise(kPiece);
+  std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
+  const size_t before = memory("VmRSS:");
+  for (size_t i = 0; i < kPieces; ++i) Write(film, piece);
+  ASSERT_EQ(Srv_CloseObject(film, 1, error), 0) << error;
+  EXPECT_LT(memory("VmHWM:"), before + kMost);
 }
 
 TEST_F(ObjectTest, ClosingDecidesWhatStays) {

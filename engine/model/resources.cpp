@@ -9,7 +9,7 @@
 #include "engine/model/item_name.h"
 #include "engine/storage/encoding/text_compression.h"
 #include "engine/storage/items/item_access.h"
-#include "engine/storage/records/record_store.h"
+#include "engine/storage/records/record_stream.h"
 #include "language/enu/strings.h"
 
 namespace engine {
@@ -44,6 +44,41 @@ CBResource GetByName(CInfobase& infobase, const ResourceKey& key) {
 std::optional<CBResource> FindById(CInfobase& infobase, const STAVID& id) {
   return storage::Retrieve(infobase.GetWorkingTransaction(), CBResource::WithId(id));
 }
+
+// Stores the content of a resource piece by piece. The first one tells whether it is worth compressing.
+class ContentWriter {
+ public:
+  ContentWriter(CInfobase& infobase, Packing packing)
+      : work_(infobase.GetWorkingTransaction()), packing_(packing) {}
+
+  void Write(common::Bytes piece) {
+    if (size_ == 0 && packing_ == Packing::kWhenItPays &&
+        storage::GetCompressionRatio(piece, storage::Literals::Plain) < kWorthIt)
+      packer_.emplace(storage::Literals::Plain);
+    size_ += static_cast<uint32_t>(piece.size());
+    stored_.Write(packer_ ? packer_->Pack(piece) : piece);
+  }
+
+  // The item comes last: it makes its content visible.
+  void Finish(CBResource resource) {
+    if (packer_) stored_.Write(packer_->Finish());
+    storage::Store(work_, CBContainer{.id = resource.id,
+                                      .partition = static_cast<uint32_t>(kPartition),
+                                      .stream = stored_.Flush()});
+    resource.size = size_;
+    resource.compressed = packer_.has_value();
+    storage::Store(work_, resource);
+  }
+
+ private:
+  static constexpr auto kPartition = VSTREAM_PARTITION::kResource;
+
+  storage::CTransaction& work_;
+  const Packing packing_;
+  storage::CReadWriteBlob stored_{CVRTLSession(work_, kPartition)};
+  std::optional<storage::TextPacker> packer_;
+  uint32_t size_ = 0;
+};
 
 }  // namespace
 
@@ -91,20 +126,16 @@ STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {
   return infobase.GetView().GetNextUniqueID(storage::kItemIds);
 }
 
-// The item comes last: it makes its content visible.
 void StoreResource(CInfobase& infobase, CBResource resource, common::Bytes data, Packing packing) {
-  const bool isCompressed = packing == Packing::kWhenItPays && !data.empty() &&
-                            storage::GetCompressionRatio(data, storage::Literals::Plain) < kWorthIt;
-  storage::CTransaction& work = infobase.GetWorkingTransaction();
-  constexpr auto kPartition = VSTREAM_PARTITION::kResource;
-  const auto packed = isCompressed ? storage::CompressText(data, storage::Literals::Plain)
-                                   : std::vector<uint8_t>(data.begin(), data.end());
-  storage::Store(work, CBContainer{.id = resource.id,
-                                   .partition = static_cast<uint32_t>(kPartition),
-                                   .stream = CVRTLSession(work, kPartition).Alloc(packed)});
-  resource.size = static_cast<uint32_t>(data.size());
-  resource.compressed = isCompressed;
-  storage::Store(work, resource);
+  ContentWriter writer(infobase, packing);
+  writer.Write(data);
+  writer.Finish(std::move(resource));
+}
+
+void StoreResource(CInfobase& infobase, CBResource resource, NewContent& content) {
+  ContentWriter writer(infobase, Packing::kWhenItPays);
+  content.Read([&](common::Bytes piece) { writer.Write(piece); });
+  writer.Finish(std::move(resource));
 }
 
 STAVID AddResource(CInfobase& infobase, const ResourceKey& key, common::Bytes data) {

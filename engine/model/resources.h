@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/model/infobase.h"
+#include "engine/model/new_content.h"
 
 namespace engine {
 
@@ -44,6 +45,7 @@ STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key);
 storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, const STAVID& id);
 enum class Packing { kPlain, kWhenItPays };
 void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data, Packing packing);
+void StoreResource(CInfobase& infobase, storage::CBResource resource, NewContent& content);
 // The item once nobody else can change it, or give its name away, until the infobase is saved or rolled back.
 storage::CBResource ResourceClaim(CInfobase& infobase, const STAVID& id);
 void ResourceDelete(CInfobase& infobase, const STAVID& id);

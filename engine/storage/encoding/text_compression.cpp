@@ -34,7 +34,7 @@ constexpr std::array<Token, kEndLength + 1> kLengthTokens = [] {
 // Appends to `out`, which is longer than what has been written until `End` is called.
 class TokenWriter {
  public:
-  TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(out), literals_(literals) {
+  TokenWriter(std::vector<uint8_t>& out, Literals literals) : out_(&out), literals_(literals) {
     MakeRoom(out.size());
   }
 
@@ -54,22 +54,24 @@ class TokenWriter {
             .Then(kDistanceCodes[high], kDistanceBits[high])
             .Then(place & ((1u << low) - 1), low));
   }
+  // The whole bytes so far. The next ones take their place.
+  Bytes Take() { return {out_->data(), std::exchange(at_, out_->data())}; }
   // Gives how many bits there were before the end code.
   size_t End() {
-    const size_t bits = (at_ - out_.data()) * 8 + held_;
+    const size_t bits = (at_ - out_->data()) * 8 + held_;
     Put(kLengthTokens[kEndLength]);
-    out_.resize(at_ - out_.data() + (held_ != 0));
+    out_->resize(at_ - out_->data() + (held_ != 0));
     return bits;
   }
 
  private:
   void MakeRoom(size_t used) {
-    out_.resize(std::max(out_.capacity(), 2 * used + 2 * sizeof bits_));
-    at_ = out_.data() + used;
-    full_ = out_.data() + out_.size() - sizeof bits_;
+    out_->resize(std::max(out_->capacity(), 2 * used + 2 * sizeof bits_));
+    at_ = out_->data() + used;
+    full_ = out_->data() + out_->size() - sizeof bits_;
   }
   void Put(Token token) {
-    if (at_ > full_) MakeRoom(at_ - out_.data());
+    if (at_ > full_) MakeRoom(at_ - out_->data());
     bits_ |= uint64_t{token.bits} << held_;
     held_ += token.count;
     common::StoreLittle(at_, bits_);
@@ -78,8 +80,8 @@ class TokenWriter {
     held_ %= 8;
   }
 
-  std::vector<uint8_t>& out_;
-  const Literals literals_;
+  std::vector<uint8_t>* out_;
+  Literals literals_;
   uint8_t *at_, *full_;
   uint64_t bits_ = 0;
   uint32_t held_ = 0;
@@ -157,8 +159,8 @@ class MatchFinder {
 
 namespace {
 
-// Writes the text from `at` on, and the end; copies may reach into what stands before.
-void WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter out) {
+// Writes the text from `at` on; copies may reach into what stands before.
+TokenWriter WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter out) {
   const size_t searched = text.size() - std::min(text.size(), MatchFinder::kShortest - 1);
   while (at < searched) {
     const MatchFinder::Match match = matches.AddAndFind(text, at);
@@ -172,7 +174,7 @@ void WriteText(Bytes text, size_t at, MatchFinder& matches, TokenWriter out) {
     at += match.length;
   }
   for (; at < text.size(); ++at) out.Literal(text[at]);
-  out.End();
+  return out;
 }
 
 }  // namespace
@@ -183,8 +185,35 @@ std::vector<uint8_t> CompressText(Bytes text, Literals literals) {
   TokenWriter out(stored, literals);
   out.Start();
   MatchFinder matches;
-  WriteText(text, 0, matches, out);
+  WriteText(text, 0, matches, out).End();
   return stored;
+}
+
+struct TextPacker::State {
+  explicit State(Literals literals) : out(stored, literals) { out.Start(); }
+
+  std::vector<uint8_t> text, stored;
+  MatchFinder matches;
+  TokenWriter out;
+};
+
+TextPacker::TextPacker(Literals literals) : state_(std::make_unique<State>(literals)) {}
+TextPacker::~TextPacker() = default;
+
+Bytes TextPacker::Pack(Bytes piece) {
+  constexpr size_t kPlaces = 65536;  // that the finder tells apart
+  auto& [text, stored, matches, out] = *state_;
+  const size_t start = text.size();
+  text.insert(text.end(), piece.begin(), piece.end());
+  out = WriteText(text, start, matches, out);
+  if (text.size() > kWindow)
+    text.erase(text.begin(), text.begin() + (text.size() - kWindow) / kPlaces * kPlaces);
+  return out.Take();
+}
+
+Bytes TextPacker::Finish() {
+  state_->out.End();
+  return state_->stored;
 }
 
 TextSeed::TextSeed(Bytes text) : text_(text.begin(), text.end()) {
@@ -211,7 +240,7 @@ std::vector<uint8_t> TextSeed::Compress(Bytes text) const {
   TokenWriter out(stored, Literals::Coded);
   out.Resume(image_[kept], imageBits_ % 8);
   MatchFinder matches = *matches_;
-  WriteText(whole, kSize, matches, out);
+  WriteText(whole, kSize, matches, out).End();
   return stored;
 }
 

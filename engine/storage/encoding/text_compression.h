@@ -23,6 +23,22 @@ enum class Literals : uint8_t {
 };
 
 std::vector<uint8_t> CompressText(common::Bytes text, Literals literals);
+// The same for a text that comes in pieces. Each call gives the next stored bytes, which are valid until the
+// next one.
+class TextPacker {
+ public:
+  explicit TextPacker(Literals literals);
+  ~TextPacker();
+  TextPacker(const TextPacker&) = delete;
+  TextPacker& operator=(const TextPacker&) = delete;
+
+  common::Bytes Pack(common::Bytes piece);
+  common::Bytes Finish();
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
 // Throws DamagedBytes unless the whole text comes out; never gives part of one.
 std::vector<uint8_t> ExpandText(common::Bytes stored);
 

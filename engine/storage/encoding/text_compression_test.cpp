@@ -49,6 +49,18 @@ TEST(TextCompression, GivesBackEveryText) {
       for (Literals literals : {Literals::Plain, Literals::Coded})
         ASSERT_EQ(UnpackText(mode, PackText(mode, text, literals, &seed), &seed), text) << i;
   }
+  for (int i = 0; i < 30; ++i) {
+    Text text, stored;
+    TextPacker packer(Literals::Plain);
+    const auto store = [&](Bytes bytes) { stored.insert(stored.end(), bytes.begin(), bytes.end()); };
+    while (random() % 40) {
+      const Text piece = RandomText(random);
+      text.insert(text.end(), piece.begin(), piece.end());
+      store(packer.Pack(piece));
+    }
+    store(packer.Finish());
+    ASSERT_EQ(ExpandText(stored), text) << i;
+  }
   EXPECT_EQ(seed.Compress({}), Text{0});
   Text legal = MakeSeedText(kCommon);
   EXPECT_LT(seed.Compress(legal).size(), 30u) << "the seed is there to be copied from";

@@ -70,14 +70,17 @@ CacheLimits ReadCacheLimits() {
   if (!settings.maxCache) note("MaxCacheBytes", limits.memory * 9 / 10);
   if (!settings.nonCacheLimit) note("NonCacheByteLimit", limits.memory / 2);
   if (!common::ReadOption(common::kBothRoots, kServer, "SwapPath")) {
-    missing.push_back({kServer, "SwapPath", platform::GetTempPath()});
+    missing.push_back({kServer, "SwapPath", platform::GetRoomyTempPath()});
   }
   if (!missing.empty()) common::WriteOptions(common::kBothRoots, missing);
   return limits;
 }
 
+// Earlier versions have entered "/tmp" where nobody had chosen a folder.
 std::string GetSwapPath() {
-  return common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());
+  const std::string path =
+      common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());
+  return path == "/tmp" ? platform::GetRoomyTempPath() : path;
 }
 
 }  // namespace storage

@@ -133,6 +133,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
                      const char* className, const char* name, tagTAVID* id) {
   platform::CFile file;
   if (const int32_t error = OpenSource(host, path, file)) return error;
+  if (file.GetSize() > UINT32_MAX) return host.Log(msg::kFileIsTooLarge, path), TFERR_FILE;
   tagTAVOBJECT* object = nullptr;
   if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_REPLACE, nullptr, id, &object) != TAV_OK)
     return host.LogFailure(TFERR_GENERAL, msg::kManagerError);

@@ -196,6 +196,13 @@ TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
 }
 
+TEST_F(WriterTest, AFileThatNoInfobaseCanStoreIsRefusedAtOnce) {
+  Put("film", "");
+  std::filesystem::resize_file("film", uint64_t{1} << 32);
+  Import("DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='film'})");
+  EXPECT_THAT(Said(), testing::HasSubstr("'film' is larger than 4 GB"));
+}
+
 TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   Put("old", "Picture old"), Put("new", "HyperGraphic new"), Put("bad", "damaged"), Put("links", "p");
   const auto define = [](const char* block) {
