@@ -97,6 +97,26 @@ TEST_F(Printing, EveryRangeOfTheText) {
   EXPECT_FALSE(Tav_IsModified(Infobase()));
 }
 
+TEST_F(Printing, WhatTheTextLeavesOutIsNotPrinted) {
+  const std::string found = "red apples and green pears red beets";
+  ASSERT_TRUE(TavView_Query(View(), "red", kAdvancedQuery));
+  Contents_SetCurrentRecord(Record().contents, 1);
+  TavView_ActivateCtl(View(), Record().contents);
+  Press(VK_SPACE);
+  for (const bool showsChecks : {true, false}) {
+    tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(View());
+    options.reserved = showsChecks;
+    TavView_SetPrintOptions(View(), options);
+    TavView_ViewRecords(View(), kViewRecordsWithHits);
+    Document_SetSelection(Text(), 0, 0, 1, DOCUMENT_END);
+    EXPECT_EQ(Print([](ZWND) {}), found);
+    EXPECT_EQ(PrintRange(0, kAll), found);
+    EXPECT_EQ(PrintRecords(0, "2", "2"), "red beets");
+    Command("Checked Branches");
+    EXPECT_EQ(PrintRange(0, kAll), "Roots red beets");
+  }
+}
+
 TEST_F(Printing, ChecksOfTheDialogEndWithIt) {
   const auto checked = [] { return GetCount(Record().documentPage).selected; };
   Must(Tav_TagChildren(Record().contentsPage, 0, true));

@@ -25,7 +25,7 @@ void Complain(uint32_t text) {
 }
 
 // The print dialog has branches checked in a tree of its own, but on the view's pages. While this lives those
-// have all records and no checks, and both panes keep their last picture.
+// have no checks, and both panes keep their last picture.
 class LentPages {
  public:
   explicit LentPages(const tagTAVVIEW& view) : description_(DescriptionOf(view.contentsPage)) {
@@ -34,14 +34,12 @@ class LentPages {
     info_.page = view.contentsPage;
     info_.description = description_.c_str();
     info_.document = view.document;
-    info_.documentMode = Document_GetViewRecords(view.document);
     info_.showedSelection = Contents_GetShowSelection(view.contents);
     hasPlace_ = Document_GetViewPos(view.document, &place_) == 0;
 
     Wnd_Update(view.window);
     Freeze(true);
     Contents_SetShowSelection(view.contents, 0);
-    Document_SetViewRecords(view.document, DOCUMENT_VIEW_ALL);
     isSaved_ = Contents_SaveToc(&info_);
     isSaved_ ? void(Contents_SetAllCheckedBranches(view.contents, 0)) : Complain(msg::kCannotSaveContents);
   }
@@ -51,7 +49,6 @@ class LentPages {
     if (isSaved_ && !Contents_RestoreToc(&info_)) Complain(msg::kCannotRestoreContents);
     free(info_.expanded);
     free(info_.checked);
-    Document_SetViewRecords(info_.document, info_.documentMode);
     if (hasPlace_) Document_SetViewPos(info_.document, &place_);
     if (isSaved_) Contents_SetCurrentRecord(info_.contents, info_.currentRecord);
     Contents_SetShowSelection(info_.contents, info_.showedSelection);
@@ -105,8 +102,10 @@ EXECUTE_PROC(TavView_DoPrint) {
   if (!TavView_FlushDocuments(view)) return 0;
   const ZWND contents = view->contents;
   const tagDOCUMENTPRINTOPTIONS options = TavView_GetPrintOptions(view->window);
-  const bool printsWhatIsChecked = options.reserved != 0;
-  if (printsWhatIsChecked) {
+  // Without its checks, a text of the checked branches would be empty.
+  const bool keepsChecks =
+      options.reserved != 0 || Document_GetViewRecords(view->document) == DOCUMENT_VIEW_CHECKED;
+  if (keepsChecks) {
     const KeptChecks kept(*view);
     PrintDocumentDialog(*view, options);
   } else {
