@@ -277,6 +277,25 @@ void TakeLinesBehind(Passage& passage, const Passage& former) {
   }
 }
 
+struct TextWidth {
+  double width;        // twips
+  double indents = 1;  // what share of them holds
+};
+
+// On paper nobody can scroll to what is too wide. There the indents leave as much to the text as they would
+// in its own width or on the whole page, or half of a narrower column.
+TextWidth WidthFor(const Typesetter& typesetter, const tagTAVPARA& format, const Room& room) {
+  constexpr double kLeastText = 720;
+  const double column = typesetter.Twips(std::max<int64_t>(room.width, 0));
+  if (room.isCell) return {column};
+  const int32_t paper = typesetter.GetSetting().paperWidth;
+  if (paper == 0) return {format.width > 0 ? format.width : column};
+  const double natural = format.width > 0 ? format.width : paper, width = std::min(natural, column),
+               indents = static_cast<double>(format.leftIndent) + format.rightIndent,
+               text = std::min(std::max(natural - indents, kLeastText), width / 2);
+  return {width, indents > width - text ? (width - text) / indents : 1};
+}
+
 }  // namespace
 
 Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
@@ -285,11 +304,11 @@ Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<Parag
   CharacterWalk walk(typesetter, passage, 0);
   passage.lead = passage.paragraphs.IndexAt(walk.Offset());
   const tagTAVPARA& format = typesetter.LookOf(level, *passage.paragraphs[passage.lead]).format;
-  const double width =
-      !room.isCell && format.width > 0 ? format.width : typesetter.Twips(std::max<int64_t>(room.width, 0));
-  passage.left = std::clamp<double>(format.leftIndent, 0, width);
-  passage.firstLeft = std::clamp(static_cast<double>(format.leftIndent) + format.firstIndent, 0.0, width);
-  passage.right = std::max(passage.left, width - format.rightIndent);
+  const auto [width, indents] = WidthFor(typesetter, format, room);
+  const double left = format.leftIndent * indents;
+  passage.left = std::clamp(left, 0.0, width);
+  passage.firstLeft = std::clamp(left + format.firstIndent, 0.0, width);
+  passage.right = std::max(passage.left, width - format.rightIndent * indents);
 
   const uint32_t length = passage.paragraphs.Length();
   uint32_t sameFrom = length;

@@ -178,6 +178,15 @@ TEST_F(Printing, ATableWiderThanThePaperIsMadeSmallerWithItsLetters) {
               ElementsAre("page", "0,10 a", "100,10 b", "200,10 c", "300,10 d", "0,40 e"));
 }
 
+TEST_F(Printing, AParagraphFitsIntoItsColumnWithRoomForItsText) {
+  Show({"{para width=9000}one two three four five six seven eight nine{p}{para left=3000 right=500}one two"});
+  EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,12 one two three four five six seven eight",
+                                               "0,28 nine", "200,44 one two"));
+  SetOptions({.columns = 2});
+  EXPECT_THAT(Printed({400, 400}), ElementsAre("page", "0,12 one two three", "0,28 four five six",
+                                               "0,44 seven eight nine", "75.43,60 one two"));
+}
+
 // With nothing left of a column of the paper, "b" would have no width.
 TEST_F(Printing, ColumnsThatShareTheRestHaveSomeInNarrowTextToo) {
   Show({"{table cols=3000,-5000,-5000 gap=0}{cell}a{c}{cell}b{c}{cell}c{r}{/table}"});
