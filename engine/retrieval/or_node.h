@@ -18,7 +18,7 @@ class OrNode : public CQueryTreeNode {
     // Beside an operand that has no places, words outside of the field must not speak for the record.
     if (std::ranges::any_of(sets, [](const HitSetPtr& set) { return !set->Has().offsets; }))
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
-    return Share(Union(Pointers(sets), GetHits()));
+    return Share(NeedsPlaces() ? UnionOfWords(Pointers(sets), GetHits()) : Union(Pointers(sets), GetHits()));
   }
   Simplified Simplify(const CQueryTreeNode* parent) override {
     if (children.empty()) return Simplified::kRemoved;

@@ -261,6 +261,7 @@ storage::Hits CQueryTreeNode::Setup(CQueryTree& tree, storage::Hits passed) {
     hits_.offsets |= found.offsets;
   }
   return hits_;
+  needsPlaces_ = passed.offsets;
 }
 
 }  // namespace retrieval

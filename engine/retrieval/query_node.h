@@ -141,6 +141,7 @@ class CQueryTreeNode {
   uint32_t CountHits() const;
   void Recount(const Evaluation& evaluation, const Scope& scope);  // what is not counted in the subtree
 
+  bool NeedsPlaces() const { return needsPlaces_; }  // what it is an operand of does
   CQueryTree* tree_ = nullptr;
   storage::Hits hits_;
   HitSetPtr whole_;  // of a leaf: before it was cut
@@ -150,6 +151,7 @@ class CQueryTreeNode {
 };
 
 // The sets as the functions over many sets take them.
+  bool needsPlaces_ = false;
 std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& sets);
 
 inline HitSetPtr Share(storage::CSmartSet set) {

@@ -514,6 +514,18 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
   }
 }
 
+TEST_F(QueryTest, CommonWordsWithoutPlacesMayStandAnywhereInTheirRecord) {
+  MemoryInfobase infobase(engine::kIndexWords | engine::kIndexPositions | engine::kIndexNoStopWords);
+  infobase.AddRecord({1}, "tale of emu");
+  infobase.AddRecord({2}, "zoo emu");
+  infobase.AddRecord({3}, "zoo red emu");
+  infobase.AddRecord({4}, "tale of emu and red zoo");
+  for (const char* query : {"[or:of zoo]", "[or:[or,Mine:of off] zoo]", "[or:?f zoo]"}) {
+    EXPECT_EQ(Ask(infobase, "[orderedprox,0:" + std::string(query) + " emu]"), (storage::Set{{1}, {2}, {4}}))
+        << query;
+  }
+}
+
 TEST_F(QueryTest, FindsThePartitionsThatAMatcherFinds) {
   const uint32_t seed = std::random_device()();
   std::mt19937 random(seed);

@@ -46,7 +46,7 @@ void SetUnion::Add(HitSetPtr set) {
 // So that each hit is copied a few times only, and few sets are held at once.
 void SetUnion::Gather(size_t tier) {
   if (tier + 1 == tiers_.size()) tiers_.emplace_back();
-  tiers_[tier + 1].push_back(Share(Union(Pointers(tiers_[tier]), keep_)));
+  tiers_[tier + 1].push_back(Share(UnionOfWords(Pointers(tiers_[tier]), keep_)));
   tiers_[tier].clear();
   if (tiers_[tier + 1].size() == kMany) Gather(tier + 1);
 }
@@ -80,7 +80,7 @@ storage::CSmartSet SetUnion::Finish() {
   if (!marks_.empty()) return storage::CSmartSet(TakeMarked());
   std::vector<HitSetPtr> all;
   for (const auto& tier : tiers_) all.insert(all.end(), tier.begin(), tier.end());
-  return Union(Pointers(all), keep_);
+  return UnionOfWords(Pointers(all), keep_);
 }
 
 }  // namespace retrieval

@@ -1,4 +1,4 @@
-// The union of very many sets, of which most are small.
+// The union of the sets of very many words, of which most are small.
 #pragma once
 
 #include <vector>

@@ -69,20 +69,27 @@ class HitMerger {
   void Clear() {
     frequency_ = 0;
     offsets_.clear();
+    isComplete_ = true;
   }
   void Add(HitReader& hits, uint32_t member, Hits keep) {
     if (keep.frequencies) frequency_ += std::min(hits.Frequency(member), UINT32_MAX - frequency_);
     if (!keep.offsets) return;
     auto more = hits.Offsets(member);
+    isComplete_ &= !more.empty();
     merged_.clear();
     std::set_union(offsets_.begin(), offsets_.end(), more.begin(), more.end(), std::back_inserter(merged_));
     offsets_.swap(merged_);
+  }
+  // Unless every set had some.
+  void ForgetOffsets() {
+    if (!isComplete_) offsets_.clear();
   }
   void WriteTo(SmartWriter& out, const Place& place) { out.Append(place, frequency_, offsets_); }
 
  private:
   uint32_t frequency_ = 0;
   std::vector<uint32_t> offsets_, merged_;
+  bool isComplete_ = true;
 };
 
 }  // namespace storage

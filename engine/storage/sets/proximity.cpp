@@ -223,9 +223,17 @@ CSmartSet Ordered(SmartSets sets, Window& window, Hits keep) {
   std::vector<Word> placed;
   return FindMatches(sets, window, Sieve(sets, 1, window.GetMostWords() - std::ssize(sets)), keep,
                      [&](const Words& words, Match& match) {
-                       placed.clear();
-                       for (size_t i = first; i < sets.size() - trail; ++i) placed.push_back({words[i]});
-                       FindInOrder(placed, first, trail, window, match);
+                       // A set may know some records' positions only.
+                       size_t begin = 0, end = words.size();
+                       while (begin < end && words[begin].empty()) ++begin;
+                       while (begin < end && words[end - 1].empty()) --end;
+                       if (begin == end) {
+                         match.windows = 1;
+                         return;
+                       }
+                       placed.resize(end - begin);
+                       for (size_t i = begin; i < end; ++i) placed[i - begin] = {words[i]};
+                       FindInOrder(placed, begin, words.size() - end, window, match);
                      });
 }
 

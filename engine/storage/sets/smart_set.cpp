@@ -9,12 +9,18 @@
 namespace storage {
 namespace {
 
+std::vector<const Set*> Plain(SmartSets sets) {
+  return {sets.begin(), sets.end()};
+}
+
 CSmartSet Keep(const CSmartSet& set, Hits keep) {
   return CSmartSet(set, keep, keep.frequencies ? set.Frequencies() : CFreqSet(),
                    keep.offsets ? set.Offsets() : COffsetSet());
 }
 
-CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep) {
+enum class Members { kAny, kWords };  // as Union and UnionOfWords join them
+
+CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep, Members members) {
   SmartWriter out(keep);
   SetCursor atA(a), atB(b);
   HitReader hitsA(a), hitsB(b);
@@ -27,10 +33,22 @@ CSmartSet Unite(const CSmartSet& a, const CSmartSet& b, Hits keep) {
           merged.Clear();
           merged.Add(hitsA, inA.Ordinal() + i, keep);
           merged.Add(hitsB, inB.Ordinal() + i, keep);
+          if (members == Members::kWords) merged.ForgetOffsets();
           merged.WriteTo(out, inA.At().Plus(i));
         }
       });
   return out.Finish();
+}
+
+CSmartSet Unite(SmartSets sets, Hits keep, Members members) {
+  if (!keep.Any()) return CSmartSet(Union(Plain(sets)));
+  if (sets.empty()) return Keep({}, keep);
+  if (sets.size() == 1) return Keep(*sets[0], keep);
+  if (sets.size() == 2) return Unite(*sets[0], *sets[1], keep, members);
+  // In halves, so that each hit is copied a few times only.
+  const size_t half = sets.size() / 2;
+  return Unite(Unite(sets.first(half), keep, members), Unite(sets.subspan(half), keep, members), keep,
+               members);
 }
 
 // A set's members, each with the number of the record that it is, or that follows it.
@@ -66,19 +84,14 @@ class NumberedMembers {
   SetCursor at_, record_;
 };
 
-std::vector<const Set*> Plain(SmartSets sets) {
-  return {sets.begin(), sets.end()};
-}
-
 }  // namespace
 
 CSmartSet Union(SmartSets sets, Hits keep) {
-  if (!keep.Any()) return CSmartSet(Union(Plain(sets)));
-  if (sets.empty()) return Keep({}, keep);
-  if (sets.size() == 1) return Keep(*sets[0], keep);
-  if (sets.size() == 2) return Unite(*sets[0], *sets[1], keep);
-  // In halves, so that each hit is copied a few times only.
-  return Unite(Union(sets.first(sets.size() / 2), keep), Union(sets.subspan(sets.size() / 2), keep), keep);
+  return Unite(sets, keep, Members::kAny);
+}
+
+CSmartSet UnionOfWords(SmartSets sets, Hits keep) {
+  return Unite(sets, keep, Members::kWords);
 }
 
 CSmartSet Intersection(SmartSets sets, Hits keep) {

@@ -49,6 +49,8 @@ using SmartSets = std::span<const CSmartSet* const>;
 
 // Members of any (all) of the sets, each with the sum of its frequencies and all its offsets.
 CSmartSet Union(SmartSets sets, Hits keep);
+// The same for words of which any will do: where one of them lacks its offsets, the member has none.
+CSmartSet UnionOfWords(SmartSets sets, Hits keep);
 CSmartSet Intersection(SmartSets sets, Hits keep);
 // Part of the members, with their hits.
 CSmartSet Within(const CSmartSet& set, const Set& universe);

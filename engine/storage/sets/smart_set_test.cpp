@@ -196,7 +196,7 @@ struct Search {
   }
   void Try(size_t word = 0, int64_t behind = 0, int64_t lead = 0) {
     if (word == text.words.size()) {
-      if (chosen.empty()) return;
+      if (chosen.empty()) return void(starts.insert(0));  // all are in the record, and nobody knows more
       auto [first, last] = std::minmax_element(chosen.begin(), chosen.end());
       if (!Fits(*first - lead, ordered ? behind : *last)) return;
       starts.insert(*first);
@@ -233,6 +233,7 @@ TEST(Proximity, FindsWhatTryingEveryChoiceFinds) {
         Offsets offsets;
         for (uint32_t left = 1 + random() % 4; left; --left)
           offsets.insert(before + 1 + random() % 18 + (random() % 8 ? 0 : 64));
+        if (random() % 8 == 0) offsets.clear();  // as of a common word among others
         words[word][record] = {1, offsets};
         text.words.push_back(word == unknown ? Offsets() : offsets);
       }
