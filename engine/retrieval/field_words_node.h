@@ -1,4 +1,4 @@
-// Words within one occurrence of a field, whose words the index knows by their place in the text.
+// Words within one occurrence of a field that has marks in the index.
 #pragma once
 
 #include "engine/retrieval/proximity_node.h"
@@ -15,7 +15,10 @@ class FieldWordsNode final : public ProximityNode {
     return WithinField(operands, *field, keep);
   }
   Simplified Simplify(const CQueryTreeNode*) override {
-    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
+    if (children.empty()) return Simplified::kRemoved;
+    // By itself each operand is in the field: its words are the field's own.
+    const bool isInField = item.HasTerms() && !item.Has(engine::kIndexPositions);
+    return isInField && children.size() == 1 ? Simplified::kLifted : Simplified::kKept;
   }
 };
 

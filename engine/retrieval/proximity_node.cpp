@@ -9,9 +9,6 @@
 namespace retrieval {
 namespace {
 
-// The words that can stand for one operand, whatever operators lie between.
-using Alternatives = std::vector<const TermNode*>;
-
 void Gather(const CQueryTreeNode& node, Alternatives& words) {
   if (const auto* term = dynamic_cast<const TermNode*>(&node)) words.push_back(term);
   for (const auto& child : node.children) Gather(*child, words);
@@ -67,6 +64,17 @@ class PositionFinder final : public engine::ParseInfo {
 
 }  // namespace
 
+std::vector<HitSetPtr> ReadPlaces(const Evaluation& evaluation, const STAVID& field,
+                                  const std::vector<Alternatives>& operands, const storage::Set& records,
+                                  storage::Hits keep) {
+  PositionFinder finder(evaluation.infobase, field, operands, keep);
+  for (storage::SetCursor at(records); !at.AtEnd(); at.Next()) {
+    evaluation.Tick();
+    finder.Read(at.At());
+  }
+  return finder.Finish();
+}
+
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {
   return infobase.GetTerm(infobase.GetParsed().tagField, mark, {.offsets = true});
 }
@@ -89,7 +97,8 @@ HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr op
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
-  if (!item.Has(engine::kIndexPositions)) return EvaluateByText(evaluation, std::move(sets));
+  const bool hasPlaces = item.Has(engine::kIndexPositions) || item.Has(engine::kIndexTags);
+  if (!hasPlaces) return EvaluateByText(evaluation, std::move(sets));
   return Share(Find(evaluation.infobase, sets, GetHits()));
 }
 
@@ -115,13 +124,7 @@ HitSetPtr ProximityNode::EvaluateByText(const Evaluation& evaluation, std::vecto
   candidates = FindInText(evaluation, operands, std::move(candidates));
 
   const storage::Hits want{GetHits().frequencies, true};
-  const STAVID searched = item.Has(engine::kIndexTags) ? infobase.GetTextField() : item.id;
-  PositionFinder finder(infobase, searched, operands, want);
-  for (storage::SetCursor at(candidates); !at.AtEnd(); at.Next()) {
-    evaluation.Tick();
-    finder.Read(at.At());
-  }
-  return Share(Find(infobase, finder.Finish(), GetHits()));
+  return Share(Find(infobase, ReadPlaces(evaluation, item.id, operands, candidates, want), GetHits()));
 }
 
 // Every word of a field also has its place in the text, where the index may know it: only records in which

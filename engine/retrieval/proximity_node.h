@@ -39,6 +39,13 @@ class ProximityNode : public CQueryTreeNode {
                           storage::Set candidates) const;
 };
 
+// The words that can stand for one operand, whatever operators lie between.
+using Alternatives = std::vector<const TermNode*>;
+// Where they stand in the texts of these records. For words outside of fields `field` is the text field.
+std::vector<HitSetPtr> ReadPlaces(const Evaluation& evaluation, const STAVID& field,
+                                  const std::vector<Alternatives>& operands, const storage::Set& records,
+                                  storage::Hits keep);
+
 // Where the tag field marks something, by the mark's text.
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark);
 

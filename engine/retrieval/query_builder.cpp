@@ -214,9 +214,8 @@ void CQueryBuilder::BeginRecordProx(const Event& event) {
 template <class Node, auto... how>
 void CQueryBuilder::BeginProximity(const Event& event) {
   const Item& field = GetBound();
-  const bool hasPositions = field.Has(engine::kIndexPositions);
-  if (!hasPositions && (field.Has(engine::kIndexTags) || proximities_ > 0))
-    Fail(kQueryTextExpected, event.place);
+  const bool hasPlaces = field.Has(engine::kIndexPositions) || field.Has(engine::kIndexTags);
+  if (!hasPlaces && proximities_ > 0) Fail(kQueryTextExpected, event.place);
   if (field.definition.type != engine::kTextType) Fail(kProximityInTypedField, event.place);
   NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
   SetLabel(Add(std::move(node), field, event.place, true), event, 1);
@@ -226,8 +225,8 @@ void CQueryBuilder::BeginProximity(const Event& event) {
 // Outside of other proximities its words only have to be in the record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
   const Item& field = GetBound();
-  const bool isPhrase =
-      proximities_ > 0 && field.definition.type == engine::kTextType && field.Has(engine::kIndexPositions);
+  const bool hasPlaces = field.Has(engine::kIndexPositions) || field.Has(engine::kIndexTags);
+  const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType && hasPlaces;
   NodePtr node = std::make_unique<AndNode>();
   if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
   node->displayId = event.id;
@@ -348,15 +347,18 @@ void CQueryBuilder::BeginItem(const Event& event) {
   context.isField = event.id == kQueryField || event.id == kQueryHighlighter;
   context.searched = context.isField ? item : GetContext().searched;
   if (item.Has(engine::kIndexTags)) {
-    // Its words are looked for in the text, between its marks.
+    // Its words are looked for in the text, between its marks, where the index knows all of their places. It
+    // knows no capitals and no whole values there.
     const Item& text = contexts_.front().searched;
-    const uint16_t positions = text.definition.options & engine::kIndexPositions;
-    context.searched = text;
-    context.searched.definition = item.definition;
-    context.searched.definition.options |= positions;
-    context.item.definition.options |= positions;
+    uint16_t& options = context.item.definition.options;
+    if (!item.HasTerms()) options &= ~engine::kIndexWithCase;
+    const bool isInText = text.Has(engine::kIndexPositions) && !text.Has(engine::kIndexNoStopWords) &&
+                          !(options & (engine::kIndexWithCase | engine::kIndexValue));
+    options = isInText ? options | engine::kIndexPositions : options & ~engine::kIndexPositions;
+    context.searched = isInText ? text : context.item;
+    context.searched.definition = context.item.definition;
     context.words = &Add(std::make_unique<FieldWordsNode>(event.id), context.item, event.place, true);
-    context.isField = false;
+    context.isField = !isInText;
   }
   contexts_.push_back(std::move(context));
 }

@@ -110,7 +110,7 @@ QueryResult CQueryTreeNode::EvaluateRoot(const Evaluation& evaluation, const Sco
   return result;
 }
 
-HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
+HitSetPtr CQueryTreeNode::FindChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
   struct Step {
     std::vector<size_t>& path;
     ~Step() { path.pop_back(); }
@@ -118,6 +118,10 @@ HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluati
   tree_->path_.push_back(index);
   Step step{tree_->path_};
   return children[index]->GetHitSet(evaluation, scope);
+}
+
+HitSetPtr CQueryTreeNode::EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope) {
+  return children[index]->AddPlaces(evaluation, FindChild(index, evaluation, scope), {});
 }
 
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evaluation, const Scope& scope) {
@@ -141,17 +145,21 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluati
     if (count && *count > kMany)
       common.emplace_back(*count, i);
     else
-      take(i, EvaluateChild(i, evaluation, scope));
+      take(i, FindChild(i, evaluation, scope));
   }
   std::ranges::sort(common);
   for (const auto& [count, i] : common) {
     if (!rarest || rarest->GetCount() >= count / kMuchMore) {
-      take(i, EvaluateChild(i, evaluation, scope));
+      take(i, FindChild(i, evaluation, scope));
     } else {
       take(i, children[i]->GetHitSetAmong(evaluation, *rarest));
       children[i]->SetHitCount(count);
     }
   }
+  // Operands that are joined by range may stand in different records.
+  const std::vector<HitSetPtr> none;
+  for (size_t i = 0; i < children.size(); ++i)
+    sets[i] = children[i]->AddPlaces(evaluation, sets[i], scope.partitions ? none : sets);
   return sets;
 }
 
@@ -254,6 +262,7 @@ CQueryTreeNode::Simplified CQueryTreeNode::Optimize(const CQueryTreeNode* parent
 storage::Hits CQueryTreeNode::Setup(CQueryTree& tree, storage::Hits passed) {
   tree_ = &tree;
   hits_ = passed;
+  needsPlaces_ = passed.offsets;
   const storage::Hits toChildren = PassHits(hits_);
   for (const auto& child : children) {
     const storage::Hits found = child->Setup(tree, toChildren);
@@ -261,7 +270,6 @@ storage::Hits CQueryTreeNode::Setup(CQueryTree& tree, storage::Hits passed) {
     hits_.offsets |= found.offsets;
   }
   return hits_;
-  needsPlaces_ = passed.offsets;
 }
 
 }  // namespace retrieval

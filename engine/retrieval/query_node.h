@@ -130,20 +130,28 @@ class CQueryTreeNode {
   virtual std::string GetParameter() const { return {}; }  // as shown behind the keyword, with its comma
   virtual std::string GetOperand() const { return {}; }    // as shown behind the operator
 
+  // Its set with the places that the index does not keep. They are read from the records that are also in all
+  // of `others`; the rest goes.
+  virtual HitSetPtr AddPlaces(const Evaluation&, HitSetPtr set, const std::vector<HitSetPtr>&) const {
+    return set;
+  }
+
   HitSetPtr EvaluateChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   std::vector<HitSetPtr> EvaluateChildren(const Evaluation& evaluation, const Scope& scope);
   // The same for an operator that only wants records that all children have: others may be missing.
   std::vector<HitSetPtr> EvaluateShared(const Evaluation& evaluation, const Scope& scope);
   std::string GetNameParameter() const;
+  bool NeedsPlaces() const { return needsPlaces_; }  // what it is an operand of does
 
  private:
+  HitSetPtr FindChild(size_t index, const Evaluation& evaluation, const Scope& scope);
   HitSetPtr Cut(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;
   uint32_t CountHits() const;
   void Recount(const Evaluation& evaluation, const Scope& scope);  // what is not counted in the subtree
 
-  bool NeedsPlaces() const { return needsPlaces_; }  // what it is an operand of does
   CQueryTree* tree_ = nullptr;
   storage::Hits hits_;
+  bool needsPlaces_ = false;
   HitSetPtr whole_;  // of a leaf: before it was cut
   HitSetPtr set_;
   Scope scope_;  // of `set_`
@@ -151,7 +159,6 @@ class CQueryTreeNode {
 };
 
 // The sets as the functions over many sets take them.
-  bool needsPlaces_ = false;
 std::vector<const storage::CSmartSet*> Pointers(const std::vector<HitSetPtr>& sets);
 
 inline HitSetPtr Share(storage::CSmartSet set) {

@@ -16,7 +16,7 @@ namespace {
 using Positions = std::set<uint32_t>;
 using Records = std::set<size_t>;
 
-constexpr const char* kWords[] = {"cat", "dog", "emu", "fox", "gnu", "hen"};
+constexpr const char* kWords[] = {"cat", "dog", "emu", "Fox", "gnu", "hen"};
 constexpr STAVID kPlaced{10}, kPlain{11}, kMarked{12}, kRed{13};
 constexpr int kMarkedField = 2;  // among the fields of a word
 constexpr STAVID kCount{20}, kPrice{21}, kDay{22};
@@ -103,7 +103,8 @@ class QueryTest : public platform::TestFolder {
     infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexOutside);
     infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexTags);
+                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexTags |
+                         (random() % 2 ? engine::kIndexWithCase : 0));
     infobase.AddItem(kRed, "Red", engine::kHighlighterClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexOutside);
     for (const auto& typed : kTyped)
@@ -386,20 +387,19 @@ class QueryTest : public platform::TestFolder {
       case 6: {
         const Query a = Make(random, depth - 1, true);
         int which = static_cast<int>(random() % 3);
-        // There "and" means one occurrence, and words near one another need their places in the text.
-        if (which == kMarkedField && (a.text.find("[and:") != a.text.npos || !hasPlaces_)) which = 1;
+        if (which == kMarkedField && a.text.find("[and:") != a.text.npos) which = 1;  // means one occurrence
         constexpr const char* kNames[] = {"Placed", "Plain", "Marked"};
         return {std::string("[field,") + kNames[which] + ':' + a.text + ']',
                 [=](int) { return a.find(which); }};
       }
       case 7: {  // in one occurrence of a field
-        const std::string a = kWords[random() % 6], b = kWords[random() % 6];
-        return {"[field,Marked:[and:" + a + ' ' + b + "]]", [=, this](int) {
+        const std::string a = kWords[random() % 6], b = kWords[random() % 6], c = kWords[random() % 6];
+        return {"[field,Marked:[and:" + a + " [or:" + b + ' ' + c + "]]]", [=, this](int) {
                   return Where([&](size_t i) {
                     const auto& words = records_[i].words;
                     std::vector<uint32_t> taken;
                     return Choose(
-                        {Find(i, {a}, 2), Find(i, {b}, 2)},
+                        {Find(i, {a}, 2), Find(i, {b, c}, 2)},
                         [&](const std::vector<uint32_t>& taken) {
                           return words[taken[0]].field[2] == words[taken[1]].field[2];
                         },
@@ -510,6 +510,43 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
         expected = Intersection(isLocal ? expected : found, *universe);
       }
       ASSERT_EQ(found, expected) << query.text << " seed " << seed << " round " << round;
+    }
+  }
+}
+
+// What the text's index lacks is known from the field's own words, or read from the records.
+TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
+  constexpr uint16_t kWords = engine::kIndexWords, kPlaces = engine::kIndexPositions;
+  const std::string begin = MemoryInfobase::Begin(kMarked), end = MemoryInfobase::End(kMarked);
+  const struct {
+    uint16_t options;
+    const char* query;
+    storage::Set found;
+  } kCases[] = {
+      {kWords, "the", {{3}}},
+      {kWords, "oak", {{1}, {3}, {4}}},
+      {kWords, "[orderedprox,0:oak tree]", {{1}, {3}}},
+      {kWords, "[and:the [not:tree]]", {}},
+      {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in one occurrence
+      {0, "the", {{3}}},
+      {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
+      {engine::kIndexWithCase, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals
+      {kWords | engine::kIndexWithCase, "Oak", {{1}, {4}}},
+      {kWords | engine::kIndexWithCase, "[orderedprox,0:Oak tree]", {{1}}},
+      {engine::kIndexValue, "oak tree", {{1}}},
+      {engine::kIndexValue, "tree", {{2}, {4}}},
+  };
+  for (const uint16_t text : {kWords | kPlaces, +kWords, kWords | kPlaces | engine::kIndexNoStopWords}) {
+    for (const auto& [options, query, found] : kCases) {
+      MemoryInfobase infobase(text);
+      infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
+                       options | engine::kIndexTags);
+      infobase.AddRecord({1}, begin + "Oak tree" + end + " the end");
+      infobase.AddRecord({2}, "the oak " + begin + "tree" + end);
+      infobase.AddRecord({3}, begin + "the oak tree" + end + " Oak");
+      infobase.AddRecord({4}, begin + "Oak" + end + ' ' + begin + "tree" + end);
+      EXPECT_EQ(Ask(infobase, std::string("[field,Marked:") + query + ']'), found)
+          << query << ' ' << options << ' ' << text;
     }
   }
 }

@@ -37,6 +37,7 @@ struct Item {
   engine::FieldDefinition definition;
 
   bool Has(engine::IndexOption option) const { return definition.options & option; }
+  bool HasTerms() const { return Has(engine::kIndexWords) || Has(engine::kIndexValue); }
 };
 
 // What the index knows a term by: the sort key of a word or phrase, a whole number, date or time, a decimal

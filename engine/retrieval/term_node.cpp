@@ -1,6 +1,7 @@
 #include "engine/retrieval/term_node.h"
 
 #include "engine/retrieval/hit_list.h"
+#include "engine/retrieval/proximity_node.h"
 #include "engine/retrieval/set_union.h"
 
 namespace retrieval {
@@ -20,6 +21,21 @@ HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& 
   HitSetPtr found = find();
   cache.Add(std::make_unique<Key>(key), found);
   return found;
+}
+
+HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
+  if (!HasNoPlaces() || item.HasTerms()) return LookUp(evaluation, item.id, GetHits());
+  SearchedInfobase& infobase = evaluation.infobase;
+  return Share(Within(*LookUp(evaluation, infobase.GetTextField(), {}), *infobase.FieldSetGet(item.id)));
+}
+
+HitSetPtr TermNode::AddPlaces(const Evaluation& evaluation, HitSetPtr set,
+                              const std::vector<HitSetPtr>& others) const {
+  if (!HasNoPlaces() || !GetHits().offsets) return set;
+  std::vector<const storage::Set*> holders{set.get()};
+  for (const HitSetPtr& other : others) holders.push_back(other.get());
+  const STAVID field = item.HasTerms() ? item.id : evaluation.infobase.GetTextField();
+  return ReadPlaces(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
 }
 
 void TermNode::BuildHitTermList(CHitList& list) const {

@@ -35,9 +35,9 @@ class TermNode : public LeafNode {
   void BuildHitTermList(CHitList& list) const override;
 
  protected:
-  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
-    return LookUp(evaluation, item.id, GetHits());
-  }
+  HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override;
+  HitSetPtr AddPlaces(const Evaluation& evaluation, HitSetPtr set,
+                      const std::vector<HitSetPtr>& others) const override;
   std::string GetParameter() const override;
   std::string GetOperand() const override { return Escape(text); }
 
@@ -45,6 +45,10 @@ class TermNode : public LeafNode {
   enum class Step { kTake, kPass, kEnd };
   HitSetPtr Scan(const Evaluation& evaluation, const STAVID& field, const TermKey& from, storage::Hits want,
                  const std::function<Step(const TermKey& key)>& step) const;
+
+ private:
+  // Of a field with marks whose words the index has without their places in the text.
+  bool HasNoPlaces() const { return item.Has(engine::kIndexTags) && !item.Has(engine::kIndexPositions); }
 };
 
 // All terms under which the index knows a value, kept with the node.
