@@ -23,6 +23,7 @@ enum : uint32_t {
   HITLIST_EVENT_CHAR = 9,     // uint32_t* character
   HITLIST_EVENT_KEYUP = 10,   // uint32_t* key, 1 with Shift
   HITLIST_EVENT_SORTED = 11,  // const tagHITLISTSORTKEY*, their number
+  HITLIST_EVENT_WORK = 12,    // 1 again and again while it sorts, then 0; nonzero leaves the old order
 };
 
 // Null: none. A new handler hears the scroll range and position at once.

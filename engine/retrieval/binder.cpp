@@ -10,7 +10,6 @@
 #include "engine/retrieval/rank_set.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
-#include "engine/storage/pages/page_cache.h"
 
 namespace retrieval {
 
@@ -50,6 +49,27 @@ AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
 }
 
 }  // namespace
+
+// The client changes a page in the callback of a query that has its result: that hears of the work.
+class PageWork final : public storage::ShareTime {
+ public:
+  explicit PageWork(CBinder& binder) : ShareTime(kPagesInSlice), binder_(binder) {}
+
+  static bool IsWatched(const CBinder& binder) {
+    return binder.query && !binder.query->IsBusy() && !binder.query->LendsLock();
+  }
+
+ private:
+  static constexpr uint32_t kPagesInSlice = 2;
+  static constexpr int32_t kCancel = -1;
+
+  void TimeSlice() override {
+    const TimeShared off(binder_.searched, nullptr);
+    if (binder_.query->Ask(TAV_QUERY_WORKING) == kCancel) ThrowCancelled();
+  }
+
+  CBinder& binder_;
+};
 
 // A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
 // it when everything is right again.
@@ -130,7 +150,6 @@ SetPtr CBinder::GetUniverse(bool isSelected, const CRangeSet& branches) const {
 }
 
 void CBinder::SetNewQuery(const std::string& text) {
-  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Flush();
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
   const bool isReplaced = !tree_ && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searched, "");
@@ -222,6 +241,8 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
 
 void CBinder::ChangePage(CPage& page, const std::string& text) {
   PageDescription description = ParsePageDescription(searched, text);
+  PageWork work(*this);
+  const TimeShared shared(searched, PageWork::IsWatched(*this) ? &work : nullptr);
   page.ForgetChanges();
   PageSets sets = page.BuildSets(description, hits_);
   const bool isOther = description.text != page.GetDescription().text;

@@ -225,6 +225,10 @@ SetPtr OpenInfobase::GetGoneSet() {
   return gone_;
 }
 
+SetPtr OpenInfobase::GetUnindexedSet() {
+  return storage::SetsOf(Work()).Get(storage::LocalSet::kToIndex);
+}
+
 SetPtr OpenInfobase::GetSecuritySet() {
   // Each change of a record forgets all sets, and the next one that is read asks for this.
   if (!engine::HasSecuritySet(infobase_)) return nullptr;

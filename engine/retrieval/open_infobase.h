@@ -39,6 +39,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
 
   SetPtr GetUniverseSet() override;
   SetPtr GetGoneSet() override;
+  SetPtr GetUnindexedSet() override;
   SetPtr GetSecuritySet() override;
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;

@@ -42,32 +42,45 @@ class FirstMembers {
 
 // Some records in a row. Their texts are read on the calling thread, and expanded and parsed on another.
 struct Batch {
-  uint32_t first;
+  std::vector<uint32_t> ordinals;
   std::vector<engine::PackedText> texts;
   std::future<FirstMembers> found;  // ends first, and waits for the thread
 
   FirstMembers Find(const engine::ParsedInfobase& infobase, const PageDescription& description) const {
     SortParseInfo parser(infobase, description.sortFields);
     FirstMembers best(description.sortCount);
-    for (uint32_t ordinal = first; const engine::PackedText& text : texts) {
-      parser.Read(Expand(text));
-      best.Add(parser.TakeKey(), ordinal++);
+    for (size_t i = 0; i < texts.size(); ++i) {
+      parser.Read(Expand(texts[i]));
+      if (parser.HasValue()) best.Add(parser.TakeKey(), ordinals[i]);
     }
     return best;
   }
 };
 
+// Records that may have a value in one of the fields.
+storage::Set FindHolders(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
+  storage::Set holders = *infobase.GetUnindexedSet();
+  for (const SortField& field : fields) holders = Union(holders, *infobase.FieldSetGet(field.field));
+  return holders;
+}
+
+// Those that have a value.
 std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
                                        const PageDescription& description) {
   constexpr size_t kBatchBytes = 256 * 1024;
   std::shared_ptr<engine::FieldSource> fields;  // once there is work for other threads
   FirstMembers first(description.sortCount);
   std::list<Batch> batches;
-  for (storage::SetCursor at(records); !at.AtEnd();) {
-    Batch& batch = batches.emplace_back(at.Ordinal());
-    for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next())
+  const storage::Set holders = Intersection(records, FindHolders(infobase, description.sortFields));
+  storage::SetCursor record(records);
+  for (storage::SetCursor at(holders); !at.AtEnd();) {
+    Batch& batch = batches.emplace_back();
+    for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next()) {
+      record.SkipTo(at.At());
+      batch.ordinals.push_back(record.Ordinal());
       bytes += sizeof(engine::PackedText) +
                batch.texts.emplace_back(infobase.ReadPackedText(at.Position())).bytes.size();
+    }
     engine::ParsedInfobase parsed = infobase.GetParsed();
     if (at.AtEnd()) {
       first.Add(batch.Find(parsed, description));
@@ -89,9 +102,18 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
                                             const PageDescription& description) {
   const storage::Set& all = records.GetOrderedSet();
   std::vector<uint32_t> ranked = FindFirstRecords(infobase, all, description);
+  // The others follow in their own order.
+  std::vector<bool> isRanked(all.GetCount());
+  for (const uint32_t ordinal : ranked) isRanked[ordinal] = true;
+  for (uint32_t i = 0; i < all.GetCount() && ranked.size() < description.sortCount; ++i)
+    if (!isRanked[i]) ranked.push_back(i);
   storage::Set members;
-  storage::SetWriter writer(members);
-  for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(all.At(ordinal));
+  if (ranked.size() == all.GetCount()) {
+    members = all;
+  } else {
+    storage::SetWriter writer(members);
+    for (const uint32_t ordinal : TakeOrdinals(ranked)) writer.Append(all.At(ordinal));
+  }
   const auto* hits = dynamic_cast<const storage::CSmartSet*>(&all);
   return std::make_shared<const CRankSet>(hits ? Within(*hits, members) : storage::CSmartSet(members),
                                           std::move(ranked));
@@ -99,11 +121,12 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
 
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description) {
-  const SetPtr universe = GetEffectiveUniverseSet(infobase);
+  const storage::Set holders =
+      Intersection(*GetEffectiveUniverseSet(infobase), FindHolders(infobase, description.sortFields));
   SortParseInfo parser(infobase.GetParsed(), description.sortFields);
   FirstMembers first(description.sortCount);
   for (uint32_t i = 0; i < ranges.GetCount(); ++i) {
-    storage::SetCursor at(*universe);
+    storage::SetCursor at(holders);
     const storage::CTumbler start = ranges.Starts().At(i), end = ranges.Ends().At(i);
     for (at.SkipTo(start); !at.AtEnd() && at.Position() < end && !parser.IsFull(); at.Next())
       parser.Read(infobase.ReadText(at.Position()));

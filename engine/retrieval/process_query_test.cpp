@@ -103,8 +103,9 @@ TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
 // Pages that find the infobase changed under them are built again, and a client who hears of it can't end the
 // query a second time.
 TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
-  AddField("Title", 1, 5);
+  const STAVID title = AddField("Title", 1, 5);
   AppendMany(50);
+  Append("odd " + MemoryInfobase::Begin(title) + "cat" + MemoryInfobase::End(title));
   Srv_SetContentSession(session);
   tagSRVBINDER* binder = Ask("", {"[sort:[fieldsort,Title]][include:[hitrecords]]"});
   Answer answer = [](uint32_t, uintptr_t) { return 0; };
@@ -128,7 +129,33 @@ TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
   infobase.SetTimeObj(nullptr);
   EXPECT_EQ(changes.left, 0u);
   EXPECT_EQ(again, TAV_REFUSED);
-  EXPECT_EQ(Count(pages[0]).view, 25u);
+  EXPECT_EQ(Count(pages[0]).view, 26u);
+  Srv_DestroyBinder(binder);
+}
+
+// Sorting tells the query in whose callback it was asked for.
+TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
+  const STAVID title = AddField("Title", 1, 5);
+  for (const char* word : {"b", "a"})
+    Append("odd " + MemoryInfobase::Begin(title) + word + MemoryInfobase::End(title));
+  tagSRVBINDER* binder = Ask("odd", {"[include:[hitrecords][fulltext]]"});
+  const std::vector<std::string> before = Read(pages[0]);
+  for (const bool isCancelled : {true, false}) {
+    int32_t sorted = 0;
+    bool isSorting = false;
+    uint32_t asked = 0;
+    Answer answer = [&](uint32_t code, uintptr_t) -> int32_t {
+      if (code != TAV_QUERY_DONE) return asked += isSorting, isSorting && isCancelled ? -1 : 0;
+      isSorting = true;
+      sorted = Srv_ChangePage(pages[0], "[sort:[fieldsort,Title]][include:[hitrecords][fulltext]]", nullptr,
+                              nullptr);
+      return -1;
+    };
+    EXPECT_EQ(Srv_ChangeQuery(binder, "", Proc, &answer, &version, error), TAV_FAILED);
+    EXPECT_GT(asked, 0u);
+    EXPECT_EQ(sorted != 0, isCancelled);
+    EXPECT_EQ(Read(pages[0]) == before, isCancelled);
+  }
   Srv_DestroyBinder(binder);
 }
 

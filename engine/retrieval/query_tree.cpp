@@ -3,6 +3,7 @@
 #include "common/exception.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/rank_node.h"
+#include "engine/storage/pages/page_cache.h"
 #include "language/enu/strings.h"
 
 namespace retrieval {
@@ -64,6 +65,7 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     revision_ = revision;
   }
 
+  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Flush();
   const TimeShared shared(infobase, progress);
   try {
     if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);

@@ -84,8 +84,9 @@ class SearchedInfobase {
   virtual storage::Set FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) = 0;
 
   // ---- Records.
-  virtual SetPtr GetUniverseSet() = 0;  // all of them, those that wait for the index too
-  virtual SetPtr GetGoneSet() = 0;      // deleted, but still in the index
+  virtual SetPtr GetUniverseSet() = 0;   // all of them, those that wait for the index too
+  virtual SetPtr GetGoneSet() = 0;       // deleted, but still in the index
+  virtual SetPtr GetUnindexedSet() = 0;  // new or changed since they were indexed
   // Those that the user may see; null when that is all of them.
   virtual SetPtr GetSecuritySet() = 0;
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;

@@ -30,6 +30,7 @@ class SortParseInfo final : private engine::ParseInfo {
 
   void Read(common::Bytes text);
   bool IsFull() const { return missing_ == 0; }
+  bool HasValue() const { return missing_ < parts_.size(); }
   std::string TakeKey();  // and begins a new one
 
  private:

@@ -142,6 +142,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   }
   SetPtr GetUniverseSet() override { return FieldSetGet(kText); }
   SetPtr GetGoneSet() override { return std::make_shared<const storage::Set>(gone); }
+  SetPtr GetUnindexedSet() override { return std::make_shared<const storage::Set>(); }
   SetPtr GetSecuritySet() override {
     return visible.Empty() ? nullptr : std::make_shared<const storage::Set>(visible);
   }

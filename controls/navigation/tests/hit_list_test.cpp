@@ -57,6 +57,19 @@ TEST_F(HitListTest, TheHeaderSorts) {
   EXPECT_EQ(count, 1);
 }
 
+TEST_F(HitListTest, ASortingThatTheHostCancelsLeavesTheOrder) {
+  const Texts before = Lines();
+  const auto cancel = [](void* test, uint32_t code, uintptr_t first, uintptr_t second) -> int32_t {
+    Hear(test, code, first, second);
+    return code == HITLIST_EVENT_WORK;
+  };
+  HitList_SetEventHandler(window_, cancel, this);
+  events_.clear();
+  Click(Header(), {100, 5});
+  EXPECT_THAT(Heard(HITLIST_EVENT_WORK), ElementsAre(1, 0));
+  EXPECT_EQ(Lines(), before);
+}
+
 TEST_F(HitListTest, DividersSizeTheColumnsAndTheLastOneFillsTheWindow) {
   EXPECT_THAT(Widths(), ElementsAre(60, 100, 440));
   Drag(Header(), {159, 5}, {209, 5});

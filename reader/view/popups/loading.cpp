@@ -4,6 +4,7 @@
 #include "dialogs/links/object_text.h"
 #include "platform/code_page.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/long_query.h"
 #include "reader/view/popups/popup.h"
 #include "reader/view/popups/strings.enu.h"
 #include "uikit/base/locale_resources.h"
@@ -56,9 +57,11 @@ bool LoadEndNote(tagPOPUP& popup, tagTAV* infobase) {
                                      description.data());
   const char* const descriptions[] = {description.c_str()};
   tagTAVPAGE* page = nullptr;
-  if (Tav_CreateBinderA(infobase, nullptr, 1, descriptions, &page, &popup.binder) != TAV_OK ||
-      Tav_ChangeQueryA(popup.binder, query->c_str(), nullptr, nullptr) != TAV_OK)
-    return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
+  const bool hasBinder =
+      Tav_CreateBinderA(infobase, nullptr, 1, descriptions, &page, &popup.binder) == TAV_OK;
+  const Answer answer = hasBinder ? ChangeQuery(popup.binder, *query, popup.view) : Answer::kFailed;
+  if (answer == Answer::kFailed) return Brevio_Fail(msg::kCannotFollowLink, {GetKindText(kEndNotePopup)});
+  if (answer == Answer::kCancelled) return uikit::Brevio_SetError({}), false;
   return ControlDid(Document_SetBinderPage(popup.document, page)) &&
          ControlDid(Document_SetViewRecords(popup.document, DOCUMENT_VIEW_HITS));
 }

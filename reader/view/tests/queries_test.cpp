@@ -1,3 +1,5 @@
+#include <dlfcn.h>
+
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
@@ -5,6 +7,24 @@
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "uikit/base/help_client.h"
+#include "uikit/progress/progress.h"
+
+namespace {
+
+bool queriesTakeLong = false;  // until they are cancelled
+
+}  // namespace
+
+// Stands between the reader and the manager.
+int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc progress, void* user) {
+  const auto real = reinterpret_cast<decltype(&Tav_ChangeQueryA)>(dlsym(RTLD_NEXT, "Tav_ChangeQueryA"));
+  if (!queriesTakeLong) return real(binder, query, progress, user);
+  while (progress(user, TAV_QUERY_WORKING, 0) != -1) {
+    for (const ZWND dialog : desk::Wnd_FindByClass(nullptr, desk::kDialogClass))
+      if (desk::Wnd_GetId(dialog) == uikit::kProgressDialog) desk::test::ClickItem(dialog, desk::kIdCancel);
+  }
+  return TAV_FAILED;
+}
 
 namespace reader::test {
 namespace {
@@ -110,6 +130,21 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   std::string longQuery = "pears";
   while (longQuery.size() < 6000) longQuery += " or \"green pears\"";
   EXPECT_TRUE(TavView_Query(View(), longQuery, kAdvancedQuery)) << uikit::Brevio_GetError();
+}
+
+TEST_F(QueriesTest, ALongOneCanBeCancelledAndTheOldAnswerStays) {
+  StartOnBook();
+  Ask("red");
+  AllowDialog(uikit::kProgressDialog);
+  queriesTakeLong = true;
+  EXPECT_FALSE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
+  EXPECT_STREQ(uikit::Brevio_GetError(), "");
+  Follow(Link({.type = LinkType::kEndNote, .query = Encoded("pears"), .width = 4000, .height = 2000}));
+  EXPECT_STREQ(uikit::Brevio_GetError(), "");
+  EXPECT_FALSE(Popup_GetHwnd());
+  queriesTakeLong = false;
+  EXPECT_THAT(Status(), ElementsAre(testing::_, "With hits: 1 / 2", "Query: red"));
+  EXPECT_TRUE(TavView_DoQuery(View(), "pears", true, kAdvancedQuery));
 }
 
 TEST_F(QueriesTest, AQuestionInTheHelpIsAnsweredInTheWholeText) {

@@ -158,6 +158,8 @@ int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintp
     case HITLIST_EVENT_VPOSITION:
       SetPosition(view->scrollBars[kHitListVBar], first);
       break;
+    case HITLIST_EVENT_WORK:
+      return !TavView_FollowSorting(view->hitList, first != 0);
     default:
       return 0;
   }

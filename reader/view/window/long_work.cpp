@@ -1,6 +1,7 @@
-// The progress of work on many records.
+// The progress of work that may take long.
 #include "controls/document.h"
 #include "platform/clock.h"
+#include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
@@ -10,29 +11,71 @@ namespace reader {
 namespace {
 
 constexpr uint64_t kMillisecondsUnnoticed = 1000;
+constexpr uint32_t kUnknown = 101;
 constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kSeekingLink,
                                msg::kPuttingTextBack};  // by the state
 
-struct Work {
-  uint64_t begin = platform::Milliseconds();
+class LateProgress {
+ public:
+  explicit LateProgress(ZWND owner) : owner_(owner) {}
+
+  // False when the user has cancelled. Above 100 percent nobody knows how far it is.
+  bool Show(uint32_t text, uint32_t percent, decltype(&uikit::StartProgressDialog) start) {
+    if (!progress_ && platform::Milliseconds() - begin_ < kMillisecondsUnnoticed) return true;
+    if (!progress_) progress_ = start(owner_, nullptr, uikit::FastString(text), {});
+    return uikit::ProgressStatusPercent(progress_.get(), percent);
+  }
+  void Hide() { progress_.reset(); }
+
+ private:
+  const ZWND owner_;
+  const uint64_t begin_ = platform::Milliseconds();
+  uikit::Progress progress_;
+};
+
+struct DocumentWork {
+  LateProgress progress;
   uint32_t state = DOCUMENT_WORK_DONE;
-  uikit::Progress progress;
 };
 
 }  // namespace
 
 bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state) {
-  static std::unique_ptr<Work> work;
+  static std::unique_ptr<DocumentWork> work;
   if (state == DOCUMENT_WORK_DONE) return work.reset(), true;
-  if (!work) work = std::make_unique<Work>();
-  if (std::exchange(work->state, state) != state) work->progress.reset();
-  if (!work->progress) {
-    if (platform::Milliseconds() - work->begin < kMillisecondsUnnoticed) return true;
-    const auto start =
-        state == DOCUMENT_WORK_BACK ? uikit::StartProgressDialog_NoCancel : uikit::StartProgressDialog;
-    work->progress = start(document, nullptr, uikit::FastString(kTexts[state]), {});
-  }
-  return uikit::ProgressStatusPercent(work->progress.get(), percent);
+  if (!work) work = std::make_unique<DocumentWork>(LateProgress(document));
+  if (std::exchange(work->state, state) != state) work->progress.Hide();
+  return work->progress.Show(
+      kTexts[state], percent,
+      state == DOCUMENT_WORK_BACK ? uikit::StartProgressDialog_NoCancel : uikit::StartProgressDialog);
+}
+
+bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
+  static std::unique_ptr<LateProgress> progress;
+  if (!goesOn) return progress.reset(), true;
+  if (!progress) progress = std::make_unique<LateProgress>(hitList);
+  return progress->Show(msg::kSorting, kUnknown, uikit::StartProgressDialog);
+}
+
+Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
+                   const std::function<void()>& whenFound) {
+  struct Search {
+    LateProgress progress;
+    const std::function<void()>& whenFound;
+    bool isCancelled = false;
+  } search{LateProgress(owner), whenFound};
+  const auto follow = [](void* user, uint32_t code, uintptr_t) -> int32_t {
+    constexpr int32_t kGoOn = 0, kCancel = -1;
+    Search& search = *static_cast<Search*>(user);
+    if (code == TAV_QUERY_DONE) {
+      if (search.whenFound) search.whenFound();
+      return kGoOn;
+    }
+    search.isCancelled = !search.progress.Show(msg::kSearching, kUnknown, uikit::StartProgressDialog);
+    return search.isCancelled ? kCancel : kGoOn;
+  };
+  if (Tav_ChangeQueryA(binder, query.c_str(), follow, &search) == TAV_OK) return Answer::kFound;
+  return search.isCancelled ? Answer::kCancelled : Answer::kFailed;
 }
 
 }  // namespace reader

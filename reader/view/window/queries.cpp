@@ -8,6 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
+#include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/window/view_window.h"
@@ -39,9 +40,10 @@ bool IsLimited(const tagTAVVIEW* view, const Query& query) {
 bool Execute(const tagTAVVIEW* view, const Query& query) {
   const std::optional<std::string> server = TranslateQuery(query, view->version, IsLimited(view, query));
   if (!server) return false;
-  ResetHitListOrder(view);
-  return Tav_ChangeQueryA(view->binder, server->c_str(), nullptr, nullptr) == TAV_OK ||
-         Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
+  const Answer answer = ChangeQuery(view->binder, *server, view->window, [view] { ResetHitListOrder(view); });
+  if (answer == Answer::kFailed) return Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
+  if (answer == Answer::kCancelled) uikit::Brevio_SetError({});
+  return answer == Answer::kFound;
 }
 
 // Whether a question has found more records than it shows. Its map ends with the node that joins the domain

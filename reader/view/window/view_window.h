@@ -25,6 +25,8 @@ uint32_t GetRecordInSight(const tagTAVVIEW* view);
 // Shows how far the document's work on many records is, once it takes long. False when the user
 // cancels it. `state` is one of DOCUMENT_WORK_.
 bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state);
+// The same while the hit list sorts, until `goesOn` is false.
+bool TavView_FollowSorting(ZWND hitList, bool goesOn);
 
 // --- The infobase ---
 

@@ -1,0 +1,19 @@
+// Questions that may take long.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "manager/tav.h"
+#include "platform/desk/types.h"
+
+namespace reader {
+
+enum class Answer { kFound, kCancelled, kFailed };
+
+// Gives the binder a query. After a second the user can cancel it; then the binder keeps the one that it had.
+// `whenFound` runs before the pages follow.
+Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
+                   const std::function<void()>& whenFound = {});
+
+}  // namespace reader
