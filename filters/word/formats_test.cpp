@@ -380,6 +380,17 @@ TEST_F(FormatsTest, ListsCountAsWordDoes) {
   EXPECT_THAT(Codes(document), HasSubstr("charSet=3}) '\\xB7 ' CHARFORMAT({})"));
 }
 
+TEST_F(FormatsTest, NumbersHaveLettersOfAllScripts) {
+  using namespace std::literals;
+  const std::string list = Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) +
+                           ListLevel(0, u"\u0413\u043B. \0"sv, 0, Sprm(0x0835, 1));
+  Show({TF_CHARFORMAT});
+  EXPECT_THAT(
+      Codes({.text = {{u"a\r", "", Sprm(0x460B, 1)}}, .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}}),
+      HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
+                "CHARFORMAT({}) 'a'"));
+}
+
 TEST_F(FormatsTest, AListsIndentsOutdoThoseOfAStyleWithoutIt) {
   const std::string list =
       Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) + ListLevel(23, u"-", 0, "", Sprm(0x840F, 1440));

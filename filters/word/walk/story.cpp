@@ -172,8 +172,7 @@ void Story::WriteOldNumber(uint8_t level) {
   if (!level) return import_.numbers.Interrupt();
   const std::optional<OldNumbers::Number> number = import_.numbers.Count(paragraph_, level, run_);
   if (!number) return;
-  SendCharacterFormat(number->chp);
-  Write(number->text);
+  WriteNumberText(number->text, number->chp);
   if (!number->tab) return;
   SendCharacterFormat(run_);
   out_.Send(TF_TAB);

@@ -116,7 +116,9 @@ class Story {
   // Whether the paragraph that holds a position stands next to the current one, and has its style.
   bool IsLikeNeighbour(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
+  // In the font of the run, or another that has the letters.
   void Write(std::u16string_view text);
+  void WriteNumberText(std::u16string_view text, const Chp& look);
   void WriteOldNumber(uint8_t level);
   flt::FieldInstruction ReadInstruction(const Field& field) const;
 

@@ -70,9 +70,16 @@ void Story::WriteLetter(char32_t code) {
 void Story::Write(std::u16string_view text) {
   for (const char16_t character : text) {
     if (character == kTab) out_.Send(TF_TAB);
-    out_.WriteUnicode(character);
+    WriteLetter(character);
   }
   hasText_ |= !text.empty();
+}
+
+void Story::WriteNumberText(std::u16string_view text, const Chp& look) {
+  const Chp run = std::exchange(run_, look);
+  SendCharacterFormat(run_);
+  Write(text);
+  run_ = run;
 }
 
 void Story::TakeCommonMark(char16_t mark) {

@@ -134,8 +134,7 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   }
   Chp chp = run_;
   document_.ApplyToCharacters(level.characters, &chp);
-  SendCharacterFormat(chp);
-  Write(number.text);
+  WriteNumberText(number.text, chp);
   if (level.follower == Lists::kTabFollows) {
     out_.Send(TF_TAB);
   } else if (level.follower == Lists::kBlankFollows) {
