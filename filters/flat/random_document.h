@@ -36,7 +36,7 @@ class RandomDocument {
       if (hasOwnHeading) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
       if (hasLevel) out_.Text(Name());
       Paragraphs(kRecord);
-      if (hasLevel) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
+      if (hasOwnHeading) out_(TF_CUSTOM_HEADING, nullptr, FLTHEADING_END);
     }
   }
 

@@ -1,6 +1,9 @@
 // The codes of records, their text and formats, objects and tables.
+#include <algorithm>
+
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
+#include "platform/code_page.h"
 
 namespace flat {
 namespace {
@@ -31,6 +34,7 @@ void From_TMF31::Record(Word) {
   if (heading_.IsAnnounced()) SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_ANNOUNCE);
   EndSpan(TF_END_CHAR_STYLE, running_.charStyle);
   EndSpan(TF_END_PEN, running_.pen);
+  running_.fields.clear();
   EndParagraph();
   Send(TF_RECORD_NEW, TextOrNull(level), sendsIds_ ? PointerTo(id) : nullptr);
   running_.isCharacterChanged |= std::exchange(running_.formats.character.mask, 0) != 0;
@@ -41,6 +45,7 @@ void From_TMF31::Heading(Word code) {
   Close();
   const bool begins = code == "BH"_w;
   if (!begins && heading_.IsAnnounced()) return;
+  if (!begins && heading_.IsFromStart()) Report(msg::kHeadingEndsUnannounced);
   if (const uint32_t message = begins ? heading_.Begin() : heading_.End()) return Report(message);
   SendCode(TF_CUSTOM_HEADING, nullptr, begins ? FLTHEADING_BEGIN : FLTHEADING_END);
 }
@@ -85,6 +90,7 @@ void From_TMF31::Apply(Word code) {
     EndSpan(code == "CS"_w ? TF_END_CHAR_STYLE : TF_END_PEN, open);
     open = name;
   }
+  if (code == "FD"_w) running_.fields.push_back(name);
   SendCode(static_cast<TFCODE>(*ValueOf(kApplied, code)), name.c_str());
 }
 
@@ -93,6 +99,13 @@ void From_TMF31::EndApplied(Word code) {
   Close();
   if (code == "CS"_w) return EndSpan(TF_END_CHAR_STYLE, running_.charStyle);
   if (code == "PN"_w) return EndSpan(TF_END_PEN, running_.pen);
+  const auto open = std::ranges::find_if(
+      running_.fields, [&](const std::string& name) { return platform::EqualNoCase(name, field); });
+  if (open == running_.fields.end()) {
+    Report(msg::kFieldHasEnded, in_.source->Tell(), {field});
+  } else {
+    running_.fields.erase(open);
+  }
   EndSpan(TF_END_FIELD, field);
 }
 

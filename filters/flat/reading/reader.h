@@ -84,6 +84,7 @@ class From_TMF31 final : public flt::CFromFilter {
     Formats formats;
     bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
+    std::vector<std::string> fields;  // that are open
   };
 
   // ---- reader.cpp

@@ -170,6 +170,7 @@ class HeadingState {
     state_ = !hasLevel ? kNoLevel : isAnnounced ? kAnnounced : kFromStart;
   }
   bool IsAnnounced() const { return state_ == kAnnounced; }
+  bool IsFromStart() const { return state_ == kFromStart; }
   uint32_t Begin() {
     if (state_ != kAnnounced)
       return state_ == kNoLevel     ? msg::kHeadingNeedsLevel
