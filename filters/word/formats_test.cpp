@@ -385,10 +385,10 @@ TEST_F(FormatsTest, NumbersHaveLettersOfAllScripts) {
   const std::string list = Words({1}) + Longs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(0, u"\u0413\u043B. \0"sv, 0, Sprm(0x0835, 1));
   Show({TF_CHARFORMAT});
-  EXPECT_THAT(
-      Codes({.text = {{u"a\r", "", Sprm(0x460B, 1)}}, .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}}),
-      HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
-                "CHARFORMAT({}) 'a'"));
+  EXPECT_THAT(Codes({.text = {{u"a\r", Sprm(0x083B, 1), Sprm(0x460B, 1)}},
+                     .tables = {{73, list}, {74, Longs({1, 7, 0, 0, 0})}}}),
+              HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
+                        "CHARFORMAT({}) 'A'"));
 }
 
 TEST_F(FormatsTest, AListsIndentsOutdoThoseOfAStyleWithoutIt) {

@@ -77,6 +77,7 @@ void Story::Write(std::u16string_view text) {
 
 void Story::WriteNumberText(std::u16string_view text, const Chp& look) {
   const Chp run = std::exchange(run_, look);
+  run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));  // those of the first words are not its own
   SendCharacterFormat(run_);
   Write(text);
   run_ = run;
