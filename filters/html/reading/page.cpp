@@ -204,7 +204,7 @@ void Page::WriteRawText(std::string_view text) {
     if (control == text.end()) return;
     text = {control + 1, text.end()};
     if (*control == '\t') flow_.Tab();
-    if (*control == '\n' || (*control == '\r' && !text.starts_with('\n'))) flow_.EndLine();
+    if (*control == '\n' || (*control == '\r' && !text.starts_with('\n'))) flow_.EndLineBeforeMore();
   }
 }
 
@@ -354,18 +354,20 @@ void Page::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
   if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddGap(kParagraphGap);
   if (tag.IsStart()) {
-    if (flow_.LineHasContent()) flow_.BreakParagraph();
+    if (flow_.LineHasContent() || flow_.IsBehindBullet()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
     if (tag.element == kOrderedList)
       list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
   } else {
     if (!lists.empty()) lists.pop_back();
+    flow_.EndItem();
     flow_.BreakRecord();
   }
   flow_.SetListDepth(lists.size());
 }
 
 void Page::HandleListItem(const Token& tag) {
+  flow_.EndItem();
   if (!tag.IsStart()) return;
   tables_.NeedCell();
   if (lists_.back().empty() || !lists_.back().back().next) return flow_.Bullet(kBullet);
@@ -413,7 +415,7 @@ void Page::HandleImage(const Token& tag) {
     tables_.NeedCell();
     const PictureSize own = run_.objects.SizeOf(*address);
     flow_.Picture(*object, own, areas ? PictureSize() : ReadPictureSize(tag, own));
-  } else if (const auto alternative = tag.SearchForAttr("alt")) {
+  } else if (const auto alternative = tag.SearchForAttr("alt"); alternative && !Trim(*alternative).empty()) {
     tables_.NeedCell();
     WriteWords('[' + ToInfobaseText(*alternative) + ']');
   }

@@ -221,7 +221,10 @@ void HTMLFromFilter::DefineStyles() const {
 }
 
 void HTMLFromFilter::Convert(Run& run, CUrl& document) {
-  status_.BeginDocument(document.address.Text());
+  const size_t total = run.urls.DocumentsTotal(), remaining = run.urls.DocumentsRemaining();
+  const std::string address = document.address.Text();
+  status_.BeginDocument(
+      total == 1 ? address : common::FormatPrintf(String(msg::kPageOf), {address, total - remaining, total}));
   FltLogMessage(msg::kReceivingData, {document.address.Text()});
   if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
 

@@ -34,7 +34,7 @@ bool Retrieval::IsBinary(const Url& address) {
 std::optional<Item> Retrieval::GetDocument(const Url& address, uint32_t failure) {
   if (!address.IsFile()) {
     Pause(address.host);
-    status_.Wait(std::string(messages_.String(msg::kRetrievingDocument)) + ' ' + address.Text());
+    status_.Wait(std::string(messages_.String(msg::kRetrievingDocument)) + ' ' + status_.GetDocument());
   }
   return Get(address, failure);
 }

@@ -98,8 +98,9 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
       {"<p align=center></p><p>a", "'a'"},
       {"<center>a<p>b</center>c", "PARA({alignment=1}) 'a' | PARA({alignment=1}) 'b' | 'c'"},
       {"<title>T</title>a", "'a'", "AddTitle=0"},
-      {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re</pre>f",
-       R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' | 'f')", "FixedFont="},
+      {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re\n\nf\n</pre>g",
+       R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' END_LINE END_LINE 'f' | 'g')",
+       "FixedFont="},
       {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'", "AddTitle=0"},
   });
 }
@@ -112,6 +113,8 @@ TEST_F(Pages, Lists) {
        one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'5.' TAB 'c' END_PARA " +
            two + "'10.' TAB 'd' END_PARA " + two + "'11.' TAB 'e' | 'f'"},
       {"</ol><li>a", R"('\x95' TAB 'a')"},
+      {"<ol><li>a<li><img src=gone alt=' '></li><li><ul><li>b</ul></ol>c",
+       one + "'1.' TAB 'a' END_PARA " + one + "'3.' TAB END_PARA " + two + R"('\x95' TAB 'b' | 'c')"},
       {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'a' END_LINE 'b' | "
        "PARA_STYLE('<DT>,<DD>') PARA({leftIndent=720 firstIndent=-720}) 'c' | "

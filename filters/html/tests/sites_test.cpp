@@ -107,12 +107,18 @@ TEST_F(Sites, RedirectsFramesAndMissingPages) {
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
 }
 
-TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeToo) {
+TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
+  std::string shown;
+  printer_.answer = [&](const flt::Code& code) {
+    if (code.code == TF_STATUS_UPDATE) shown = code.Data<tagFLTPOSINFO>()->file;
+    return 0;
+  };
   Put("index.html",
       "<nav id=menu>1 <a href=b.html>2</a> <a href=gone.html>3</a></nav>a <a href=#menu>b</a> c d e");
   Put("b.html", "f");
   EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
             "AT('#A') AT('A#menu') 'a ' JUMP('A#menu') 'b' END_LINK ' c d e' | AT('#B') 'f'");
+  EXPECT_THAT(shown, EndsWith("/gone.html (page 3 of 3)"));
 }
 
 TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
@@ -209,7 +215,7 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
       "<img src=missing.gif alt=c><img src='data:image/gif,x' alt=''><img>";
   EXPECT_EQ(ImportPage(page),
             "DEFINE_OBJECT('Obj:A', {file='/dot.gif' originalFile='/dot.gif' type='gif' handler='Picture') "
-            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c][]'");
+            "AT('#B') OBJECT('Obj:A', {}) OBJECT('Obj:A', {width=300 height=300}) ' [a b][c]'");
   const std::vector<std::string> complaints = TakeComplaints();
   for (const char* picture : {"/missing.gif (there is no such file)", "/fake.png (pictures of this format"})
     EXPECT_THAT(complaints, testing::Contains(AllOf(HasSubstr("Warning"), HasSubstr(picture))));

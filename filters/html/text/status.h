@@ -12,10 +12,12 @@ class Status {
  public:
   explicit Status(const flt::CFromFilter& reader) : reader_(reader) {}
 
-  void BeginDocument(std::string address) {
-    address_ = std::move(address);
+  // `name`: as the user sees it.
+  void BeginDocument(std::string name) {
+    document_ = std::move(name);
     SetPosition(0, 0);
   }
+  const std::string& GetDocument() const { return document_; }
   void SetPosition(size_t done, size_t size) { done_ = done, size_ = size; }
 
   void StatusUpdate(std::string text) {
@@ -26,7 +28,7 @@ class Status {
     if (isStopped_) return;
     constexpr uint32_t kOverall = 50;  // nobody knows how many documents are still to come
     const tagFLTPOSINFO position{.kind = FLTPOS_TEXT,
-                                 .file = address_.c_str(),
+                                 .file = document_.c_str(),
                                  .text = text_.c_str(),
                                  .percent = size_ ? static_cast<uint32_t>(done_ * 100 / size_) : 0};
     reader_.SendStatus(kOverall, &position);
@@ -43,7 +45,7 @@ class Status {
 
  private:
   const flt::CFromFilter& reader_;
-  std::string address_, text_;
+  std::string document_, text_;
   size_t done_ = 0, size_ = 0;
   bool isStopped_ = false;
 };

@@ -48,15 +48,27 @@ void TextFlow::Picture(const std::string& name, PictureSize own, PictureSize ask
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }
 
-void TextFlow::Bullet(std::string_view mark) {
+void TextFlow::EndLineBeforeMore() {
+  BeginParagraph();
+  BreakLine();
+}
+
+void TextFlow::Bullet(std::string mark) {
   BreakParagraph();
   InterruptLink();
   if (listDepth_ > 0) own_.setFirstIndent(kBulletIndent);
-  BeginParagraph();
-  SendFormat(format_);
-  out_.SendText(mark);
-  out_.Send(TF_TAB);
+  bullet_ = std::move(mark);
+  bulletFormat_ = format_;
   paragraph_ = Paragraph::kBullet;
+}
+
+void TextFlow::EndItem() {
+  if (paragraph_ == Paragraph::kBullet) ForgetParagraph();
+}
+
+// A heading or a table ends the paragraph in which its item has begun.
+void TextFlow::NeedBullet() {
+  if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
 
 void TextFlow::Widen(size_t twips) {
@@ -97,7 +109,7 @@ void TextFlow::BeginRecord() {
 void TextFlow::BeginParagraph() {
   if (std::exchange(endsLine_, false)) out_.Send(TF_END_LINE);
   const Paragraph before = std::exchange(paragraph_, Paragraph::kContent);
-  if (before == Paragraph::kContent || before == Paragraph::kBullet) return;
+  if (before == Paragraph::kContent) return;
   BeginRecord();
   EndWaitingParagraph();
   if (style_) out_.Send(TF_PARA_STYLE, style_);
@@ -108,6 +120,10 @@ void TextFlow::BeginParagraph() {
   if (std::exchange(isBehindParagraph_, true) && gap) format.setSpaceBefore(gap);
   format.Merge(own_);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
+  if (before != Paragraph::kBullet) return;
+  SendFormat(bulletFormat_);
+  out_.SendText(bullet_);
+  out_.Send(TF_TAB);
 }
 
 void TextFlow::EndWaitingParagraph() {
@@ -132,12 +148,14 @@ void TextFlow::BreakLine() {
 }
 
 void TextFlow::BreakParagraph() {
-  endsParagraph_ |= paragraph_ == Paragraph::kContent || paragraph_ == Paragraph::kBullet;
+  NeedBullet();
+  endsParagraph_ |= paragraph_ == Paragraph::kContent;
   ForgetParagraph();
 }
 
 void TextFlow::BreakRecord(const char* level) {
   if (isInTable_ || (!level && (level_ || (link_ && !hasLevel_)))) return BreakParagraph();
+  NeedBullet();
   InterruptLink();
   // A record that ends with a table has an empty line below it.
   if (paragraph_ == Paragraph::kBehindTable) isBehindParagraph_ = false;
@@ -158,6 +176,7 @@ void TextFlow::EndLevel() {
 }
 
 void TextFlow::EndDocument() {
+  EndItem();
   EndLink();
   level_ = nullptr;
   // Places behind the last content belong to it.
@@ -214,6 +233,7 @@ void TextFlow::SendLink() {
 }
 
 void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
+  NeedBullet();
   InterruptLink();
   endsParagraph_ |= paragraph_ != Paragraph::kEmpty;
   EndWaitingParagraph();

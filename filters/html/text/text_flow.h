@@ -34,10 +34,13 @@ class TextFlow {
   void Text(std::string_view text);
   void Tab();
   void EndLine();
+  // The same, but the last of a paragraph begins no further line.
+  void EndLineBeforeMore();
   // In its own size, unless the page asks for another.
   void Picture(const std::string& name, PictureSize own = {}, PictureSize asked = {});
-  // Begins a paragraph with the mark of a list's item.
-  void Bullet(std::string_view mark);
+  // Begins a paragraph with the mark of a list's item, unless that ends without content.
+  void Bullet(std::string mark);
+  void EndItem();
   // Its content is sent to the writer directly, up to TF_END_NOTE.
   void BeginNote(const FLTNOTE& note);
 
@@ -85,12 +88,13 @@ class TextFlow {
   void EmptyParagraph(const tagTAVPARA& format);
 
  private:
-  enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };
+  enum class Paragraph { kEmpty, kBullet, kContent, kBehindTable };  // a bullet waits for content
 
   void BeginRecord();
   void BeginContent();
   void Widen(size_t twips);
   void BeginParagraph();
+  void NeedBullet();
   void EndWaitingParagraph();
   void ForgetParagraph();
   void LeaveCell();
@@ -110,6 +114,8 @@ class TextFlow {
   std::optional<flt::CFltChar> blank_;  // the format in which it was met
   flt::CFltChar format_, sentFormat_;
   flt::CFltPara lasting_, own_;
+  std::string bullet_;
+  flt::CFltChar bulletFormat_;
   const char *style_ = nullptr, *level_ = nullptr;
   int32_t gap_ = 0;
   bool isBehindParagraph_ = false;  // in its cell, or else in the whole run

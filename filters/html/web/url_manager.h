@@ -73,6 +73,7 @@ class CUrlManager {
   // Nothing of it has come. It does not count.
   void DocumentSkip(CUrl& document);
   size_t DocumentsRemaining() const { return pending_.size(); }
+  size_t DocumentsTotal() const { return counted_; }
   // By the highest number of documents alone.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
