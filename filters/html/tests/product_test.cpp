@@ -69,7 +69,11 @@ class Product : public HtmlBench {
     EXPECT_EQ(Convert(page, "flat.tmf"), 0);
     EXPECT_EQ(Convert({.file = "flat.tmf", .tool = "BrixaFlatFile"}, "flat.tav"), 0);
     const std::string direct = Export("direct");
-    EXPECT_EQ(Export("flat"), direct);
+    // A flat file may end with a comment that tells its encoding.
+    const auto content = [](const std::string& text) {
+      return Replaced(Replaced(text, "<CM>\xA9</CM>", ""), "\r\n", "");
+    };
+    EXPECT_EQ(content(Export("flat")), content(direct));
     return direct;
   }
 
@@ -169,8 +173,9 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   Put("dot.gif", kGif);
-  const std::string pieces[] = {"99999999999", "-7",      "0",   "%",  "</table>", "<td>",
-                                "</font>",     "<table>", "&#x", "\"", "<h3>"};
+  const std::string pieces[] = {"99999999999", "-7",          "0",      "%",      "</table>", "<td>",
+                                "</font>",     "<table>",     "&#x",    "\"",     "<h3>",     "<nav>",
+                                "</nav>",      "<li hidden>", "<main>", "<pre>\n"};
   const auto mutated = [&] {
     std::string page = kPage;
     for (int i = 0; i < 12; ++i) {
