@@ -83,8 +83,13 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
     item.address = answer.address;
     item.contentType = answer.contentType;
   }
-  // A pipe or a device would be read for ever.
+  // In a manual that was made for a server, a folder stands for the page in it.
   std::error_code error;
+  if (std::filesystem::is_directory(item.file, error)) {
+    item.address = Url::OfFile(item.file + "/index.html");
+    item.file = item.address.LocalPath();
+  }
+  // A pipe or a device would be read for ever.
   if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.String(msg::kNoSuchFile));
   std::optional<std::string> head = flt::ReadFileStart(item.file, kTypedHeadSize);
   if (!head) return fail(messages_.String(msg::kFileNotReadable));

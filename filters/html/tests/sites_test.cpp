@@ -121,6 +121,16 @@ TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
   EXPECT_THAT(shown, EndsWith("/gone.html (page 3 of 3)"));
 }
 
+TEST_F(Sites, AFolderStandsForThePageInIt) {
+  fs::create_directory("a"), fs::create_directory("empty");
+  Put("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
+  Put("a/index.html", "<a href=b.html>4</a>");
+  EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
+            "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#D') '3' END_LINK | "
+            "AT('#C') AT('#B') WEB('file:///a/b.html') '4' END_LINK | AT('#D') WEB('file:///empty/') "
+            "'file:///empty/' END_LINK");
+}
+
 TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
   Put("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
