@@ -12,9 +12,6 @@ class AndNode final : public CQueryTreeNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
   Simplified Simplify(const CQueryTreeNode* parent) override;
-  storage::Hits PassHits(storage::Hits& own) const override {
-    return {own.frequencies, own.offsets || item.Has(engine::kIndexTags)};
-  }
 };
 
 }  // namespace retrieval

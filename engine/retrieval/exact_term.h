@@ -1,6 +1,8 @@
 // One word, phrase or value.
 #pragma once
 
+#include <sstream>
+
 #include "engine/retrieval/term_node.h"
 
 namespace retrieval {
@@ -19,7 +21,7 @@ class ExactTerm final : public TermNode {
 
  protected:
   std::optional<uint32_t> CountRecords(const Evaluation& evaluation) const override {
-    return evaluation.infobase.CountTerm(item.id, View(key_));
+    return HasNoPlaces() ? std::nullopt : evaluation.infobase.CountTerm(item.id, View(key_));
   }
   bool WasAskedFor(const Evaluation& evaluation) const override {
     return evaluation.infobase.WasAskedFor(item.id, View(key_), GetHits());
@@ -28,6 +30,13 @@ class ExactTerm final : public TermNode {
     return evaluation.infobase.GetTermAmong(item.id, View(key_), GetHits(), among);
   }
   void Describe(common::ByteWriter& out) const override { Append(out, View(key_)); }
+  std::optional<std::vector<std::string>> GetWords() const override {
+    std::vector<std::string> words;
+    std::istringstream all(text);
+    for (std::string word; all >> word;) words.push_back(word);
+    if (text.size() >= engine::kIndexedPhrase) words.pop_back();  // it may have been cut
+    return words;
+  }
 
  private:
   const OwnedKey key_;

@@ -9,16 +9,19 @@ class FieldWordsNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
+  // A value is a hit as a whole, though it has the place of its first word.
+  void BuildHitTermList(CHitList& list) const override {
+    item.Has(engine::kIndexValue) ? CQueryTreeNode::BuildHitTermList(list)
+                                  : ProximityNode::BuildHitTermList(list);
+  }
+
  protected:
   storage::CSmartSet FindNear(SearchedInfobase&, storage::SmartSets operands, storage::Hits keep,
                               const storage::FieldMarks* field) const override {
     return WithinField(operands, *field, keep);
   }
   Simplified Simplify(const CQueryTreeNode*) override {
-    if (children.empty()) return Simplified::kRemoved;
-    // By itself each operand is in the field: its words are the field's own.
-    const bool isInField = item.HasTerms() && !item.Has(engine::kIndexPositions);
-    return isInField && children.size() == 1 ? Simplified::kLifted : Simplified::kKept;
+    return children.empty() ? Simplified::kRemoved : Simplified::kKept;
   }
 };
 

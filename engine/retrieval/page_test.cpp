@@ -80,6 +80,26 @@ TEST_F(PageTest, KnowsWhichRecordsAreNoHeadings) {
   Srv_DestroyBinder(binder);
 }
 
+// Of the words of such a field the index knows only how often they are there.
+TEST_F(PageTest, FindsWhatFieldsWithMarksHold) {
+  constexpr uint32_t kMarks = engine::kIndexTags;
+  const STAVID name = AddField("Name", 1, kMarks | engine::kIndexValue);
+  const STAVID title = AddField("Title", 1, kMarks | engine::kIndexWords | engine::kIndexWithCase);
+  for (const STAVID& field : {name, title})
+    Append("Oak " + MemoryInfobase::Begin(field) + "Old oak" + MemoryInfobase::End(field));
+  const std::pair<const char*, std::vector<std::string>> kCases[] = {
+      {"[field,Name:old oak]", {"Oak \\{Old oak}!|"}},
+      {"[field,Name:oak]", {}},
+      {"[field,Title:oak]", {"Oak \\Old {oak}!|"}},
+      {"[field,Title:Oak]", {}},
+      {"[field,Title:[orderedprox,0:Old oak]]", {"Oak \\{Old oak}!|"}}};
+  for (const auto& [query, texts] : kCases) {
+    tagSRVBINDER* binder = Ask(query, {"[include:[hitrecords][fulltext][highlight]]"});
+    EXPECT_EQ(Read(pages[0]), texts) << query;
+    Srv_DestroyBinder(binder);
+  }
+}
+
 TEST_F(PageTest, FindsTheWordBeforeAFootnotesNumber) {
   const std::string mark(
       "\x13\1\7\0\x81\6\0\0\0\0"

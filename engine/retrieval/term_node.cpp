@@ -24,14 +24,25 @@ HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& 
 }
 
 HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
-  if (!HasNoPlaces() || item.HasTerms()) return LookUp(evaluation, item.id, GetHits());
+  if (!HasNoPlaces()) return LookUp(evaluation, item.id, GetHits());
   SearchedInfobase& infobase = evaluation.infobase;
-  return Share(Within(*LookUp(evaluation, infobase.GetTextField(), {}), *infobase.FieldSetGet(item.id)));
+  const STAVID text = infobase.GetTextField();
+  storage::Set records = *infobase.FieldSetGet(item.id);
+  if (const std::optional<std::vector<std::string>> words = GetWords()) {
+    for (const std::string& word : *words) {
+      const std::vector<uint8_t> key = infobase.GetLanguageInfo().MakeKey(word);
+      const std::string_view plain(reinterpret_cast<const char*>(key.data()), key.size());
+      records = Intersection(records, *infobase.GetTerm(text, plain, {}));
+    }
+  } else if (!item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue)) {
+    records = Intersection(records, *LookUp(evaluation, text, {}));
+  }
+  return Share(storage::CSmartSet(std::move(records)));
 }
 
 HitSetPtr TermNode::AddPlaces(const Evaluation& evaluation, HitSetPtr set,
                               const std::vector<HitSetPtr>& others) const {
-  if (!HasNoPlaces() || !GetHits().offsets) return set;
+  if (!HasNoPlaces()) return set;
   std::vector<const storage::Set*> holders{set.get()};
   for (const HitSetPtr& other : others) holders.push_back(other.get());
   const STAVID field = item.HasTerms() ? item.id : evaluation.infobase.GetTextField();

@@ -38,6 +38,12 @@ class TermNode : public LeafNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override;
   HitSetPtr AddPlaces(const Evaluation& evaluation, HitSetPtr set,
                       const std::vector<HitSetPtr>& others) const override;
+  // Of a field with marks whose words the text's index doesn't have as the field wants them. The field's own
+  // are only counted there: they are looked for in its records.
+  bool HasNoPlaces() const { return item.Has(engine::kIndexTags) && !item.Has(engine::kIndexPositions); }
+  // Words that its records have in their text; none when that is not known.
+  virtual std::optional<std::vector<std::string>> GetWords() const { return {}; }
+
   std::string GetParameter() const override;
   std::string GetOperand() const override { return Escape(text); }
 
@@ -45,10 +51,6 @@ class TermNode : public LeafNode {
   enum class Step { kTake, kPass, kEnd };
   HitSetPtr Scan(const Evaluation& evaluation, const STAVID& field, const TermKey& from, storage::Hits want,
                  const std::function<Step(const TermKey& key)>& step) const;
-
- private:
-  // Of a field with marks whose words the index has without their places in the text.
-  bool HasNoPlaces() const { return item.Has(engine::kIndexTags) && !item.Has(engine::kIndexPositions); }
 };
 
 // All terms under which the index knows a value, kept with the node.

@@ -242,6 +242,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     hits.records[current_].push_back(place.word);
   }
   void Term(common::Bytes key, const engine::TextPlace& place, uint32_t flags, const STAVID* field) override {
+    if (flags & engine::kFieldHasTags) return;  // such words are only counted
     Add(field ? *field : kText, std::string(key.begin(), key.end()), place, flags);
   }
   void Long(int32_t value, const engine::TextPlace& place, uint32_t flags, const STAVID& field) override {
