@@ -42,9 +42,9 @@ void CopyRecord(const Record& from, Record* to, uint32_t argument) {
 // The three records with which levels and paragraph styles are written: whole, with every member given.
 inline void CheckParaRecords(const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                              uint32_t firstArgument) {
-  CheckArgument(style->size == sizeof *style, firstArgument);
-  CheckArgument(para->size == sizeof *para && para->mask == 0xFFFFFFFF, firstArgument + 1);
-  CheckArgument(format->size == sizeof *format && format->mask == 0xFFFFFFFF, firstArgument + 2);
+  CheckArgument(style && style->size == sizeof *style, firstArgument);
+  CheckArgument(para && para->size == sizeof *para && para->mask == 0xFFFFFFFF, firstArgument + 1);
+  CheckArgument(format && format->size == sizeof *format && format->mask == 0xFFFFFFFF, firstArgument + 2);
 }
 
 struct NoSettings {};

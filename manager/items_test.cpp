@@ -102,6 +102,9 @@ TEST_F(ItemsTest, LevelsKeepTheirOrder) {
 TEST_F(ItemsTest, FieldsHaveTypesAndPictures) {
   tagTAVID id;
   uint32_t type = 0, options = 0, flags = 0;
+  EXPECT_EQ(Tav_AddFieldA(tav, "Date", 4, 7, nullptr, 5, nullptr, &id), TAV_FAILED);
+  EXPECT_EQ(Tav_AddCharStyleA(tav, "Date", nullptr, nullptr, &id), TAV_FAILED);
+  EXPECT_EQ(Tav_AddParaStyleA(tav, "Date", nullptr, nullptr, nullptr, nullptr, &id), TAV_FAILED);
   ASSERT_EQ(Tav_AddFieldA(tav, "Date", 4, 7, &format, 5, nullptr, &id), TAV_OK);
   ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
   tagTAVCHARA read;

@@ -13,7 +13,7 @@ int32_t AddStyle(tagTAV* infobase, ItemKind kind, const char* name, const tagTAV
                  const tagTAVID* wanted, tagTAVID* id) {
   return Call([&] {
     CInfobase& open = Get(infobase);
-    CheckArgument(format->size == sizeof *format, 3);
+    CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, kind, name, wanted, id, *format,
             [&](const tagTAVID* wish, tagTAVID* given, const tagTAVCHARA& settings) {
               open.Change(&SrvTable::Srv_AddStyle, FamilyOf(kind).serverKind, name, &settings, wish, given);
@@ -29,7 +29,7 @@ int32_t WriteStyle(tagTAV* infobase, ItemKind kind, const tagTAVID* id, const ta
   return Call([&] {
     CInfobase& open = Get(infobase);
     if (kind != ItemKind::kLinkStyle)
-      CheckArgument(format->size == sizeof *format, 2);  // else the server does
+      CheckArgument(format && format->size == sizeof *format, 2);  // else the server does
     WriteItem<tagTAVCHARA>(
         open, kind, id,
         [&] { open.Change(&SrvTable::Srv_WriteStyle, FamilyOf(kind).serverKind, id, format); },
@@ -211,7 +211,7 @@ int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_
                       const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted, tagTAVID* id) {
   return Call([&] {
     CInfobase& open = Get(infobase);
-    CheckArgument(format->size == sizeof *format, 3);
+    CheckArgument(format && format->size == sizeof *format, 3);
     AddItem(open, ItemKind::kField, name, wanted, id, FieldSettings{*format, type, indexOptions, flags},
             [&](const tagTAVID* wish, tagTAVID* given, const FieldSettings&) {
               open.Change(&SrvTable::Srv_AddField, name, type, indexOptions, format, flags, wish, given);
@@ -237,7 +237,7 @@ int32_t Tav_ReadFieldA(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format
 int32_t Tav_WriteFieldA(tagTAV* infobase, const tagTAVID* id, const tagTAVCHARA* format, uint32_t flags) {
   return Call([&] {
     CInfobase& open = Get(infobase);
-    CheckArgument(format->size == sizeof *format, 3);
+    CheckArgument(format && format->size == sizeof *format, 3);
     WriteItem<FieldSettings>(
         open, ItemKind::kField, id, [&] { open.Change(&SrvTable::Srv_WriteField, id, format, flags); },
         [&](FieldSettings& settings) {
