@@ -67,11 +67,10 @@ Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
   const auto follow = [](void* user, uint32_t code, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
     Search& search = *static_cast<Search*>(user);
-    if (code == TAV_QUERY_DONE) {
-      if (search.whenFound) search.whenFound();
-      return kGoOn;
-    }
-    search.isCancelled = !search.progress.Show(msg::kSearching, kUnknown, uikit::StartProgressDialog);
+    if (code != TAV_QUERY_DONE)
+      search.isCancelled = !search.progress.Show(msg::kSearching, kUnknown, uikit::StartProgressDialog);
+    else if (search.whenFound)
+      search.whenFound();  // pages that it changes report here, too
     return search.isCancelled ? kCancel : kGoOn;
   };
   if (Tav_ChangeQueryA(binder, query.c_str(), follow, &search) == TAV_OK) return Answer::kFound;
