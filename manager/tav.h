@@ -119,7 +119,7 @@ TAV_EXPORT void Tav_SetContentSession(tagTAVSESSION* session);
 /* The session's open infobases that have a file on the volume of `path`. */
 TAV_EXPORT int32_t Tav_EnumInfobasesOnVolumeA(tagTAVSESSION* session, const char* locator, const char* path,
                                               TavInfobaseProc proc, void* user);
-/* The names of the server's language modules. */
+/* The names of the server's language modules, as the options of a new infobase want them. */
 TAV_EXPORT int32_t Tav_EnumLanguageModulesA(tagTAVSESSION* session, const char* locator, TavModuleProc proc,
                                             void* user);
 /* The file of a language module (TAV_PATH_SIZE bytes) and its two identifying numbers. */
@@ -128,7 +128,14 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 
 /* ---- Infobases ---- */
 
-/* Makes an infobase and leaves it open. Its file is kept once it has been saved. Null options: the defaults.
+/* Makes an infobase and leaves it open. Its file is kept once it has been saved; a file that has its name
+   already is deleted at once. Null options make a compressed infobase in the default language, those that
+   TAV_INIT has made zero one that is not compressed. Only names from Tav_EnumLanguageModulesA are languages:
+   any other, such as "DEU", means the default, and nothing tells. With TAVCREATE_STOP_WORDS words such as
+   "the" keep no place: in a phrase each counts as one word, and may stand anywhere in the record.
+
+   The texts of popups and notes are found in the fields "Popup" and "Note", which the caller adds.
+
    With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own
    settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy.
    With TAVCREATE_CONTINUE it is a new edition of `master` besides: its first save finds the records that were
@@ -233,9 +240,9 @@ TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
 
    Every kind has the same functions. Adding: `id` receives the item's ID and may be null; TAV_EXISTS
    when the name is taken. `wanted`, which may be null, is a wish that this engine grants to records alone:
-   items and objects always get a new ID.
-   Iterators list the names that match a mask, "*"
-   for all. Changing needs the right to write. */
+   items and objects always get a new ID. Formats must not be null; a character format that TAV_INIT has made
+   zero changes nothing. Iterators list the names that match a mask, "*" for all. Changing needs the right to
+   write. */
 
 TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
                                      const tagTAVID* wanted, tagTAVID* id);
@@ -290,16 +297,21 @@ TAV_EXPORT int32_t Tav_GetParaStyleNameA(tagTAV* infobase, const tagTAVID* id, c
 
 /* Field types: 1 text, 2 whole number, 3 decimal number, 4 date, 5 time. */
 /* Index options say what queries find in a field. Without any they find the records that have it, but no word
-   or value in it. The words of every field are found as text of their record too. */
+   or value in it. The words of every field are found as text of their record too. What was stored, which
+   Tav_GetFieldIndexOptions tells, may differ from what was asked: WORDS and VALUE together mean VALUE alone,
+   and other types than text always have VALUE.
+
+   Dates and times are values in any form that the infobase's language has (Tav_GetFieldPictureA), in English
+   such as 3/4/1999, 1999-03-04, March 4, 1999 and 1:30 pm. What has none of these forms is no value. */
 enum {
   TAVFIELD_WORDS = 0x1,          /* the words of a text */
-  TAVFIELD_VALUE = 0x2,          /* the whole text, or the number, date or time */
+  TAVFIELD_VALUE = 0x2,          /* the whole text, "red rose" being one value; the number, date or time */
   TAVFIELD_OUTSIDE = 0x4,        /* what stands in the field is also found in a field around it */
   TAVFIELD_POSITIONS = 0x10,     /* phrases and nearness need no second look at the text */
   TAVFIELD_NO_STOP_WORDS = 0x20, /* words such as "the" keep no position */
   TAVFIELD_CASE = 0x40,          /* capitals count */
   TAVFIELD_YEARS_2000 = 0x80,    /* two-digit years 0 to 49 are 2000 to 2049 */
-  TAVFIELD_TAGS = 0x100          /* where the field begins and ends is found too */
+  TAVFIELD_TAGS = 0x100          /* "and" and phrases in the field mean one occurrence of it */
 };
 TAV_EXPORT int32_t Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t indexOptions,
                                  const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wanted,
@@ -493,7 +505,9 @@ TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
    it would follow that record, positive it would come before it. */
 
 TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
-/* Sends the page no event: the caller knows that count and records are new. */
+/* Sends the page no event: the caller knows that count and records are new. When it is called as a query
+   tells TAV_QUERY_DONE, long sorting reports to that query, whose -1 cancels it and leaves the page as it
+   was. */
 TAV_EXPORT int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description);
 TAV_EXPORT int32_t Tav_RemovePage(tagTAVPAGE* page);
 TAV_EXPORT tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page);
