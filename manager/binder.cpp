@@ -39,7 +39,8 @@ void CBinder::MarkClosed() {
   for (CPage* page : open) {
     if (page->isClosed) continue;
     page->isClosed = true;
-    page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
+    // When the manager ends, its clients may be gone.
+    if (CSystem::Get().IsStarted()) page->OnEvent(TAV_PAGE_DESTROYED, 0, 0);
   }
 }
 
