@@ -1,9 +1,12 @@
 // Random edits in every kind of view on every kind of infobase, held against one list of all records: nothing
 // but what was edited may change, and what is undone comes back where it was.
 //
-// Meanwhile somebody types in another window, and another user saves.
+// Meanwhile somebody types in another window; another user writes, deletes, saves, and dies in a save; and
+// somebody edits the master of a shadow. An edit of what they have changed is refused, or made in what is
+// stored.
 #include <optional>
 #include <random>
+#include <set>
 
 #include "../time_limit.h"
 #include "common/tavid.h"
@@ -13,6 +16,7 @@
 #include "controls/document_editing.h"
 #include "life.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/test_process.h"
 
 namespace long_run {
 namespace {
@@ -33,10 +37,12 @@ enum Kind { kOrdinary, kNeverSaved, kOwnShadow, kReconciledShadow, kKinds };
 struct Entry {
   tagTAVID id{}, level{};
   std::string text;
-  bool isNew = false;  // it may have any ID and level
+  bool isNew = false;    // it may have any ID and level
+  std::string former{};  // as a shadow may still have it, which takes in what its master gets later
 
   bool operator==(const Entry& other) const {
-    return text == other.text && (isNew || other.isNew || (id == other.id && level == other.level));
+    const bool isSameText = text == other.text || former == other.text || text == other.former;
+    return isSameText && (isNew || other.isNew || (id == other.id && level == other.level));
   }
 };
 using List = std::vector<Entry>;
@@ -108,6 +114,7 @@ class Views : public desk::test::DeskTest {
   void Show(uint32_t view) {
     const char* const descriptions[] = {kAll, kContents};
     tagTAVPAGE* pages[2];
+    if (binder_) Tav_DestroyBinder(binder_);  // with its locks
     Must(Tav_CreateBinderA(own_->infobase, kQuery, 2, descriptions, pages, &binder_));
     tagTAVCOUNT count{sizeof count};
     Must(Tav_GetCount(pages[0], &count));
@@ -125,6 +132,7 @@ class Views : public desk::test::DeskTest {
     for (const ZWND window : {window_, other_}) Document_SetBinderPage(window, nullptr);
     theirs_.reset();
     own_.reset();
+    binder_ = nullptr;
     path_ = nullptr;
   }
   void Open(const char* path, uint32_t view) {
@@ -135,7 +143,9 @@ class Views : public desk::test::DeskTest {
 
   List Read() {
     EXPECT_EQ(Document_Flush(window_), 0) << ZrCtrl_GetErrorA() << trace_;
-    return Read(binder_);
+    List list = Read(binder_);
+    std::erase_if(list, [this](const Entry& entry) { return mayShow_.contains(entry.id); });
+    return list;
   }
   static List Read(tagTAVBINDER* binder) {
     tagTAVPAGE* all = nullptr;
@@ -156,6 +166,8 @@ class Views : public desk::test::DeskTest {
     List now = Read();
     EXPECT_TRUE(now == expected) << trace_ << "\nbefore:" << Printed(states_.back())
                                  << "\nexpected:" << Printed(expected) << "\nthere is:" << Printed(now);
+    for (const Entry& entry : expected)
+      if (const auto at = Find(now, entry.id); at != now.end() && !entry.former.empty()) *at = entry;
     states_.push_back(std::move(now));
   }
 
@@ -165,6 +177,10 @@ class Views : public desk::test::DeskTest {
     tagTAVID record{};
     uint32_t offset = 0;
   };
+  size_t LengthOf(const tagTAVID& id) {
+    const auto record = Find(states_.back(), id);
+    return record == states_.back().end() ? 1 : record->text.size();
+  }
   Caret LeaveSelection() {
     const uint32_t index = Document_GetCaretRecord(window_);
     Caret caret{.offset = Document_GetCaretPos(window_)};
@@ -174,37 +190,58 @@ class Views : public desk::test::DeskTest {
   }
 
   // The selected text gives way to another, in which "\f" ends records. They stand where the last one stood.
-  void Replace(const Caret& from, const Caret& to, const std::string& text, int32_t code) {
+  List Replaced(const Caret& from, const Caret& to, const std::string& text) {
+    List list = states_.back();
+    for (const tagTAVID& id : selected_)
+      if (Find(list, id) == list.end()) return list;  // there is nothing to be changed
+    std::istringstream records(Find(list, from.record)->text.substr(0, from.offset) + text +
+                               Find(list, to.record)->text.substr(to.offset));
+    List made;
+    for (std::string record; std::getline(records, record, '\f');)
+      made.push_back({.text = record, .isNew = true});
+    for (size_t i = 0; i + 1 < made.size(); ++i) made[i].text += '|';
+    for (const tagTAVID& gone : selected_)
+      if (gone != to.record) list.erase(Find(list, gone));
+    const auto place = list.erase(Find(list, to.record));
+    list.insert(place, made.begin(), made.end());
+    return list;
+  }
+  // What another user has just written or deleted may be refused, or the selection goes with its words.
+  void Replace(Caret from, Caret to, const std::string& text, int32_t code) {
     std::string shown = text;
     std::ranges::replace(shown, '\f', '/');
     Tell(code ? "refused: " : "", "puts '", shown, "' from ", from.record.serial, ':', from.offset, " to ",
          to.record.serial, ':', to.offset);
-    List expected = states_.back();
-    if (code == 0 && !IsNone(from.record)) {
-      std::istringstream records(Find(expected, from.record)->text.substr(0, from.offset) + text +
-                                 Find(expected, to.record)->text.substr(to.offset));
-      List made;
-      for (std::string record; std::getline(records, record, '\f');)
-        made.push_back({.text = record, .isNew = true});
-      for (size_t i = 0; i + 1 < made.size(); ++i) made[i].text += '|';
-      for (const tagTAVID& gone : selected_)
-        if (gone != to.record) expected.erase(Find(expected, gone));
-      const auto place = expected.erase(Find(expected, to.record));
-      expected.insert(place, made.begin(), made.end());
+    if (code || IsNone(from.record)) return Expect(List(states_.back()));
+    rewritten_.insert(selected_.begin(), selected_.end());
+    List expected = Replaced(from, to, text);
+    if (std::ranges::any_of(selected_, [this](const tagTAVID& id) { return overtaken_.contains(id); })) {
+      const List now = Read();
+      const bool isOne = from.record == to.record;
+      for (from.offset = 0; from.offset < LengthOf(from.record) && now != expected; ++from.offset)
+        for (to.offset = isOne ? from.offset : 0; to.offset < LengthOf(to.record) && now != expected;
+             ++to.offset)
+          expected = Replaced(from, to, text);
     }
     Expect(expected);
   }
 
   void Edit() {
     const uint32_t count = Document_GetRecordCount(window_);
-    const uint32_t first = Below(count), last = std::min(count - 1, first + (Below(3) ? 0 : Below(3)));
+    uint32_t first = Below(count);
+    int32_t side = 0;
+    if (!overtaken_.empty() && Below(2))
+      Document_FindRecordByID(window_, &*overtaken_.begin(), &first, &side);
+    const uint32_t last = std::min(count - 1, first + (Below(3) ? 0 : Below(3)));
+    const auto isNew = [this](const tagTAVID& id) {
+      return mayShow_.contains(id) && !overtaken_.contains(id);
+    };
     selected_.clear();
     for (uint32_t index = first; index <= last; ++index)
       if (tagTAVID id; Document_GetRecordID(window_, index, &id) == 0) selected_.push_back(id);
-    if (selected_.empty()) return;
-    const auto lengthOf = [&](const tagTAVID& id) { return Find(states_.back(), id)->text.size(); };
-    const Caret from{selected_.front(), Below(lengthOf(selected_.front()))};
-    Caret to{selected_.back(), Below(lengthOf(selected_.back()))};
+    if (selected_.empty() || std::ranges::any_of(selected_, isNew)) return;
+    const Caret from{selected_.front(), Below(LengthOf(selected_.front()))};
+    Caret to{selected_.back(), Below(LengthOf(selected_.back()))};
     if (first == last) to.offset = std::max(from.offset, to.offset);
     Document_SetSelection(window_, last, to.offset, first, from.offset);
     if (Document_IsSelection(window_)) return Replace(from, to, "", Document_Delete(window_, 1, 1));
@@ -220,7 +257,7 @@ class Views : public desk::test::DeskTest {
     const tagTAVID level = IsNone(record->level) ? part_ : tagTAVID{};
     const int32_t code = Document_SetLevel(window_, IsNone(level) ? nullptr : &level);
     Tell(code ? "refused: " : "", "sets the level of ", caret.record.serial);
-    if (code == 0) record->level = level;
+    if (code == 0) record->level = level, rewritten_.insert(caret.record);
     Expect(expected);
   }
 
@@ -240,13 +277,15 @@ class Views : public desk::test::DeskTest {
   void Save() {
     Must(Document_Flush(window_));
     Must(Document_Flush(other_));
-    const Caret caret = LeaveSelection();
+    Caret caret = LeaveSelection();
     Tell("saves");
     Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Must(Tav_RefreshInfobase(own_->infobase));
     states_ = {Read()};
+    if (Find(states_.back(), caret.record) == states_.back().end()) caret = LeaveSelection();
     selected_ = {caret.record};
     Replace(caret, caret, "+", Document_InsertA(window_, "+", 0));
+    overtaken_.clear();
   }
 
   // ---- Others
@@ -260,26 +299,126 @@ class Views : public desk::test::DeskTest {
     Document_SetSelection(other_, index, 0, index, 0);
     if (Document_InsertA(other_, "=", 0) || Document_Flush(other_)) return;
     Tell("= in the other window in ", id.serial);
+    rewritten_.insert(id);
     ForEachState([&](List& list) {
       if (const auto at = Find(list, id); at != list.end()) at->text = "=" + at->text;
     });
   }
 
+  // Where that page has any record that the window shows.
+  std::optional<uint32_t> ShownIn(tagTAVPAGE* page) {
+    tagTAVID id{};
+    Document_GetRecordID(window_, Below(Document_GetRecordCount(window_)), &id);
+    uint32_t index = 0;
+    int32_t side = 0;
+    if (Tav_FindRecordByID(page, &id, &index, &side) != TAV_OK || side != 0) return std::nullopt;
+    return index;
+  }
+
+  static std::string LastWords(int death) { return "last words " + std::to_string(death); }
+  // In the midst of a save, which then counts as a whole or not at all.
+  static int DieWriting(uint32_t index) {
+    static int deaths = 0;
+    ++deaths;
+    const pid_t process = fork();
+    if (process != 0) return waitpid(process, nullptr, 0), deaths;
+    try {
+      Must(Tav_Initialize(0x409));
+      SampleInfobase infobase(std::filesystem::exists(kShadow) ? kShadow : kMaster,
+                              SampleInfobase::Existing{});
+      infobase.Rewrite(index, LastWords(deaths));
+      const auto report = [](void*, uint32_t percent, const char*) -> int32_t {
+        if (percent >= static_cast<uint32_t>(deaths) * 7 % 101) kill(getpid(), SIGKILL);
+        return 1;
+      };
+      Tav_CommitA(infobase.infobase, report, nullptr);
+    } catch (const std::runtime_error&) {  // somebody has it
+    }
+    _exit(0);
+  }
+
+  void Overtake(const tagTAVID& id, const std::string& text) {
+    overtaken_.insert(id);
+    rewritten_.insert(id);
+    ForEachState([&](List& list) { *Find(list, id) = {id, {}, text + "|"}; });
+  }
+
+  // Mostly what the window shows, which does not know of it yet.
   void SaveAsAnotherUser() {
     if (!path_) return;
     if (!theirs_) theirs_.emplace(path_, SampleInfobase::Existing{});
     Must(Tav_RefreshInfobase(theirs_->infobase));
-    const uint32_t index = Below(states_.back().size());
+    const uint32_t any = Below(kRecords), index = Below(3) ? ShownIn(theirs_->otherPage).value_or(any) : any;
     const std::string text = AnyText();
+    const auto save = [this] { Must(Tav_CommitA(theirs_->infobase, nullptr, nullptr)); };
     try {
       const tagTAVID id = theirs_->IdAt(index);
-      theirs_->InsertAfter(index, text);
-      const tagTAVID made = theirs_->IdAt(index + 1);
-      Must(Tav_CommitA(theirs_->infobase, nullptr, nullptr));
-      Tell("another user puts ", made.serial, " behind ", id.serial);
-      ForEachState([&](List& list) { list.insert(Find(list, id) + 1, {made, {}, text + "|"}); });
+      if (mayShow_.contains(id)) return;
+      switch (Below(5)) {
+        case 0: {
+          if (index >= kRecords) return;
+          const std::string words = LastWords(mortal_.Do(static_cast<int>(index)));
+          Tell("another user dies in a save of ", id.serial);
+          Must(Tav_RefreshInfobase(theirs_->infobase));
+          List now = Read(theirs_->binder);
+          if (Find(now, id)->text == words + "|") Overtake(id, words);
+          break;
+        }
+        case 1:
+          theirs_->Remove(index);
+          save();
+          Tell("another user deletes ", id.serial);
+          overtaken_.insert(id);
+          ForEachState([&](List& list) { list.erase(Find(list, id)); });
+          break;
+        case 2: {
+          theirs_->InsertAfter(index, text);
+          const tagTAVID made = theirs_->IdAt(index + 1);
+          save();
+          Tell("another user puts ", made.serial, " behind ", id.serial);
+          ForEachState([&](List& list) { list.insert(Find(list, id) + 1, {made, {}, text + "|"}); });
+          break;
+        }
+        default:
+          theirs_->Rewrite(index, text);
+          save();
+          Tell("another user writes '", text, "' into ", id.serial);
+          Overtake(id, text);
+      }
     } catch (const std::runtime_error&) {  // somebody has it
     }
+  }
+
+  // Somebody who knows nothing of the shadow. What that has changed stays as it is.
+  void EditMaster() {
+    if (path_ != kShadow) return;
+    SampleInfobase master(kMaster, SampleInfobase::Existing{});
+    const List before = Read(master.binder);
+    const uint32_t index = ShownIn(master.otherPage).value_or(Below(before.size()));
+    const tagTAVID id = before[index].id;
+    if (!IsNone(before[index].level) || mastersFormer_.contains(id)) return;
+    const std::string text = AnyText();
+    const uint32_t kind = Below(5);
+    if (kind == 0) {
+      master.InsertAfter(index, text);
+      mayShow_.insert(master.IdAt(index + 1));
+      Tell("the master gets '", text, "' behind ", id.serial);
+      return Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+    }
+    const bool isDeleted = kind == 1;
+    isDeleted ? master.Remove(index) : master.Rewrite(index, text);
+    Must(Tav_CommitA(master.infobase, nullptr, nullptr));
+    Tell("the master has '", isDeleted ? "" : text, "' for ", id.serial);
+    mastersFormer_[id] = before[index].text;
+    if (rewritten_.contains(id)) return;
+    overtaken_.insert(id);
+    if (isDeleted) mayShow_.insert(id);
+    ForEachState([&](List& list) {
+      if (isDeleted)
+        std::erase_if(list, [&](const Entry& entry) { return entry.id == id; });
+      else if (const auto at = Find(list, id); at != list.end())
+        at->former = std::exchange(at->text, text + "|");
+    });
   }
 
   // A new edition of the shadow's master: what the reader has not changed follows it, and all else stays.
@@ -289,29 +428,54 @@ class Views : public desk::test::DeskTest {
     Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
     List expected = Read();
     Close();
-    tagTAVID added{};
     {
       SampleInfobase master(kMaster, SampleInfobase::Existing{});
       const List before = Read(master.binder);
       for (uint32_t index = 0; index < before.size(); ++index) {
         const auto mine = std::ranges::find(expected, before[index]);
-        if (mine == expected.end() || !IsNone(mine->level) || Below(2)) continue;
+        if (mine == expected.end()) continue;
+        rewritten_.erase(mine->id);
+        if (!IsNone(mine->level) || Below(2)) continue;
         master.Rewrite(index, "edited " + std::to_string(index));
         mine->text = "edited " + std::to_string(index) + "|";
       }
       const auto last = static_cast<uint32_t>(before.size() - 1);
       master.InsertAfter(last, "added");
-      added = master.IdAt(last + 1);
+      mayShow_.insert(master.IdAt(last + 1));
       Must(Tav_CommitA(master.infobase, nullptr, nullptr));
     }
     Open(kShadow, view);
+    Reconcile(std::move(expected));
+  }
+
+  // Where both have changed a text, both are there; one that the shadow has only undone may give way.
+  void Reconcile(List expected) {
     constexpr uint32_t kAllVersions = 7;
     Must(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
     Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Tell("reconciles");
-    const List now = Read();
-    expected.insert(expected.begin() + (std::ranges::find(now, added, &Entry::id) - now.begin()),
-                    {added, {}, "added|"});
+    const std::set<tagTAVID> fromMaster = std::exchange(mayShow_, {});
+    List now = Read();
+    for (const auto& [id, former] : mastersFormer_) {
+      const auto mine = Find(expected, id), merged = Find(now, id);
+      if (mine == expected.end()) continue;
+      const std::string own = mine->text.substr(0, mine->text.size() - 1);
+      const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
+      if (!isThere) rewritten_.erase(id);
+      if (!isThere && (mine->text != former || !IsNone(mine->level))) continue;
+      if (merged == now.end())
+        expected.erase(mine);
+      else
+        *mine = *merged;
+    }
+    for (const tagTAVID& id : fromMaster) {
+      EXPECT_TRUE(mastersFormer_.contains(id) || Find(now, id) != now.end()) << id.serial << " is missing";
+    }
+    for (size_t index = 0; index < now.size(); ++index)
+      if (fromMaster.contains(now[index].id))
+        expected.insert(expected.begin() + static_cast<ptrdiff_t>(std::min(index, expected.size())),
+                        now[index]);
+    mastersFormer_.clear();
     Expect(expected);
     states_ = {states_.back()};
   }
@@ -332,8 +496,11 @@ class Views : public desk::test::DeskTest {
           if (path_) Save();
           break;
         case 4:
+          EditMaster();
+          break;
         case 5:
         case 6:
+        case 7:
           Undo();
           break;
         default:
@@ -349,6 +516,10 @@ class Views : public desk::test::DeskTest {
     Close();
     Tell("infobase ", kind, ", view ", view);
     for (const char* path : {kShadow, kMaster}) std::filesystem::remove(path);
+    rewritten_.clear();
+    mastersFormer_.clear();
+    mayShow_.clear();
+    overtaken_.clear();
     Make();
     if (kind == kNeverSaved) {
       Show(view);
@@ -371,13 +542,22 @@ class Views : public desk::test::DeskTest {
     LimitTime(0);
   }
 
+  platform::TestProcess mortal_{[] {
+    platform::TestProcess::Steps steps;
+    for (uint32_t index = 0; index < kRecords; ++index) steps.push_back([=] { return DieWriting(index); });
+    return steps;
+  }()};
   ZWND window_ = nullptr, other_ = nullptr;
   std::optional<SampleInfobase> own_, theirs_;
   const char* path_ = nullptr;  // once it was saved
   tagTAVBINDER* binder_ = nullptr;
   tagTAVID part_{};
   std::vector<tagTAVID> selected_;
-  std::vector<List> states_;  // since the last save
+  std::set<tagTAVID> overtaken_;  // written or deleted by another user, of which the window may not know
+  std::vector<List> states_;      // since the last save
+  std::set<tagTAVID> rewritten_;  // that the shadow has changed
+  std::map<tagTAVID, std::string> mastersFormer_;  // of what was edited in the master since the last edition
+  std::set<tagTAVID> mayShow_;  // what the master has got or deleted since, which no list here has
   int texts_ = 0;
   std::string trace_;
   std::mt19937 random_{thisLife.seed};
