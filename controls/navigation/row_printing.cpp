@@ -15,8 +15,9 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
   ZRECT body = pages.Start();
   int32_t top = 0;  // of the next line, before scaling
 
-  const auto print = [&](const Line& line) {
-    if (top > 0 && (top + measures.height) * scale >= body.Height()) {
+  // `following`: lines that stay on the same page.
+  const auto print = [&](const Line& line, int32_t following) {
+    if (top > 0 && (top + (1 + following) * measures.height) * scale >= body.Height()) {
       pages.End();
       body = pages.Start();
       top = 0;
@@ -37,7 +38,8 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t first, uint32_t 
   // The host may do anything while it hears of the progress: the page is asked anew for every record.
   for (uint32_t record = first; record <= last && !view_.IsEmpty() && record < rows_->Count(); ++record) {
     const std::shared_ptr<const Row> row = rows_->At(record);
-    for (const Line& line : row->lines) print(line);
+    // A heading stands above the first of its words.
+    for (const Line& line : row->lines) print(line, &line == &row->lines.front() && row->lines.size() > 1);
     if (!progress || record == last || record + 1 >= rows_->Count()) continue;
     if (!progress(user, static_cast<uint32_t>(uint64_t{record + 1 - first} * 100 / (last - first)), 0))
       return;

@@ -1,6 +1,7 @@
 // Printing, to a printer of the system or into a PDF file.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -56,8 +57,9 @@ DESK_EXPORT bool Print_EndPage(ZDC surface);
 // A JPEG file as it is, which keeps the document small. False when that is impossible: then draw its pixels.
 DESK_EXPORT bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file);
 // False when the file cannot be written or the printer refuses. A job without pages gives nothing and is no
-// failure.
-DESK_EXPORT bool Print_Finish(ZDC surface);
+// failure. `goesOn` is asked again and again while the printer does not answer; when it says no, the job
+// ends.
+DESK_EXPORT bool Print_Finish(ZDC surface, const std::function<bool()>& goesOn = {});
 // Leaves no file, and an older one of that name as it was.
 DESK_EXPORT void Print_Abort(ZDC surface);
 // The system's words for the last failure.

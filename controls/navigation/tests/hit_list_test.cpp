@@ -123,6 +123,20 @@ TEST_F(HitListTest, ContextLinesLeadToTheirHits) {
   EXPECT_EQ(LinesOf(paper.Texts()).size(), 1u);
 }
 
+TEST_F(HitListTest, OnPaperAHeadingStandsAboveItsFirstWords) {
+  const tagPAGEMARGINS none{};
+  HitList_SetPageMargins(window_, &none);
+  HitList_SetKwic(window_, 1);
+  Recording paper({2000, 160}, 192);  // room for four lines
+  ASSERT_EQ(HitList_Print(window_, paper.Dc(), 1, 0, 2, nullptr, nullptr), 0) << ZrCtrl_GetErrorA();
+  Texts order;
+  for (const std::string& line : paper.Lines())
+    for (const char* text : {"page", "Oaks", "Rowan", "Shrubs", "old ", "young ", "no ", "scrub "})
+      if (line.find(text) != line.npos) order.emplace_back(text);
+  EXPECT_THAT(order,
+              ElementsAre("page", "Oaks", "old ", "young ", "page", "Rowan", "no ", "Shrubs", "scrub "));
+}
+
 TEST_F(HitListTest, TheHostHearsWhetherThereIsAnythingToScroll) {
   uintptr_t range = 1;
   HitList_SetEventHandler(

@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 
 #include <malloc.h>
@@ -15,6 +16,7 @@
 #include "platform/clock.h"
 #include "platform/desk/accessible.h"
 #include "platform/desk/clipboard.h"
+#include "platform/desk/exchange/spooler.h"
 #include "platform/desk/printing.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
@@ -150,6 +152,27 @@ TEST_F(ExchangeTest, AnAbortedOrImpossibleJobLeavesNothing) {
   EXPECT_EQ(Print_Begin({.file = "missing/a.pdf"}, ""), nullptr);
   EXPECT_NE(Print_Error(), "");
   EXPECT_EQ(Print_FileError(), platform::kPathNotFound);
+}
+
+TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
+  const std::string path = getenv("PATH");
+  std::filesystem::create_directory("bin");
+  setenv("PATH", (std::filesystem::absolute("bin").string() + ":" + path).c_str(), 1);
+  const auto spool = [](const char* script) {
+    std::ofstream("bin/lp") << "#!/bin/sh\n" << script;
+    std::filesystem::permissions("bin/lp", std::filesystem::perms::owner_all);
+    std::string error;
+    int asked = 0;
+    const bool isDone = Spool(
+        open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < 3; }, &error);
+    return isDone ? "done" : error;
+  };
+  EXPECT_EQ(spool("exit 0"), "done");
+  EXPECT_EQ(spool("echo no paper >&2; exit 1"), "no paper");
+  const uint64_t start = platform::Milliseconds();
+  EXPECT_EQ(spool("exec sleep 60"), "");
+  EXPECT_LT(platform::Milliseconds() - start, 10'000);
+  setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(ExchangeTest, AJobLiesOnTheDiskAndFailsWhenThatIsFull) {

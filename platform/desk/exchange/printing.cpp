@@ -6,13 +6,13 @@
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QProcess>
 #include <QTemporaryFile>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/drawing/surface.h"
 #include "platform/desk/exchange/pdf_jpegs.h"
+#include "platform/desk/exchange/spooler.h"
 #include "platform/desk/toolkit.h"
 #include "platform/error_text.h"
 #include "platform/path.h"
@@ -23,7 +23,6 @@ namespace {
 
 constexpr int kResolution = 600;
 constexpr int kTwipsPerInch = 1440;
-constexpr int kSpoolerPatience = 120'000;  // milliseconds
 constexpr size_t kReserve = 64 << 20;
 constexpr qsizetype kMostKeptBytes = 64 << 20;
 
@@ -142,19 +141,17 @@ bool WriteFile(Job& job) {
   return FileResult(file.WriteAt(0, bytes, size) ? job.file.Commit() : file.SystemError());
 }
 
-bool Spool(const Job& job) {
+bool SendToPrinter(const Job& job, const std::function<bool()>& goesOn) {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
-  QProcess spooler;
-  spooler.setStandardInputFile("/proc/self/fd/" + QString::number(job.bytes.handle()));
-  spooler.start("lp", {"-d", job.printerName, "-t", job.writer.title(), "-n",
-                       QString::number(std::max(job.setup.copies, 1)), "-o",
-                       "media=" + job.writer.pageLayout().pageSize().key(), "-o",
-                       QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
-                       job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"});
-  if (!spooler.waitForStarted()) return Fail("lp: " + FromQt(spooler.errorString()));
-  if (!spooler.waitForFinished(kSpoolerPatience)) return Fail("lp: " + FromQt(spooler.errorString()));
-  if (spooler.exitStatus() == QProcess::NormalExit && spooler.exitCode() == 0) return true;
-  return Fail(FromQt(QString::fromUtf8(spooler.readAllStandardError()).trimmed()));
+  std::string error;
+  return Spool(job.bytes.handle(),
+               {"-d", job.printerName, "-t", job.writer.title(), "-n",
+                QString::number(std::max(job.setup.copies, 1)), "-o",
+                "media=" + job.writer.pageLayout().pageSize().key(), "-o",
+                QString("sides=") + kSides[static_cast<int>(job.setup.sides)], "-o",
+                job.setup.collate ? "collate=true" : "collate=false", "-o", "print-scaling=none"},
+               goesOn, &error) ||
+         Fail(error);
 }
 
 }  // namespace
@@ -225,13 +222,13 @@ bool Print_Jpeg(ZDC surface, const RectF& rect, std::string_view file) {
   return job && job->jpegs.Draw(job->painter, job->Snapped(ToQt(rect)), file);
 }
 
-bool Print_Finish(ZDC surface) {
+bool Print_Finish(ZDC surface, const std::function<bool()>& goesOn) {
   const std::unique_ptr<Job> job(dynamic_cast<Job*>(surface));
   if (!job) return Fail(std::strerror(ENODEV));
   if (job->pages == 0) return true;
   if (!job->EndPainting()) return Fail(std::strerror(ENOMEM));
   if (!job->jpegs.Append()) return FileResult(platform::kDiskFull);
-  return job->setup.file.empty() ? Spool(*job) : WriteFile(*job);
+  return job->setup.file.empty() ? SendToPrinter(*job, goesOn) : WriteFile(*job);
 }
 
 void Print_Abort(ZDC surface) {

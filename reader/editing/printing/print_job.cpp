@@ -1,5 +1,7 @@
 #include "reader/editing/printing/print_job.h"
 
+#include <algorithm>
+
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
@@ -97,9 +99,11 @@ struct Job {
   }
 };
 
-std::string PrintReason() {
-  const int error = desk::Print_FileError();
-  return error ? uikit::ReasonText(error) : desk::Print_Error();
+std::string PrintReason(const desk::PrintSetup& setup) {
+  if (const int error = desk::Print_FileError()) return uikit::ReasonText(error);
+  const bool isGone = setup.file.empty() &&
+                      !std::ranges::count(desk::Print_Printers(), setup.printer, &desk::PrinterInfo::name);
+  return isGone ? uikit::FormatString(msg::kPrinterNotAvailable, {setup.printer}) : desk::Print_Error();
 }
 
 }  // namespace
@@ -110,11 +114,14 @@ bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
   const uikit::Progress progress = uikit::StartProgressDialog(Frame_GetWindow(), nullptr, name, title);
   if (!progress) return uikit::Brevio_Fail(msg::kCannotShowProgress);
   const ZDC printer = desk::Print_Begin(request.setup, name);
-  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {PrintReason()});
+  if (!printer) return uikit::Brevio_Fail(msg::kCannotBeginPrinting, {PrintReason(request.setup)});
 
   const bool printed = Job{view, request, printer, progress.get()}.Print();
-  if (printed && !progress->WasCancelled())
-    return desk::Print_Finish(printer) || uikit::Brevio_Fail(msg::kCannotCompletePrinting, {PrintReason()});
+  if (printed && !progress->WasCancelled()) {
+    const auto goesOn = [&] { return uikit::ProgressStatusPercent(progress.get(), 100) != 0; };
+    return desk::Print_Finish(printer, goesOn) || progress->WasCancelled() ||
+           uikit::Brevio_Fail(msg::kCannotCompletePrinting, {PrintReason(request.setup)});
+  }
   desk::Print_Abort(printer);
   return printed;
 }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "controls/object.h"
+#include "reader/editing/printing/print_job.h"
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {
@@ -200,6 +201,8 @@ TEST_F(Printing, AFailureIsSaidInOneLanguage) {
               shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
   PrintOnFullDisk();
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
+  EXPECT_FALSE(RunPrintJob(Record(), {.setup = {.printer = "Cellar"}}));
+  EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("Cellar\x93 ist nicht verf\xFCgbar"));
 }
 
 TEST_F(Printing, PageSetupChangesOnlyTheMarginsThatWereEdited) {

@@ -1,0 +1,32 @@
+#include "platform/desk/exchange/spooler.h"
+
+#include <QElapsedTimer>
+#include <QProcess>
+
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+
+bool Spool(int document, const QStringList& options, const std::function<bool()>& goesOn,
+           std::string* error) {
+  constexpr int kPatience = 120'000, kStep = 100;  // milliseconds
+  const auto fail = [error](const QString& reason) { return *error = FromQt(reason), false; };
+  QProcess spooler;
+  spooler.setStandardInputFile("/proc/self/fd/" + QString::number(document));
+  spooler.start("lp", options);
+  QElapsedTimer waited;
+  waited.start();
+  // A server that does not answer holds it up.
+  while (!spooler.waitForFinished(kStep) && spooler.state() != QProcess::NotRunning) {
+    const QString problem = waited.hasExpired(kPatience) ? "lp: " + spooler.errorString() : "";
+    if (problem.isEmpty() && (!goesOn || goesOn())) continue;
+    spooler.kill();
+    spooler.waitForFinished();
+    return fail(problem);
+  }
+  if (spooler.error() == QProcess::FailedToStart) return fail("lp: " + spooler.errorString());
+  return (spooler.exitStatus() == QProcess::NormalExit && spooler.exitCode() == 0) ||
+         fail(QString::fromUtf8(spooler.readAllStandardError()).trimmed());
+}
+
+}  // namespace desk
