@@ -197,6 +197,13 @@ TEST_F(OpeningTest, APassPhraseIsAskedForUntilItIsRightAndThenRemembered) {
   ASSERT_TRUE(TavView_Open("locked.tav"));
   Command("Close");
   EXPECT_TRUE(TavView_Open("locked.tav"));
+  Must(Tav_ChangePassPhraseA(TavView_GetTav(View()), "sesame", "poppy"));
+  Command("Close");
+  OnDialog(kPassPhraseDialog, [](ZWND dialog) {
+    EXPECT_FALSE(Wnd_IsVisible(Wnd_FindById(dialog, 101))) << "nothing wrong has been typed yet";
+    TypeInto(dialog, 100, "poppy"), ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(TavView_Open("locked.tav"));
 }
 
 // An edition may come with a new password, and a reader may give his notes one.
