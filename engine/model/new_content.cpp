@@ -43,11 +43,21 @@ void NewContent::Read(const Take& take) {
   std::vector<uint8_t> piece;
   for (uint64_t at = 0; at < stored_; at += piece.size()) {
     piece.resize(std::min<uint64_t>(stored_ - at, kMostInMemory));
-    if (file_.ReadAt(at, piece.data(), piece.size()) != piece.size())
-      CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotOpen, {file_.GetPath()});
+    ReadAt(at, piece);
     take(piece);
   }
   take(waiting_);
+}
+
+size_t NewContent::ReadAt(uint64_t offset, std::span<uint8_t> out) {
+  if (offset >= GetSize()) return 0;
+  out = out.first(std::min<uint64_t>(out.size(), GetSize() - offset));
+  const size_t fromFile = offset < stored_ ? std::min<uint64_t>(out.size(), stored_ - offset) : 0;
+  if (fromFile > 0 && file_.ReadAt(offset, out.data(), fromFile) != fromFile)
+    CException::ThrowSystem(TAV_FAILED, file_.SystemError(), msg::kCannotOpen, {file_.GetPath()});
+  if (const auto rest = out.subspan(fromFile); !rest.empty())
+    std::copy_n(waiting_.begin() + (offset + fromFile - stored_), rest.size(), rest.begin());
+  return out.size();
 }
 
 std::vector<uint8_t> NewContent::Read() {

@@ -1,10 +1,12 @@
 // What a client writes into a record or an object. It stays outside of the infobase until the handle is
-// closed, so that closing can begin again and a failure leaves the old content.
+// closed, so that closing can begin again and a failure leaves the old content. What it reads of an object
+// waits here, too: that need not be whole in memory.
 #pragma once
 
 #include <cstdint>
 #include <exception>
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "common/bytes.h"
@@ -22,6 +24,8 @@ class NewContent {
   // In pieces, all but the last of them large.
   void Read(const Take& take);
   std::vector<uint8_t> Read();
+  // Fewer bytes only at the end.
+  size_t ReadAt(uint64_t offset, std::span<uint8_t> out);
 
  private:
   void MoveToFile();

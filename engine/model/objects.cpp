@@ -83,10 +83,15 @@ void OpenObjects::Store(tagSRVOBJECT& object) {
   }
 }
 
-common::Bytes OpenObjects::Read(tagSRVOBJECT& object) {
+size_t OpenObjects::Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out) {
   if (object.written) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
-  if (!object.content) object.content = ReadResource(infobase_, ResourceGet(infobase_, object.item.id));
-  return *object.content;
+  if (!object.read) {
+    auto content = std::make_unique<NewContent>();
+    ReadResource(infobase_, ResourceGet(infobase_, object.item.id),
+                 [&](common::Bytes piece) { content->Append(piece); });
+    object.read = std::move(content);
+  }
+  return object.read->ReadAt(offset, out);
 }
 
 STAVID OpenObjects::Get(std::string_view className, std::string_view name) {

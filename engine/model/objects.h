@@ -15,8 +15,8 @@ struct tagSRVOBJECT {
   engine::CInfobase& infobase;
   storage::CBResource item;
   bool isNew = false;
-  std::optional<engine::NewContent> written{};    // open for writing: the whole new content
-  std::optional<std::vector<uint8_t>> content{};  // open for reading: since it was first asked for
+  std::optional<engine::NewContent> written{};  // open for writing: the whole new content
+  std::unique_ptr<engine::NewContent> read{};   // open for reading: since it was first asked for
 };
 
 namespace engine {
@@ -33,7 +33,8 @@ class OpenObjects final : public InfobasePart {
 
   // Stores what was written; inside a change entry. The handle stays, so that this can be tried again.
   void Store(tagSRVOBJECT& object);
-  common::Bytes Read(tagSRVOBJECT& object);  // throws msg::kInvalidParameter unless it is open for reading
+  // The bytes read, fewer only at the end. Throws msg::kInvalidParameter unless it is open for reading.
+  size_t Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out);
 
   // Inside a change entry. Open objects are refused.
   void Destroy(std::string_view className, std::string_view name);

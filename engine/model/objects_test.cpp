@@ -107,6 +107,14 @@ TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
   const size_t before = memory("VmRSS:");
   for (size_t i = 0; i < kPieces; ++i) Write(film, piece);
   ASSERT_EQ(Srv_CloseObject(film, 1, error), 0) << error;
+  const tagTAVID id = this->id;
+  Commit(tav);
+  film = OpenObject(id, 1);
+  std::string last(kPiece, '\0');
+  uint32_t read = 0;
+  EXPECT_EQ(Srv_ReadObject(film, last.data(), kPiece, kPiece * (kPieces - 1), &read, &version, error), 0);
+  EXPECT_TRUE(last == piece);
+  EXPECT_EQ(Srv_CloseObject(film, 0, error), 0);
   EXPECT_LT(memory("VmHWM:"), before + kMost);
 }
 

@@ -111,6 +111,16 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resourc
                              infobase.SimpleContainerRead(resource.id), nullptr);
 }
 
+void ReadResource(CInfobase& infobase, const CBResource& resource, const NewContent::Take& take) {
+  const auto container = resource.compressed ? std::nullopt
+                                             : storage::Retrieve(infobase.GetWorkingTransaction(),
+                                                                 CBContainer::WithId(resource.id));
+  if (!container) return take(ReadResource(infobase, resource));
+  const auto partition = static_cast<VSTREAM_PARTITION>(container->partition);
+  storage::CReadBlob stored(CVRTLSession(*container->source, partition), container->stream);
+  for (common::Bytes piece; !(piece = stored.ReadPiece()).empty();) take(piece);
+}
+
 // ---- Changing.
 
 STAVID TakeResourceID(CInfobase& infobase, const ResourceKey& key) {

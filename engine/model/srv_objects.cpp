@@ -1,6 +1,5 @@
 // Clients keep objects, and properties of objects and of the infobase.
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "common/exception.h"
@@ -102,10 +101,8 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
                        uint32_t* version, char* error) {
   return ReadEntry(InfobaseOf(object), version, error, [&](CInfobase& infobase) {
     if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    const common::Bytes content = infobase.Get<OpenObjects>().Read(*object);
-    const size_t at = std::min<size_t>(offset, content.size());
-    const size_t copied = std::min<size_t>(count, content.size() - at);
-    if (copied > 0) std::memcpy(buffer, content.data() + at, copied);
+    const size_t copied =
+        infobase.Get<OpenObjects>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
     if (read) *read = static_cast<uint32_t>(copied);
   });
 }
