@@ -174,6 +174,13 @@ TEST_F(ObjectsTest, ADrawingInTheLineIsMissedWhenItShowsNothing) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3132")));
 }
 
+TEST_F(ObjectsTest, DrawnTextInTheLineIsText) {
+  const std::string shape =
+      Record(0xF004, Record(0xF00B, Words({0xC0C0}) + Longs({10}) + Wide(u"Ros\u0416") + Words({0}), 1));
+  EXPECT_EQ(Import(WithPicture(kWord97, Picture(100, shape))), "Ros\xC6");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+}
+
 TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
   const std::string shape = Record(
       0xF004, Record(0xF00B, Property(0x181, 0x030201), 1) + Record(0xF122, Property(0x3BF, 0x8000800), 1));

@@ -133,6 +133,8 @@ class Document {
   virtual const std::string* GetPictureStream() const = 0;
   // None, after a message, when it can't be read.
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
+  // The words of one that is drawn text.
+  virtual std::u16string LetteringOf(const StoredPicture& /*stored*/) const { return {}; }
 
   Output& out;
   const Generation generation;

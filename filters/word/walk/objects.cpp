@@ -103,13 +103,18 @@ std::optional<ole::Tree> Objects::LoadObject(uint32_t number) const {
   return object.Load();
 }
 
-void Objects::PlacePicture(uint32_t location) {
+std::u16string Objects::PlacePicture(uint32_t location) {
   const std::optional<Header> header = ReadPictureHeader(location);
-  if (!header) return;
+  if (!header) return {};
+  std::u16string lettering = document_.LetteringOf(header->picture);
   if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
     PlaceLinked(name, location, header->placement);
-  } else if (const auto picture = document_.ReadPicture(header->picture))
+  } else if (!lettering.empty()) {
+    return lettering;
+  } else if (const auto picture = document_.ReadPicture(header->picture)) {
     SendPicture(MakeName("_", location), *picture, *header);
+  }
+  return {};
 }
 
 void Objects::PlaceAnchored(const PictureFile& picture, uint32_t position, int32_t width, int32_t height) {

@@ -17,7 +17,8 @@ class Objects {
  public:
   explicit Objects(const Document& document) : document_(document), out_(document.out) {}
 
-  void PlacePicture(uint32_t location);
+  // Gives the words of one that is drawn text, and places any other.
+  std::u16string PlacePicture(uint32_t location);
   // One that is anchored at `position`. Lengths are twips.
   void PlaceAnchored(const PictureFile& picture, uint32_t position, int32_t width, int32_t height);
   // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.

@@ -148,7 +148,7 @@ void Story::PlacePicture(const Chp& object, const Chp& character) {
     import_.objects.PlaceEmbedded(*embedded.location, hasPicture ? own.location : std::nullopt,
                                   import_.options.embeddedObjects);
   } else if (hasPicture) {
-    import_.objects.PlacePicture(*own.location);
+    Write(import_.objects.PlacePicture(*own.location));
   }
 }
 

@@ -23,6 +23,7 @@ class Document97 final : public Document {
   Border TakeBorder(Cursor& in) const override;
   const std::string* GetPictureStream() const override;
   std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const override;
+  std::u16string LetteringOf(const StoredPicture& stored) const override;
 
   struct Anchored {
     std::vector<Shape> shapes;

@@ -12,6 +12,8 @@
 namespace word::modern {
 namespace {
 
+constexpr int16_t kDrawingLayer = 100;  // among the kinds of stored pictures
+
 // No more than `size` bytes; none when the data is damaged or ends too early.
 std::optional<std::string> Inflate(std::string_view data, size_t size) {
   constexpr size_t kLargest = 256 << 20, kBestRatio = 1032;
@@ -142,7 +144,7 @@ std::optional<PictureFile> Document97::ReadStored(std::string_view entry) const 
 }
 
 std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) const {
-  constexpr int16_t kLastMappingMode = 8, kLink = 94, kDrawingLayer = 100, kLinkedFile = 102;
+  constexpr int16_t kLastMappingMode = 8, kLink = 94, kLinkedFile = 102;
   const auto& [kind, device, data] = stored;
   if ((kind >= 1 && kind <= kLastMappingMode) || kind == StoredPicture::kTiff ||
       kind == StoredPicture::kBitmap)
@@ -161,6 +163,12 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
   }
   out.Log(msg::kUnsupportedPicture);
   return std::nullopt;
+}
+
+std::u16string Document97::LetteringOf(const StoredPicture& stored) const {
+  const std::vector<Shape> shapes =
+      stored.kind == kDrawingLayer ? ReadShapes(stored.data) : std::vector<Shape>();
+  return shapes.empty() ? std::u16string() : shapes[0].lettering;
 }
 
 }  // namespace word::modern
