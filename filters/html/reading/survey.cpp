@@ -98,16 +98,20 @@ class Elements {
       if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}});
       return;
     }
+    // KaTeX writes each formula as one, and behind it once more as it looks.
+    if (formulaEnd_ && number == formulaEnd_ + 2 && HasWord(tag.SearchForAttr("class"), "katex-html"))
+      kind = Kind::kControl;
     // Headings that open what stands below them are buttons.
     const bool isInHeading = (!open_.empty() && open_.back().isInHeading) || IsHeading(tag.element) ||
                              common::EqualIgnoringCase(tag.name, "summary");
-    if (kind == Kind::kControl && isInHeading) kind = Kind::kOther;
+    if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
     std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
     open_.push_back({FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id)}});
     ++open_.back().name->second;
   }
 
   void End(const Token& tag, size_t number) {
+    if (common::EqualIgnoringCase(tag.name, "math")) formulaEnd_ = number;
     const Name* const name = FindName(tag);
     if (name->second == 0) return;
     while (open_.back().name != name) Pop();
@@ -128,7 +132,7 @@ class Elements {
   std::unordered_map<std::string, size_t> names_;
   std::vector<Open> open_;
   std::vector<Range> ranges_;
-  size_t words_ = 0;
+  size_t words_ = 0, formulaEnd_ = 0;
 };
 
 using Parts = std::vector<Survey::Part>;

@@ -62,8 +62,11 @@ TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
       {"<nav>a b c d e</nav><div role=main>f</div>g", "'f' END_PARA 'g'"},
       {"a<main><nav>b c</nav></main>", "'a' END_PARA 'b c'"},
       {"a <b hidden>b</b><i style='color:red; DISPLAY : none'>c</i><dialog>d</dialog><button>e</button>"
-       "<select><option>f</select>g h i<annotation>j</annotation><ul><li hidden>k</li><li>l m</ul>",
+       "<select><option>f</select>g h i<ul><li hidden>k</li><li>l m</ul>",
        "'a g h i' END_PARA PARA({leftIndent=720 firstIndent=-360}) '\\x95' TAB 'l m'"},
+      {"<h2><span><math>a<annotation>b</annotation></math></span><span class=katex-html>a</span></h2>"
+       "<span class=katex-html>c</span>",
+       "APPLY_LEVEL('H2') 'a' | 'c'"},
       {"a b c<p hidden>d<div>e</div></p><nav>f<p hidden=until-found>g</p><h2><button>h</button></h2>"
        "<a aria-controls=x>i</a><p id=x hidden>j</p>",
        "'a b c' | 'd' END_PARA 'e' | 'f' | 'g' |('H2') 'h' | 'i' | AT('A#x') 'j'"},
