@@ -30,6 +30,7 @@ bool HasWord(const std::optional<std::string>& list, std::string_view word) {
 }
 
 bool IsHidden(const Token& tag) {
+  if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;  // until its tab is clicked
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::AsciiLower(tag.SearchForAttr("style").value_or(""));
   std::erase_if(style, IsWhiteSpace);

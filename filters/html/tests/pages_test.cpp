@@ -68,8 +68,8 @@ TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
        "<span class=katex-html>c</span>",
        "APPLY_LEVEL('H2') 'a' | 'c'"},
       {"a b c<p hidden>d<div>e</div></p><nav>f<p hidden=until-found>g</p><h2><button>h</button></h2>"
-       "<a aria-controls=x>i</a><p id=x hidden>j</p>",
-       "'a b c' | 'd' END_PARA 'e' | 'f' | 'g' |('H2') 'h' | 'i' | AT('A#x') 'j'"},
+       "<a aria-controls=x>i</a><p id=x hidden>j</p><p role=tabpanel hidden>k</p>",
+       "'a b c' | 'd' END_PARA 'e' | 'f' | 'g' |('H2') 'h' | 'i' | AT('A#x') 'j' | 'k'"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
   });
 }
