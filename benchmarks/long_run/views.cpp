@@ -283,6 +283,7 @@ class Views : public desk::test::DeskTest {
     Must(Tav_RefreshInfobase(own_->infobase));
     states_ = {Read()};
     if (Find(states_.back(), caret.record) == states_.back().end()) caret = LeaveSelection();
+    if (IsNone(caret.record)) return;  // the view is empty
     selected_ = {caret.record};
     Replace(caret, caret, "+", Document_InsertA(window_, "+", 0));
     overtaken_.clear();
@@ -396,7 +397,7 @@ class Views : public desk::test::DeskTest {
     const List before = Read(master.binder);
     const uint32_t index = ShownIn(master.otherPage).value_or(Below(before.size()));
     const tagTAVID id = before[index].id;
-    if (!IsNone(before[index].level) || mastersFormer_.contains(id)) return;
+    if (!IsNone(before[index].level) || mastersFormer_.contains(id) || mayShow_.contains(id)) return;
     const std::string text = AnyText();
     const uint32_t kind = Below(5);
     if (kind == 0) {
@@ -433,7 +434,7 @@ class Views : public desk::test::DeskTest {
       const List before = Read(master.binder);
       for (uint32_t index = 0; index < before.size(); ++index) {
         const auto mine = std::ranges::find(expected, before[index]);
-        if (mine == expected.end()) continue;
+        if (mine == expected.end() || merged_.contains(mine->id)) continue;
         rewritten_.erase(mine->id);
         if (!IsNone(mine->level) || Below(2)) continue;
         master.Rewrite(index, "edited " + std::to_string(index));
@@ -461,7 +462,7 @@ class Views : public desk::test::DeskTest {
       if (mine == expected.end()) continue;
       const std::string own = mine->text.substr(0, mine->text.size() - 1);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
-      if (!isThere) rewritten_.erase(id);
+      isThere ? void(merged_.insert(id)) : void(rewritten_.erase(id));
       if (!isThere && (mine->text != former || !IsNone(mine->level))) continue;
       if (merged == now.end())
         expected.erase(mine);
@@ -519,6 +520,7 @@ class Views : public desk::test::DeskTest {
     rewritten_.clear();
     mastersFormer_.clear();
     mayShow_.clear();
+    merged_.clear();
     overtaken_.clear();
     Make();
     if (kind == kNeverSaved) {
@@ -557,6 +559,7 @@ class Views : public desk::test::DeskTest {
   std::vector<List> states_;      // since the last save
   std::set<tagTAVID> rewritten_;  // that the shadow has changed
   std::map<tagTAVID, std::string> mastersFormer_;  // of what was edited in the master since the last edition
+  std::set<tagTAVID> merged_;   // have pieces that may look like a whole text of the master
   std::set<tagTAVID> mayShow_;  // what the master has got or deleted since, which no list here has
   int texts_ = 0;
   std::string trace_;
