@@ -37,7 +37,9 @@
 
 namespace {
 
-constexpr int kSaves = 50, kRounds = 5, kProcesses = 3;
+constexpr int kRounds = 5, kProcesses = 3;
+constexpr size_t kSaves = 50, kLeastSaves = 5;  // fewer when more records are changed
+constexpr size_t kMostChanged = 100;
 constexpr double kLongQuestion = 1000;  // in milliseconds; it is asked only once again
 
 struct Times {  // in milliseconds
@@ -72,6 +74,11 @@ struct Question {
   const char* what;
   std::vector<Wording> wordings;          // asked one after the other
   bool isRanked = false, isRead = false;  // asks for the ten best, for the text of the first ten
+};
+
+struct Change {  // of a record, which gets this text
+  uint32_t index;
+  std::string text;
 };
 
 class Infobase {
@@ -109,13 +116,15 @@ class Infobase {
     const char* texts = writes ? "[include:[universe]]" : "[include:[hitrecords][fulltext]]";
     Check(Tav_CreateBinderA(infobase_, "", 1, &texts, &page_, &binder_));
   }
-  void Change(uint32_t index, const std::string& text) {
-    tagTAVID id;
-    tagTAVRECORD* record;
-    Check(Tav_GetRecordID(page_, index, &id));
-    Check(Tav_OpenPageRecord(page_, &id, &record));
-    Write(record, text);
-    Check(Tav_CloseRecord(record, nullptr));
+  void Save(std::span<const Change> changes) {
+    for (const auto& [index, text] : changes) {
+      tagTAVID id;
+      tagTAVRECORD* record;
+      Check(Tav_GetRecordID(page_, index, &id));
+      Check(Tav_OpenPageRecord(page_, &id, &record));
+      Write(record, text);
+      Check(Tav_CloseRecord(record, nullptr));
+    }
     Check(Tav_CommitA(infobase_, nullptr, nullptr));
   }
   uint32_t Ask(const Question& question, const Wording& wording) {
@@ -162,12 +171,17 @@ class Table {
     sqlite3_close(db_);
   }
   void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }  // reads the definitions
-  void Change(uint32_t index, const std::string& text) {
+  void Save(std::span<const Change> changes) {
+    Run("BEGIN");
     sqlite3_stmt* update = Prepare("UPDATE texts SET text = ? WHERE rowid = ?");
-    Bind(update, 1, text);
-    sqlite3_bind_int64(update, 2, index + 1);
-    if (sqlite3_step(update) != SQLITE_DONE) Fail(sqlite3_errmsg(db_));
+    for (const auto& [index, text] : changes) {
+      Bind(update, 1, text);
+      sqlite3_bind_int64(update, 2, index + 1);
+      if (sqlite3_step(update) != SQLITE_DONE) Fail(sqlite3_errmsg(db_));
+      sqlite3_reset(update);
+    }
     sqlite3_finalize(update);
+    Run("COMMIT");
   }
   uint32_t Ask(const Question& question, const Wording& wording) {
     const std::string match = " FROM texts WHERE texts MATCH ?";
@@ -220,8 +234,8 @@ class Database {
     else
       database_ = Xapian::Database(kFile);
   }
-  void Change(uint32_t index, const std::string& text) {
-    writable_.replace_document(index + 1, MakeDocument(text));
+  void Save(std::span<const Change> changes) {
+    for (const auto& [index, text] : changes) writable_.replace_document(index + 1, MakeDocument(text));
     writable_.commit();
   }
   uint32_t Ask(const Question& question, const Wording& wording) {
@@ -298,22 +312,25 @@ Cost MeasureBuild() {
   });
 }
 
-// The median of saves in which records anywhere get the texts of others.
+// The median of saves in which so many records anywhere get the texts of others.
 template <class Side>
-Cost MeasureSaves() {
-  return Measure([] {
+Cost MeasureSaves(size_t changed) {
+  return Measure([changed] {
     std::vector<std::string> texts;
     uint32_t records = 0;
     ForEachText([&](const std::string& text) {
-      if (++records % 100 == 0 && texts.size() < kSaves) texts.push_back(text);
+      if (++records % 100 == 0 && texts.size() < kMostChanged) texts.push_back(text);
     });
     Side side;
     side.Open(true);
     std::mt19937 random(1);
     std::vector<Cost> costs;
-    for (const std::string& text : texts) {
+    for (size_t i = std::max(kSaves / changed, kLeastSaves); i > 0; --i) {
+      std::vector<Change> changes(changed);
+      for (Change& change : changes)
+        change = {static_cast<uint32_t>(random() % records), texts[random() % texts.size()]};
       Clock clock;
-      side.Change(random() % records, text);
+      side.Save(changes);
       costs.push_back({clock.Lap()});
     }
     std::ranges::sort(costs, {}, [](const Cost& cost) { return cost.first.passed; });
@@ -497,9 +514,13 @@ int main(int count, char** arguments) {
     if (costs[0].hits != costs[2].hits) printf(", Xapian finds %u", costs[2].hits);
     printf("\n");
   }
-  Print("saving one changed record",
-        {MeasureSaves<Infobase>(), MeasureSaves<Table>(), MeasureSaves<Database>()});
-  printf("\n");
+  for (const auto& [what, changed] : {std::pair("saving one changed record", size_t{1}),
+                                      {"saving ten of them", 10},
+                                      {"saving a hundred", kMostChanged}}) {
+    Print(what,
+          {MeasureSaves<Infobase>(changed), MeasureSaves<Table>(changed), MeasureSaves<Database>(changed)});
+    printf("\n");
+  }
   std::filesystem::current_path("/");
   std::filesystem::remove_all(folder);
 }

@@ -130,7 +130,7 @@ class IndexUpdate {
   CTransaction* target_ = nullptr;  // where the new index goes first
   Set old_;                         // changed and deleted records
   Set givenBack_;                   // positions that the master has again
-  // Of each word in the texts that are replaced, when there are few.
+  // Of each word in the texts that are replaced, as far as memory goes.
   std::map<std::pair<STAVID, std::string>, Places> oldPlaces_;
 };
 
@@ -214,24 +214,26 @@ void IndexUpdate::TakeRecords(TextIndexer& texts, const Set& waiting) {
 // A small change of a record leaves most of its words where they are. The save passes over those: else it
 // would read through all records that have them.
 void IndexUpdate::FindOldPlaces(uint64_t memory) {
-  constexpr uint32_t kFewRecords = 32;
   CTransaction* const master = work_.GetMaster();
   if (target_ != &work_ || !master || master->IsMemory() || master->IsShadow() || !givenBack_.Empty()) return;
   const WordRule rule = infobase_.GetLanguageInfo().GetWordRule();
   if (storage::RegistryLongRetrieve(work_, kParserValue) != GetParserVersion(rule)) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
     if (!storage::SetsOf(*master).Get(waiting)->Empty()) return;
-  if (old_.Empty() || old_.GetCount() > kFewRecords) return;
+  if (old_.Empty()) return;
   const Set indexed = MergeSet(*master, CBContainer::WithId(NextId(infobase_.GetTextField())));
   CIndexSession session(memory);
   try {
     TextIndexer texts(infobase_, session, old_.GetCount(), memory);
     const CVRTLSession stored(work_, VSTREAM_PARTITION::kRecordText);
+    uint64_t size = 0;
     for (const CBUnindexRecord& old :
-         storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer))
-      if (indexed.Contains(old.position))  // else it is new, and has been changed before this save
-        texts.Add(old.position, old.level,
-                  {stored.Read(old.text), static_cast<storage::TextMode>(old.compression)});
+         storage::AllItems<CBUnindexRecord>(work_, 0, storage::Listing::kThisLayer)) {
+      if (!indexed.Contains(old.position)) continue;  // it is new, and has been changed before this save
+      const std::vector<uint8_t> text = stored.Read(old.text);
+      if ((size += text.size()) > memory) return;  // their words would take still more
+      texts.Add(old.position, old.level, {text, static_cast<storage::TextMode>(old.compression)});
+    }
     texts.Finish();
   } catch (const common::DamagedBytes&) {
     return;  // whoever replaces a damaged text must be able to save

@@ -1,5 +1,7 @@
 #include "engine/index/index_update.h"
 
+#include <array>
+#include <fstream>
 #include <map>
 #include <random>
 
@@ -186,7 +188,7 @@ TEST_F(IndexUpdateTest, SaysWhatTheRecordsSay) {
 
 // With next to no memory the first update hands many small pieces to all threads and uses a work file. Later
 // saves change large sets where they are stored.
-TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
+TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -198,9 +200,9 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
   Commit(tav);
   EXPECT_EQ(std::filesystem::file_size("ndxl0000.txt"),
             strlen("Session Started\nStart Writing Terms\nDONE!!\n"));
-  for (int save = 0; save < 60 && !HasFailure(); ++save) {
+  const auto change = [&] {
     const STAVID any = order[random() % order.size()];
-    if (!records.contains(any)) continue;
+    if (!records.contains(any)) return;
     switch (random() % 4) {
       case 0:
         Write({}, any, MakeRecord(random, 9));
@@ -220,6 +222,9 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
         ASSERT_EQ(Srv_DestroyRecord(tav, nullptr, &any, &version, error), 0) << error;
         records.erase(any);
     }
+  };
+  for (int save = 0; save < 60 && !HasFailure(); ++save) {
+    for (int changes = std::array{1, 12, 40}[random() % 3]; changes > 0; --changes) change();
     if (save % 3 == 0) {  // what fails is saved with the next changes
       const FailingDisk disk(static_cast<int>(random() % 100), 1);
       Srv_Commit(tav, nullptr, nullptr, &version, error);
@@ -232,6 +237,31 @@ TEST_F(IndexUpdateTest, SavesOfSingleRecordsAddUp) {
     }
   }
   Commit(tav);
+  Check();
+}
+
+// Else a save of ten records would write the whole index of a large book.
+TEST_F(IndexUpdateTest, ASaveWritesThePagesAroundItsChanges) {
+  std::mt19937 random(1);
+  tav = Create("Law.tav");
+  for (int i = 0; i < 60000; ++i) Write({}, order.empty() ? STAVID{} : order.back(), MakeRecord(random, 9));
+  Commit(tav);
+  const auto read = [] {
+    std::ifstream file("Law.tav", std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  std::string before = read();
+  for (const int changed : {8, 10, 40}) {
+    const size_t first = random() % (order.size() / 2);
+    for (int i = 0; i < changed; ++i) Write(order[first + i], {}, MakeRecord(random, 9));
+    Commit(tav);
+    const std::string now = read();
+    before.resize(std::max(before.size(), now.size()));
+    size_t written = 0;
+    for (size_t at = 0; at < now.size(); at += 4096) written += before.compare(at, 4096, now, at, 4096) != 0;
+    EXPECT_LT(written, before.size() / 4096 / 10) << changed;
+    before = now;
+  }
   Check();
 }
 

@@ -1,5 +1,6 @@
 #include "engine/storage/items/item_commit.h"
 
+#include <optional>
 #include <string>
 
 #include "engine/storage/items/item_iterator.h"
@@ -93,7 +94,7 @@ class ItemCommit {
     const bool isThere = there != EntryStatus::NotFound && !IsMarker(there);
     if (IsMarker(status)) return !isThere;
     if (isThere && item.IsSet() && held.IsSet()) {
-      if (AddCounts(item, held) || ChangeFewRecords(item, held)) return true;
+      if (AddCounts(item, held) || ChangeWhereStored(item, held)) return true;
       const CSmartSet merged =
           Merge(LoadHits(target_, held.Hits(), kAllHits), LoadHits(source_, item.Hits(), kAllHits), hidden_);
       if (IsUseless<Item>(merged)) {
@@ -122,36 +123,20 @@ class ItemCommit {
     return false;
   }
 
-  // A set is changed where it is stored, unless much of it changes or it may lose its last record.
+  // Not when the set lacks what is known of its new members, or is better written anew.
   template <class Item>
-  bool ChangeFewRecords(const Item& item, Item& held) {
-    constexpr uint32_t kFewRecords = 8;
-    constexpr uint64_t kLargeSet = 2048;
+  bool ChangeWhereStored(const Item& item, Item& held) {
     StoredHits stored = held.Hits();
-    if (hidden_.GetCount() > kFewRecords || stored.set.IsNull()) return false;
+    if (stored.set.IsNull()) return false;
     const CSmartSet own = LoadHits(source_, item.Hits(), kAllHits);
-    const Set changed = Union(hidden_, own);
-    if (own.GetCount() < changed.GetCount() &&
-        CReadBlob(CVRTLSession(target_, VSTREAM_PARTITION::kTumblerSet), stored.set).Size() < kLargeSet)
-      return false;
     const auto lacks = [](bool needed, VHANDLE hits) { return needed && hits.IsNull(); };
-    if (changed.GetCount() > kFewRecords || lacks(own.Has().frequencies, stored.frequencies) ||
-        lacks(own.Has().offsets, stored.offsets))
+    if (lacks(own.Has().frequencies, stored.frequencies) || lacks(own.Has().offsets, stored.offsets))
       return false;
-
-    FreqReader frequencies(own.Frequencies());
-    OffsetReader offsets(own.Offsets());
-    int difference = 0;
-    for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
-      const CTumbler record = at.Position();
-      const Found found = own.FindTumbler(record);
-      RecordHits hits;
-      if (found.order == 0) hits = {frequencies.At(found.ordinal), offsets.At(found.ordinal)};
-      difference += ChangeRecord(target_, stored, record, found.order == 0 ? &hits : nullptr);
-    }
-    if (difference == 0 && stored == held.Hits()) return true;
+    const std::optional<int64_t> difference = ChangeRecords(target_, stored, hidden_, own);
+    if (!difference) return false;
+    if (*difference == 0 && stored == held.Hits()) return true;
     uint32_t count = 0;
-    if constexpr (HasCount<Item>) count = held.count + difference;
+    if constexpr (HasCount<Item>) count = static_cast<uint32_t>(held.count + *difference);
     held.SetHits(stored, count);
     Store(target_, held, Trees::kAll, Replaced::kKeep);
     return true;

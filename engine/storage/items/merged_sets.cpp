@@ -23,26 +23,25 @@ Set LoadOwnRecords(CTransaction& layer, const STAVID& text) {
   return LoadSet(layer, container.stream);
 }
 
-// Where they are stored: a save of one record does not read and write those of all.
+// Where they are stored, unless that would write nearly every page: most saves don't read and write those of
+// all records.
 bool ChangeFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes& added, const Set& hidden) {
-  constexpr uint32_t kFewRecords = 32;
+  constexpr uint32_t kRecordsOfPage = 4096;
   const Set changed = Union(added.records, hidden), records = LoadOwnRecords(layer, text);
   const CVRTLSession streams = LengthStreams(layer);
-  VHANDLE stored = layer.GetStream(kLengthStream);
-  if (changed.GetCount() > kFewRecords || records.GetCount() <= changed.GetCount() ||
+  const VHANDLE stored = layer.GetStream(kLengthStream);
+  if (changed.GetCount() > records.GetCount() / kRecordsOfPage ||
       CReadBlob(streams, stored).Size() != records.GetCount())
     return false;
-  uint32_t more = 0, fewer = 0;
+  std::vector<Splice> splices;
   for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
     const CTumbler record = at.Position();
     const Found now = added.records.FindTumbler(record);
-    const bool was = records.Contains(record), is = now.order == 0;
-    stored = streams.Replace(stored, records.LowerBound(record) + more - fewer, was,
-                             common::Bytes(added.codes).subspan(is ? now.ordinal : 0, is));
-    more += is;
-    fewer += was;
+    Splice splice{records.LowerBound(record), records.Contains(record), {}};
+    if (now.order == 0) splice.inserted.push_back(added.codes[now.ordinal]);
+    splices.push_back(std::move(splice));
   }
-  layer.SetStream(kLengthStream, stored);
+  layer.SetStream(kLengthStream, streams.Replace(stored, splices));
   return true;
 }
 
@@ -149,8 +148,10 @@ void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& codes) {
   const auto [there, now] = std::mismatch(stored.begin(), stored.end(), codes.begin(), codes.end());
   const auto [thereEnd, nowEnd] = std::mismatch(stored.rbegin(), std::make_reverse_iterator(there),
                                                 codes.rbegin(), std::make_reverse_iterator(now));
-  layer.SetStream(kLengthStream, streams.Replace(before, there - stored.begin(), thereEnd.base() - there,
-                                                 common::Bytes(now, nowEnd.base())));
+  const Splice changed{static_cast<size_t>(there - stored.begin()),
+                       static_cast<size_t>(thereEnd.base() - there),
+                       {now, nowEnd.base()}};
+  layer.SetStream(kLengthStream, streams.Replace(before, {&changed, 1}));
 }
 
 LengthCodes LoadOwnLengths(CTransaction& layer, const STAVID& text) {

@@ -144,15 +144,36 @@ std::vector<uint8_t> CVRTLSession::ReadOnce(VHANDLE record, size_t room) const {
   }
 }
 
+VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes) const {
+  Reached reached{record, 0};
+  size_t inserted = 0, removed = 0;
+  for (auto next = changes.begin(); next != changes.end();) {
+    // Those that touch are one: between two of them the record might be empty.
+    Splice change = *next++;
+    for (; next != changes.end() && next->at == change.End(); ++next) {
+      change.removed += next->removed;
+      change.inserted.insert(change.inserted.end(), next->inserted.begin(), next->inserted.end());
+    }
+    record = Replace(record, reached, change.at + inserted - removed, change.removed, change.inserted);
+    inserted += change.inserted.size();
+    removed += change.removed;
+  }
+  return record;
+}
+
 // What only changes its value stays where it is, as does what grows or shrinks within its page.
-VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
+VHANDLE CVRTLSession::Replace(VHANDLE record, Reached& reached, size_t at, size_t removed,
+                              common::Bytes inserted) const {
   {
-    RecordBlock block = RecordBlock::First(*transaction_, record);
-    size_t place = at;
+    RecordBlock block = reached.block == record
+                            ? RecordBlock::First(*transaction_, record)
+                            : RecordBlock::At(*transaction_, reached.block, Intent::kRead);
+    size_t place = at - reached.start;
     // To the block that holds the next byte, or behind which the rest goes.
     const auto seek = [&] {
       for (; place + (removed != 0) > block.Data().size() && block.HasNext(); block = block.Next())
         place -= block.Data().size();
+      reached = {block.Handle(), at - place};
     };
     for (seek(); removed && !inserted.empty(); seek()) {
       if (place >= block.Data().size()) throw common::DamagedBytes();
@@ -169,7 +190,7 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, size_t at, size_t removed, common:
     if (!removed && inserted.empty()) return record;
     if (Resize(std::move(block), place, removed, inserted)) return record;
   }
-  return Rebuild(record, at, removed, inserted);
+  return Rebuild(record, reached, at, removed, inserted);
 }
 
 // Changes the length of one block of a good size. False when it has to move.
@@ -193,21 +214,23 @@ bool CVRTLSession::Resize(RecordBlock found, size_t at, size_t removed, common::
 
 // Blocks that grow out of a page are cut into equal parts, so that the next ones find room, and small ones
 // join their neighbours: a record that is changed again and again keeps blocks of a good size.
-VHANDLE CVRTLSession::Rebuild(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const {
+VHANDLE CVRTLSession::Rebuild(VHANDLE record, Reached& reached, size_t at, size_t removed,
+                              common::Bytes inserted) const {
   constexpr size_t kMost = kRoomOfEmptyPage - 2 * kLinkSize;
   VHANDLE before, after;
   std::vector<VHANDLE> old;
   std::vector<uint8_t> bytes;
   {
-    RecordBlock block = RecordBlock::First(*transaction_, record);
-    for (; at > block.Data().size() && block.HasNext(); block = block.Next()) at -= block.Data().size();
+    RecordBlock block = RecordBlock::At(*transaction_, reached.block, Intent::kRead);
+    at -= reached.start;
     const auto take = [&] {
       old.push_back(block.Handle());
       bytes.insert(bytes.end(), block.Data().begin(), block.Data().end());
     };
-    if (block.HasPrevious() && block.Data().size() < kSmallBlock) {
+    while (block.HasPrevious() && (at == 0 || block.Data().size() < kSmallBlock)) {
       block = block.Previous();
       at += block.Data().size();
+      reached.start -= block.Data().size();
     }
     before = block.HasPrevious() ? block.Previous().Handle() : VHANDLE();
     take();
@@ -223,9 +246,22 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, size_t at, size_t removed, common:
   bytes.erase(bytes.begin() + at, bytes.begin() + at + removed);
   bytes.insert(bytes.begin() + at, inserted.begin(), inserted.end());
 
-  VHANDLE first, last = before;
   size_t parts = (bytes.size() + kMost - 1) / kMost;
-  for (common::Bytes rest = bytes; parts > 0; --parts) {
+  common::Bytes rest = bytes;
+  VHANDLE first, last = before;
+  if (old.size() == 1 && parts > 1 && !after.IsNull()) {
+    // The front stays where it is if it can: then the block before needs no change.
+    const common::Bytes front = rest.first(rest.size() / parts);
+    RecordBlock block = RecordBlock::At(*transaction_, old[0], Intent::kRead);
+    const size_t size = block.Data().size();
+    if (Resize(std::move(block), 0, size, front)) {
+      first = last = old[0];
+      old.clear();
+      rest = rest.subspan(front.size());
+      --parts;
+    }
+  }
+  for (; parts > 0; --parts) {
     const common::Bytes part = rest.first(rest.size() / parts);
     const VHANDLE placed = Append(part, last, parts > 1 || !after.IsNull());
     if (first.IsNull()) first = placed;
@@ -238,6 +274,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, size_t at, size_t removed, common:
     SetPrevious(*transaction_, after, last);
   }
   for (const VHANDLE block : old) FreeBlock(block);
+  reached.block = first;
   return before.IsNull() ? first : record;
 }
 

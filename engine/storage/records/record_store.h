@@ -2,11 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "common/bytes.h"
 #include "engine/storage/pages/transaction.h"
 #include "engine/storage/pages/vhandle.h"
+#include "engine/storage/records/splice.h"
 
 namespace storage {
 
@@ -45,9 +47,9 @@ class CVRTLSession {
   // The same for one that the caller keeps: its pages need not stay in memory as well. `room`: a generous
   // guess at its size.
   std::vector<uint8_t> ReadOnce(VHANDLE record, size_t room) const;
-  // Puts other bytes in place of some of a record. Only the pages around them are written, however long the
-  // record is. Returns where it is now. The record must not become empty.
-  VHANDLE Replace(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const;
+  // Changes a record at places that follow one another, each as the record was before. Only the pages around
+  // them are written, however long the record is. Returns where it is now. The record must not become empty.
+  VHANDLE Replace(VHANDLE record, std::span<const Splice> changes) const;
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
@@ -56,8 +58,13 @@ class CVRTLSession {
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
 
  private:
+  struct Reached {  // by the changes of a record so far
+    VHANDLE block;
+    size_t start;  // of the block in the record
+  };
+  VHANDLE Replace(VHANDLE record, Reached& reached, size_t at, size_t removed, common::Bytes inserted) const;
   bool Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const;
-  VHANDLE Rebuild(VHANDLE record, size_t at, size_t removed, common::Bytes inserted) const;
+  VHANDLE Rebuild(VHANDLE record, Reached& reached, size_t at, size_t removed, common::Bytes inserted) const;
   void FreeBlock(VHANDLE block) const;
 
   CTransaction* transaction_;

@@ -64,16 +64,23 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         CVRTLSession(pages, record->second.first).Free({record->first.first, record->first.second});
         stored.erase(record);
       } else if (choice < 60 && !stored.empty()) {
-        // A part of a record becomes another one.
+        // Parts of a record become other ones.
         auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
         auto [partition, content] = record->second;
-        const size_t at = Pick(random, content.size()), removed = Pick(random, (content.size() - at));
-        Content inserted = RandomRecord(random);
-        if (removed == content.size()) inserted.push_back('!');  // no record becomes empty
-        const VHANDLE now = CVRTLSession(pages, partition)
-                                .Replace({record->first.first, record->first.second}, at, removed, inserted);
-        content.erase(content.begin() + at, content.begin() + at + removed);
-        content.insert(content.begin() + at, inserted.begin(), inserted.end());
+        std::vector<Splice> changes;
+        for (size_t at = 0, count = 1 + Pick(random, 3); count > 0; --count) {
+          at += Pick(random, content.size() - at);
+          const size_t removed = Pick(random, (content.size() - at) / count);
+          changes.push_back({at, removed, Pick(random, 1) ? RandomRecord(random) : Content(Pick(random, 9))});
+          at += removed;
+        }
+        changes.back().inserted.push_back('!');  // no record becomes empty
+        const VHANDLE now =
+            CVRTLSession(pages, partition).Replace({record->first.first, record->first.second}, changes);
+        for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
+          const auto place = content.erase(content.begin() + change->at, content.begin() + change->End());
+          content.insert(place, change->inserted.begin(), change->inserted.end());
+        }
         stored.erase(record);
         keep(CVRTLSession(pages, partition), now, content);
       } else if (choice < 95) {

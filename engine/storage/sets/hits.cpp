@@ -206,32 +206,57 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
   return set;
 }
 
-// What follows the change can stay where it is only when it moves by whole bytes. So more is written anew,
+// What follows a change can stay where it is only when it moves by whole bytes. So more is written anew,
 // until that is so or a run can be made half a byte longer.
-Splice ChangeFrequency(Bytes stored, uint32_t member, bool was, uint32_t frequency) {
+std::vector<Splice> ChangeFrequencies(Bytes stored, std::span<const MemberChange> changes,
+                                      const CFreqSet& now) {
+  std::vector<Splice> splices;
   GroupReader in(stored);
-  Repeated at;  // among which the member stands
-  size_t from;
-  for (;; member -= at.members) {
-    member -= in.Pass(member);
-    from = in.At();
-    if (!in.Read(at) || member < at.members) break;
-  }
+  FreqReader frequencies(now);
+  const auto frequencyOf = [&](const MemberChange& change) {
+    return std::max(frequencies.At(change.now), 1u);
+  };
+  uint32_t passed = 0;  // members before `at`
+  for (auto next = changes.begin(); next != changes.end();) {
+    Repeated at;  // among which the member stands
+    size_t from;
+    bool hasMore;
+    for (;; passed += at.members) {
+      passed += in.Pass(next->member - passed);
+      from = in.At();
+      hasMore = in.Read(at);
+      if (!hasMore || next->member - passed < at.members) break;
+    }
 
-  FreqRewriter out(from % 2 ? std::optional(GroupAt(stored, from - 1)) : std::nullopt);
-  bool hasMore = at.members != 0;
-  out.Append(at.frequency, member);
-  if (frequency) out.Append(frequency, 1);
-  if (hasMore) out.Append(at.frequency, at.members - member - was);
-  while (hasMore && out.IsOdd() != in.At() % 2 && !out.Stretch()) {
-    hasMore = in.Read(at);
-    out.Append(at.frequency, at.members);
-  }
+    // Two changes may meet in one byte.
+    const bool goesOn = from % 2 && !splices.empty() && splices.back().End() > from / 2;
+    std::optional<uint8_t> begun;
+    if (from % 2) begun = goesOn ? splices.back().inserted.back() & 15 : GroupAt(stored, from - 1);
+    if (goesOn) {
+      splices.back().inserted.pop_back();
+      --splices.back().removed;
+    }
+    FreqRewriter out(begun);
+    for (;; hasMore = in.Read(at)) {
+      uint32_t done = 0;  // of these members
+      for (; next != changes.end() && (!hasMore || next->member - passed < at.members); ++next) {
+        out.Append(at.frequency, next->member - passed - done);
+        if (next->now != MemberChange::kGoes) out.Append(frequencyOf(*next), 1);
+        done = next->member - passed + next->was;
+      }
+      if (!hasMore) break;
+      out.Append(at.frequency, at.members - done);
+      passed += at.members;
+      if (out.IsOdd() == in.At() % 2 || out.Stretch()) break;
+    }
 
-  const size_t to = hasMore ? in.At() : stored.size() * 2;
-  Splice splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
-  if (to % 2) splice.inserted.back() |= GroupAt(stored, to) << 4;
-  return splice;
+    const size_t to = hasMore ? in.At() : stored.size() * 2;
+    Splice splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
+    if (to % 2) splice.inserted.back() |= GroupAt(stored, to) << 4;
+    if (!std::ranges::equal(splice.inserted, stored.subspan(splice.at, splice.removed)))
+      splices.push_back(std::move(splice));
+  }
+  return splices;
 }
 
 std::vector<uint8_t> CFreqSet::Encode() const {
@@ -417,21 +442,27 @@ COffsetSet COffsetSet::Decode(const std::function<Bytes()>& read, std::span<cons
   return Decode(std::move(lists));
 }
 
-Splice ChangeOffsets(const std::function<Bytes()>& read, uint32_t member, bool was, bool isMember,
-                     std::span<const uint32_t> offsets) {
+std::vector<Splice> ChangeOffsets(const std::function<Bytes()>& read, std::span<const MemberChange> changes,
+                                  const COffsetSet& now) {
+  std::vector<Splice> splices;
+  OffsetReader offsets(now);
   Bytes piece;
-  const auto pass = [&](uint32_t lists, size_t& size) {
-    return PassLists(read, piece, lists, [&](Bytes bytes) { size += bytes.size(); });
-  };
-  Splice splice;
-  const uint32_t before = pass(member, splice.at);
-  pass(was, splice.removed);
-  if (!isMember) return splice;
-  COffsetSet one;
-  one.AppendNone(member - before);
-  one.Append(offsets);
-  splice.inserted = one.Encode();
-  return splice;
+  uint32_t lists = 0;  // that have been passed
+  size_t at = 0;
+  for (const MemberChange& change : changes) {
+    lists += PassLists(read, piece, change.member - lists, [&](Bytes bytes) { at += bytes.size(); });
+    std::vector<uint8_t> old;
+    if (change.was)
+      PassLists(read, piece, 1, [&](Bytes bytes) { old.insert(old.end(), bytes.begin(), bytes.end()); });
+    COffsetSet one;
+    one.AppendNone(change.member - lists);  // those behind the last list have none
+    if (change.now != MemberChange::kGoes) offsets.CopyTo(one, change.now, 1);
+    lists = change.member + change.was;
+    std::vector<uint8_t> inserted = one.Encode();
+    if (inserted != old) splices.push_back({at, old.size(), std::move(inserted)});
+    at += old.size();
+  }
+  return splices;
 }
 
 std::vector<uint8_t>& COffsetSet::End() {

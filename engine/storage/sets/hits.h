@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "common/bytes.h"
-#include "engine/storage/sets/splice.h"
+#include "engine/storage/records/splice.h"
 
 namespace storage {
 
@@ -77,13 +77,6 @@ class CFreqSet {
   uint32_t count_ = 0;  // in the runs
 };
 
-// How the stored form changes when one member comes, goes or changes. `was`: it has been there.
-// Frequency 0, or `isMember` not set: it goes.
-Splice ChangeFrequency(common::Bytes stored, uint32_t member, bool was, uint32_t frequency);
-// Positions are read only as far as the member, piece by piece: `read` gives the next one, none at the end.
-Splice ChangeOffsets(const std::function<common::Bytes()>& read, uint32_t member, bool was, bool isMember,
-                     std::span<const uint32_t> offsets);
-
 // Quick when members are asked for in increasing order.
 class FreqReader {
  public:
@@ -148,6 +141,22 @@ class OffsetReader {
   uint32_t listed_ = UINT32_MAX;  // whose positions stand in `offsets_`
   std::vector<uint32_t> offsets_;
 };
+
+// A member that comes, goes or has other hits.
+struct MemberChange {
+  static constexpr uint32_t kGoes = UINT32_MAX;
+
+  uint32_t member;  // its ordinal as it was; of one that comes, that of the member behind it
+  bool was;         // it has been there
+  uint32_t now;     // its ordinal among the new hits, or kGoes
+};
+// How the stored form changes with some members, which come in increasing order.
+std::vector<Splice> ChangeFrequencies(common::Bytes stored, std::span<const MemberChange> changes,
+                                      const CFreqSet& now);
+// Positions are read only as far as the last member, piece by piece: `read` gives the next one, none at the
+// end.
+std::vector<Splice> ChangeOffsets(const std::function<common::Bytes()>& read,
+                                  std::span<const MemberChange> changes, const COffsetSet& now);
 
 // The positions of a member in outline, much sooner had than the positions themselves: bit (position + 1)
 // modulo 64 is set for each of them, and all bits are when they are not known. Members are asked for in

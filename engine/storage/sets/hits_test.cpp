@@ -93,7 +93,7 @@ TEST(Hits, ReadBackInAnyOrder) {
 }
 
 // Else every save of a record would write half of what is stored of each of its common words.
-TEST(Hits, AChangedFrequencyLeavesTheOthersWhereTheyAre) {
+TEST(Hits, ChangedFrequenciesLeaveTheOthersWhereTheyAre) {
   std::mt19937 random(3);
   std::poisson_distribution<uint32_t> more(2);
   Numbers frequencies(20000);
@@ -104,16 +104,30 @@ TEST(Hits, AChangedFrequencyLeavesTheOthersWhereTheyAre) {
     return set.Encode();
   };
   Stored stored = encode();
-  for (int step = 0; step < 4000; ++step) {
-    const auto member = static_cast<uint32_t>(random() % frequencies.size());
-    const bool was = random() % 2;
-    const uint32_t now = was && random() % 2 ? 0 : 1 + more(random);
-    if (was) frequencies.erase(frequencies.begin() + member);
-    if (now) frequencies.insert(frequencies.begin() + member, now);
-    const Splice change = ChangeFrequency(stored, member, was, now);
-    ASSERT_LT(change.inserted.size(), 1000u) << step;
-    const auto at = stored.erase(stored.begin() + change.at, stored.begin() + change.at + change.removed);
-    stored.insert(at, change.inserted.begin(), change.inserted.end());
+  for (int step = 0; step < 2000; ++step) {
+    const size_t spread = step % 2 ? 5 : 5000;  // members that change lie side by side, or far apart
+    size_t member = random() % (frequencies.size() / 2);
+    std::vector<MemberChange> changes;
+    CFreqSet now;
+    Numbers added;
+    for (size_t count = 1 + random() % 4; count > 0 && member < frequencies.size(); --count) {
+      const bool was = random() % 2, is = !was || random() % 2;
+      changes.push_back({static_cast<uint32_t>(member), was,
+                         is ? static_cast<uint32_t>(added.size()) : MemberChange::kGoes});
+      if (is) now.Append(added.emplace_back(1 + more(random)));
+      member += was + random() % spread;
+    }
+    for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
+      const auto at = frequencies.begin() + change->member;
+      if (change->was) frequencies.erase(at);
+      if (change->now != MemberChange::kGoes) frequencies.insert(at, added[change->now]);
+    }
+    const std::vector<Splice> splices = ChangeFrequencies(stored, changes, now);
+    for (auto splice = splices.rbegin(); splice != splices.rend(); ++splice) {
+      ASSERT_LT(splice->inserted.size(), 1000u) << step;
+      const auto at = stored.erase(stored.begin() + splice->at, stored.begin() + splice->End());
+      stored.insert(at, splice->inserted.begin(), splice->inserted.end());
+    }
   }
   EXPECT_EQ(CFreqSet::Decode(stored).Encode(), encode());
   EXPECT_LT(stored.size(), encode().size() * 102 / 100);
@@ -132,8 +146,11 @@ TEST(Hits, ShortStreamsLackTheRest) {
     Stored stored(random() % 24);
     for (uint8_t& byte : stored) byte = static_cast<uint8_t>(random());
     try {
-      const Splice change = ChangeFrequency(stored, random() % 40, random() % 2, random() % 3);
-      ASSERT_LE(change.at + change.removed, stored.size());
+      const auto member = static_cast<uint32_t>(random() % 40);
+      const MemberChange changes[] = {{member, random() % 2 == 0, 0},
+                                      {member + 2, true, MemberChange::kGoes}};
+      for (const Splice& splice : ChangeFrequencies(stored, changes, {}))
+        ASSERT_LE(splice.End(), stored.size());
       CFreqSet set = CFreqSet::Decode(stored);
       FreqReader(set).At(random());
       COffsetSet offsets = COffsetSet::Decode(stored);

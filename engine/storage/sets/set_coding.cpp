@@ -1,5 +1,8 @@
 #include "engine/storage/sets/set_coding.h"
 
+#include <optional>
+#include <utility>
+
 #include "engine/storage/encoding/varint.h"
 #include "language/enu/strings.h"
 
@@ -147,9 +150,9 @@ class SetDecoder {
 
   bool AtEnd() const { return in_.AtEnd(); }
   Bytes Left() const { return {in_.Position(), in_.Left()}; }
-  void GoOnWith(Bytes more) {
-    in_ = ByteReader(more);
-    stored_ = more;
+  void GoOnWith(Bytes stored, size_t at) {
+    in_ = ByteReader(stored.subspan(at));
+    stored_ = stored;
   }
   size_t GetOffset() const { return in_.Position() - stored_.data(); }
   const std::vector<uint32_t>& GetLast() const { return parts_; }  // the last member so far, at first (0)
@@ -311,9 +314,11 @@ void DecodePieces(const std::function<Bytes()>& read, Take&& take) {
   SetDecoder in({});
   std::vector<uint8_t> bytes;
   for (Bytes piece = read(); !piece.empty(); piece = read()) {
-    bytes.erase(bytes.begin(), bytes.end() - in.Left().size());  // all but an element that may be cut in two
+    // Left are an element that may be cut in two, and the bytes before it that judge it.
+    const size_t before = std::min(in.GetOffset(), Stretch::kBefore);
+    bytes.erase(bytes.begin(), bytes.end() - before - in.Left().size());
     bytes.insert(bytes.end(), piece.begin(), piece.end());
-    in.GoOnWith(bytes);
+    in.GoOnWith(bytes, before);
     take(in, kLongestElement);
   }
   take(in, 0);
@@ -385,53 +390,130 @@ SharedMembers DecodeShared(const std::function<Bytes()>& read, const Set& other)
   return shared;
 }
 
-// Written anew is the element that reaches the position. When its last member goes, the one behind refers to
-// another member from then on.
-MemberChange ChangeMember(Bytes stored, const CTumbler& position, bool isMember) {
-  // Where stretches can't be passed at once, so many records are passed one by one before the next try.
-  constexpr uint32_t kBetweenTries = 8192;
-  MemberChange change{0, false, {}};
-  const Place place(position);
-  SetDecoder in(stored);
-  CTumbler before;
-  Set members;  // of that element
-  const auto wayLeft = [&] {
-    return Place(in.GetLast()).Plus(1).CountBefore(place, CTumbler::kMaxPart - in.GetLast().back());
+namespace {
+
+// Written anew are the elements that reach a record. When the last member of one goes, the element behind it
+// refers to another member from then on.
+class SetChanger {
+ public:
+  SetChanger(const Set& gone, const Set& now) : leaving_(gone), coming_(now) {}
+
+  bool IsDone() const { return !anew_ && !HasNext(); }
+  // Takes elements until no more than `rest` bytes are left, or fewer. These end at `size` in the stored set.
+  void Take(SetDecoder& in, size_t rest, size_t size) {
+    while (in.Left().size() > rest && !IsDone()) {
+      if (!anew_) {
+        Pass(in);
+        if (in.Left().size() <= rest) return;
+        Begin(in, size);
+      }
+      bool lastGoes = false;
+      in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
+        lastGoes = TakeElement(Place(first), count);
+      });
+      if (passed_ >= UINT32_MAX) throw DamagedBytes();
+      if (anew_ && !lastGoes) End(in, size);
+    }
+  }
+  // Behind all elements, unless it was done before.
+  SetChange Finish(SetDecoder& in, size_t size) {
+    if (!coming_.AtEnd() && !anew_) {
+      Begin(in, size);
+      anew_.emplace();
+    }
+    while (!coming_.AtEnd()) Apply(static_cast<uint32_t>(passed_), false);
+    if (anew_) End(in, size);
+    change_.leavesNone = static_cast<int64_t>(passed_) + change_.difference == 0;
+    return std::move(change_);
+  }
+
+ private:
+  bool HasNext() const { return !leaving_.AtEnd() || !coming_.AtEnd(); }
+  const Place& Next() const {
+    const bool leaves = coming_.AtEnd() || (!leaving_.AtEnd() && leaving_.At() < coming_.At());
+    return leaves ? leaving_.At() : coming_.At();
+  }
+
+  void Pass(SetDecoder& in) {
+    // Where stretches can't be passed at once, so many records are passed one by one before the next try.
+    constexpr uint32_t kBetweenTries = 8192;
+    const auto wayLeft = [&] {
+      return Place(in.GetLast()).Plus(1).CountBefore(Next(), CTumbler::kMaxPart - in.GetLast().back());
+    };
+    passed_ += in.PassSmall(wayLeft());
+    in.TakeSmall(std::min(wayLeft(), kBetweenTries), [&](uint32_t, uint32_t count) { passed_ += count; });
+  }
+
+  void Begin(const SetDecoder& in, size_t size) {
+    splice_.at = size - in.Left().size();
+    before_ = CTumbler(in.GetLast());
+  }
+  // Returns whether the last member of the element goes.
+  bool TakeElement(const Place& first, uint32_t count) {
+    leaving_.SkipTo(first);  // the set lacks those before it
+    const auto countBefore = [&] { return HasNext() ? first.CountBefore(Next(), count) : count; };
+    uint32_t before = countBefore();
+    if (before < count && !anew_) anew_.emplace();
+    if (anew_) SetWriter(*anew_).Append(first, count);
+    bool lastGoes = false;
+    for (; before < count; before = countBefore()) {
+      const bool goes = Apply(static_cast<uint32_t>(passed_) + before, first.Plus(before) == Next());
+      lastGoes = goes && before == count - 1;
+    }
+    passed_ += count;
+    return lastGoes;
+  }
+  // Returns whether a member goes.
+  bool Apply(uint32_t member, bool was) {
+    const Place record = Next();
+    const bool is = !coming_.AtEnd() && coming_.At() == record;
+    if (was || is) change_.members.push_back({member, was, is ? coming_.Ordinal() : MemberChange::kGoes});
+    if (was != is) {
+      is ? anew_->Add(record.Position()) : anew_->Remove(record.Position());
+      change_.difference += is - was;
+      differs_ = true;
+    }
+    if (!leaving_.AtEnd() && leaving_.At() == record) leaving_.Next();
+    if (is) coming_.Next();
+    return was && !is;
+  }
+  void End(const SetDecoder& in, size_t size) {
+    if (std::exchange(differs_, false)) {
+      splice_.removed = size - in.Left().size() - splice_.at;
+      SetEncoder encoder{Place(before_)};
+      for (SetCursor at(*anew_); !at.AtEnd(); at.Skip(at.RunLeft()))
+        encoder.Append(at.At(), at.RunLeft(), &splice_.inserted);
+      encoder.Finish(&splice_.inserted);
+      change_.splices.push_back(std::exchange(splice_, {}));
+    }
+    anew_.reset();
+  }
+
+  SetCursor leaving_, coming_;
+  uint64_t passed_ = 0;  // members
+  // The elements that are being written anew: their members, the one before them, and their place.
+  std::optional<Set> anew_;
+  CTumbler before_;
+  Splice splice_;
+  bool differs_ = false;
+  SetChange change_;
+};
+
+}  // namespace
+
+SetChange ChangeMembers(const std::function<Bytes()>& read, const Set& gone, const Set& now) {
+  SetChanger changer(gone, now);
+  SetChange change;
+  size_t size = 0;
+  const auto readOn = [&] {
+    const Bytes piece = changer.IsDone() ? Bytes() : read();
+    size += piece.size();
+    return piece;
   };
-  while (members.Empty() && !in.AtEnd()) {
-    change.ordinal += in.PassSmall(wayLeft());
-    in.TakeSmall(std::min(wayLeft(), kBetweenTries),
-                 [&](uint32_t, uint32_t count) { change.ordinal += count; });
-    if (in.AtEnd()) break;
-    change.set.at = in.GetOffset();
-    before = CTumbler(in.GetLast());
-    in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
-      const Place at(first);
-      const uint32_t less = at.CountBefore(place, count);
-      change.ordinal += less;
-      if (less == count) return;
-      change.was = at.Plus(less) == place;
-      SetWriter(members).Append(at, count);
-    });
-  }
-  if (members.Empty()) {  // it lies behind all
-    change.set.at = stored.size();
-    before = CTumbler(in.GetLast());
-  }
-  if (change.was == isMember) return change;
-  if (!isMember && members.At(members.GetCount() - 1) == position && !in.AtEnd())
-    in.Next([&](const std::vector<uint32_t>& first, uint32_t count) {
-      SetWriter(members).Append(Place(first), count);
-    });
-  if (isMember)
-    members.Add(position);
-  else
-    members.Remove(position);
-  change.set.removed = in.GetOffset() - change.set.at;
-  SetEncoder encoder{Place(before)};
-  for (SetCursor at(members); !at.AtEnd(); at.Skip(at.RunLeft()))
-    encoder.Append(at.At(), at.RunLeft(), &change.set.inserted);
-  encoder.Finish(&change.set.inserted);
+  DecodePieces(readOn, [&](SetDecoder& in, size_t rest) {
+    changer.Take(in, rest, size);
+    if (!rest) change = changer.Finish(in, size);
+  });
   return change;
 }
 

@@ -18,8 +18,8 @@
 #include <functional>
 #include <vector>
 
+#include "engine/storage/sets/hits.h"
 #include "engine/storage/sets/record_set.h"
-#include "engine/storage/sets/splice.h"
 
 namespace storage {
 
@@ -49,13 +49,15 @@ class SetEncoder {
   size_t size_ = 0;
 };
 
-// How the stored form changes when a record comes into the set or leaves it.
-struct MemberChange {
-  uint32_t ordinal;  // of the record, or of the one that follows it
-  bool was;          // whether it has been a member
-  Splice set;
+// How the stored form changes when the records of `gone` leave the set and those of `now` come into it, be it
+// again. It is read only as far as the last of them; `read` gives the next piece, none at the end.
+struct SetChange {
+  std::vector<MemberChange> members;
+  std::vector<Splice> splices;
+  int64_t difference = 0;   // in the number of members
+  bool leavesNone = false;  // of them
 };
-MemberChange ChangeMember(common::Bytes stored, const CTumbler& position, bool isMember);
+SetChange ChangeMembers(const std::function<common::Bytes()>& read, const Set& gone, const Set& now);
 
 // What a stored set shares with another one. The members between are passed over, as far as possible many at
 // a time. `read` gives the stored set piece by piece, as for `Set::Decode`.

@@ -84,37 +84,41 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
   Offsets(transaction).Free(stored.offsets);
 }
 
-namespace {
-
-void Apply(const CVRTLSession& session, VHANDLE& stored, const Splice& change) {
-  if (!change.ChangesNothing()) stored = session.Replace(stored, change.at, change.removed, change.inserted);
-}
-
-Splice FindOffsetChange(const CVRTLSession& session, VHANDLE stored, const MemberChange& change,
-                        const RecordHits* now) {
-  CReadBlob offsets(session, stored);
-  return ChangeOffsets([&] { return offsets.ReadPiece(); }, change.ordinal, change.was, now,
-                       now ? now->offsets : std::span<const uint32_t>());
-}
-
-}  // namespace
-
-int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& record,
-                 const RecordHits* now) {
-  const MemberChange change = ChangeMember(Members(transaction).Read(stored.set), record, now);
-  if (!change.was && !now) return 0;
-  Apply(Members(transaction), stored.set, change.set);
+std::optional<int64_t> ChangeRecords(CTransaction& transaction, StoredHits& stored, const Set& gone,
+                                     const CSmartSet& now) {
+  constexpr uint64_t kBytesOfChange = 8;  // so many stored bytes for each changed member at least
+  SetChange change;
+  {
+    CReadBlob members(Members(transaction), stored.set);
+    uint64_t size = 0;
+    const auto read = [&] {
+      const common::Bytes piece = members.ReadPiece();
+      size += piece.size();
+      return piece;
+    };
+    change = ChangeMembers(read, gone, now);
+    const uint64_t least = change.members.size() * kBytesOfChange;
+    if (size < least) size += members.SeekForward(least - size);
+    if (change.leavesNone || size < least) return {};
+  }
+  const auto apply = [](const CVRTLSession& session, VHANDLE& stored, const std::vector<Splice>& splices) {
+    if (!splices.empty()) stored = session.Replace(stored, splices);
+  };
+  apply(Members(transaction), stored.set, change.splices);
   if (!stored.frequencies.IsNull()) {
     const CVRTLSession session = Frequencies(transaction);
-    Apply(session, stored.frequencies,
-          ChangeFrequency(session.Read(stored.frequencies), change.ordinal, change.was,
-                          now ? std::max(now->frequency, 1u) : 0));
+    apply(session, stored.frequencies,
+          ChangeFrequencies(session.Read(stored.frequencies), change.members, now.Frequencies()));
   }
   if (!stored.offsets.IsNull()) {
     const CVRTLSession session = Offsets(transaction);
-    Apply(session, stored.offsets, FindOffsetChange(session, stored.offsets, change, now));
+    std::optional<CReadBlob> offsets(std::in_place, session, stored.offsets);
+    const std::vector<Splice> splices =
+        ChangeOffsets([&] { return offsets->ReadPiece(); }, change.members, now.Offsets());
+    offsets.reset();
+    apply(session, stored.offsets, splices);
   }
-  return (now ? 1 : 0) - change.was;
+  return change.difference;
 }
 
 }  // namespace storage

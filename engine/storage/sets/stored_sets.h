@@ -1,6 +1,8 @@
 // Sets in the record store.
 #pragma once
 
+#include <optional>
+
 #include "engine/storage/pages/transaction.h"
 #include "engine/storage/pages/vhandle.h"
 #include "engine/storage/sets/smart_set.h"
@@ -24,16 +26,11 @@ CSmartSet LoadHits(CTransaction& transaction, const StoredHits& stored, Hits wan
 StoredHits StoreHits(CTransaction& transaction, const CSmartSet& set);
 void FreeHits(CTransaction& transaction, const StoredHits& stored);
 
-// What is known of one record in a set. Hit data that the set doesn't keep is ignored.
-struct RecordHits {
-  uint32_t frequency = 1;
-  std::span<const uint32_t> offsets;
-};
-
-// Changes one record of a large set where it is stored: only the pages around it are written. `now`: null
-// when the record leaves the set. Returns the change in the number of members. `stored` names the records of
-// the store as they are then: those it named before need no freeing.
-int ChangeRecord(CTransaction& transaction, StoredHits& stored, const CTumbler& record,
-                 const RecordHits* now);
+// Changes a set where it is stored, as `Merge` does: only the pages around the records are written. Returns
+// the change in the number of members. `stored` names the records of the store as they are then: those it
+// named before need no freeing. Nothing is done when no member would be left, or so much changes that the set
+// is better written anew.
+std::optional<int64_t> ChangeRecords(CTransaction& transaction, StoredHits& stored, const Set& gone,
+                                     const CSmartSet& now);
 
 }  // namespace storage

@@ -38,7 +38,7 @@ TEST(StoredSets, ComeBackWithTheHitsAskedFor) {
 
 // Records come, go and change in a set of any shape, and the stored form always reads as if it had been
 // written anew.
-TEST(StoredSets, ChangeRecordByRecord) {
+TEST(StoredSets, ChangeWhereTheyAreStored) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -62,12 +62,13 @@ TEST(StoredSets, ChangeRecordByRecord) {
     for (size_t i = random() % (round % 3 ? 400 : 4000); i > 0; --i) expected[pick()] = pickHits();
     expected[pick()] = pickHits();
 
-    const auto make = [&] {
+    const auto make = [&](const std::map<CTumbler, bool>* among = nullptr) {
       Set members;
       SetWriter writer(members);
       CFreqSet frequencies;
       COffsetSet offsets;
       for (const auto& [position, places] : expected) {
+        if (among && !among->contains(position)) continue;
         writer.Append(position);
         frequencies.Append(static_cast<uint32_t>(places.size()));
         offsets.Append(places);
@@ -78,19 +79,29 @@ TEST(StoredSets, ChangeRecordByRecord) {
     transaction.StartSubtransaction();
     StoredHits stored = StoreHits(transaction, make());
     for (int step = 0; step < 40; ++step) {
-      CTumbler position = pick();
-      if (random() % 2) position = std::next(expected.begin(), random() % expected.size())->first;
-      const auto found = expected.find(position);
-      int difference = 0;
-      if (random() % 2 && (found == expected.end() || expected.size() > 1)) {
-        difference = found == expected.end() ? 0 : -1;
+      std::map<CTumbler, bool> changed;  // whether they are members now
+      for (size_t i = random() % std::array{2, 9, 60}[random() % 3]; i + 1 > 0; --i) {
+        CTumbler position = pick();
+        if (random() % 2) position = std::next(expected.begin(), random() % expected.size())->first;
+        changed[position] = random() % 2;
+        if (position.Parts().size() < 9 && random() % 3 == 0) {
+          position.Tumble(1);
+          changed[position] = random() % 2;
+        }
+      }
+      const auto before = expected;
+      Set records;
+      for (const auto& [position, is] : changed) {
+        records.Add(position);
         expected.erase(position);
-        EXPECT_EQ(ChangeRecord(transaction, stored, position, nullptr), difference);
+        if (is) expected[position] = pickHits();
+      }
+      const std::optional<int64_t> difference = ChangeRecords(transaction, stored, records, make(&changed));
+      if (difference) {
+        ASSERT_FALSE(expected.empty());
+        ASSERT_EQ(difference, static_cast<int64_t>(expected.size()) - static_cast<int64_t>(before.size()));
       } else {
-        difference = found == expected.end();
-        const auto& places = expected[position] = pickHits();
-        const RecordHits now{static_cast<uint32_t>(places.size()), places};
-        EXPECT_EQ(ChangeRecord(transaction, stored, position, &now), difference);
+        expected = before;  // much would have changed
       }
       const CSmartSet read = LoadHits(transaction, stored, {true, true});
       const CSmartSet wanted = make();

@@ -1,4 +1,4 @@
-// How a stored form changes when something changes in the middle.
+// A change in the middle of something long.
 #pragma once
 
 #include <cstddef>
@@ -13,7 +13,7 @@ struct Splice {
   size_t removed = 0;
   std::vector<uint8_t> inserted;
 
-  bool ChangesNothing() const { return removed == 0 && inserted.empty(); }
+  size_t End() const { return at + removed; }
 };
 
 }  // namespace storage
