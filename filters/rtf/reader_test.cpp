@@ -113,7 +113,7 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
           {R"(\f31506 a\f99 b)",
            "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
           {R"(\super a\fs40\sub b\nosupersub c\up6 d)",
-           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=80}) 'b' "
+           "CHARFORMAT({size=144 offset=-120}) 'a' CHARFORMAT({size=240 offset=200}) 'b' "
            "CHARFORMAT({size=400}) 'c' CHARFORMAT({size=400 offset=-60}) 'd'"},
           {R"(\ulthd\chcbpat2 a)", "CHARFORMAT({underline=1 backColor=0xFFFFFF}) 'a'"},
           {R"(\cf1\highlight2 a\cf9\highlight0 b\cb0 c)",

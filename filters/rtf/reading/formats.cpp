@@ -53,7 +53,7 @@ tagTAVSHADE Shading::Resolve() const {
 flt::CFltChar CharacterState::Resolve() const {
   if (script == Script::kNone) return format;
   flt::CFltChar small = format;
-  const int32_t shift = script == Script::kSuper ? -format.fontSize / 2 : format.fontSize / 5;
+  const int32_t shift = (script == Script::kSuper ? -1 : 1) * format.fontSize / 2;
   small.setOffset((shift + format.offset) / kTwipsPerPoint * kTwipsPerPoint);
   small.setPoints(format.fontSize * 3 / 5);
   return small;
