@@ -32,6 +32,18 @@ FileJournal* Journal() {
   return journal.load(std::memory_order_acquire);
 }
 
+// A pipe doesn't hold us up. A file that a server has lent to another machine does, until it has it back.
+int Open(const std::string& path, int mode, mode_t permissions = 0) {
+  mode |= O_CLOEXEC | O_NOCTTY;
+  const int descriptor = open(path.c_str(), mode | O_NONBLOCK, permissions);
+  struct stat status;
+  if (descriptor >= 0 || errno != EWOULDBLOCK) return descriptor;
+  if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+    return open(path.c_str(), mode, permissions);
+  errno = EWOULDBLOCK;
+  return -1;
+}
+
 struct flock MakeLock(short type, uint64_t offset, uint64_t length) {
   struct flock lock = {};
   lock.l_type = type;
@@ -132,15 +144,14 @@ int CFile::TryOpen(uint32_t flags, const std::string& name) {
 }
 
 int CFile::OpenOnce(uint32_t flags, const std::string& path) {
-  int mode = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;  // the last so that a pipe doesn't hold us up
-  mode |= flags & kOpenWrite ? O_RDWR : O_RDONLY;
+  int mode = flags & kOpenWrite ? O_RDWR : O_RDONLY;
   if (flags & kOpenWriteThrough) mode |= O_DSYNC;
 
   // What is created and what exists take different ways, so that a file is cut only when nobody uses it.
   int descriptor = -1;
   bool existed = true;
   if (!(flags & kOpenCreateNew) || (flags & kOpenReplace)) {
-    descriptor = open(path.c_str(), mode);
+    descriptor = Open(path, mode);
     if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ErrorFromErrno(errno);
   } else if (struct stat there; lstat(path.c_str(), &there) == 0) {
     return kFileExists;
@@ -150,7 +161,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     if (FileJournal* listener = Journal()) {
       if (int error = listener->OnCreate(path)) return error;
     }
-    descriptor = open(path.c_str(), mode | O_CREAT | O_EXCL, flags & kOpenPrivate ? 0600 : 0666);
+    descriptor = Open(path, mode | O_CREAT | O_EXCL, flags & kOpenPrivate ? 0600 : 0666);
     if (descriptor < 0) {
       if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;  // made by somebody just now
       return ErrorFromErrno(errno);
@@ -391,7 +402,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
 void CFile::ForgetCached() {
   if (!IsOpen()) return;
   // Some folders ask for a file's size only when it is opened.
-  const int again = open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+  const int again = Open(path_, O_RDONLY);
   if (again >= 0) close(again);
   struct statx status;
   statx(descriptor_, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
@@ -511,9 +522,9 @@ bool CFile::Holds(uint64_t offset, uint64_t length) const {
 int DeleteFile(const std::string& name) {
   const std::string path = NativePath(name);
   for (int tries = 0;; ++tries) {
-    int descriptor = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+    int descriptor = Open(path, O_RDWR);
     if (descriptor < 0 && (errno == EACCES || errno == EROFS || errno == ETXTBSY)) {
-      descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK);
+      descriptor = Open(path, O_RDONLY);
     }
     if (descriptor < 0) return ErrorFromErrno(errno);
     // Whoever opens the file meanwhile waits for this claim, then finds that the name is gone.

@@ -283,6 +283,15 @@ TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
   EXPECT_EQ(fs::file_size(path_), 20u);
 }
 
+TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
+  Make();
+  // Who has borrowed it is asked to give it back, and ends.
+  TestProcess borrower({[this] { return fcntl(open(path_.c_str(), O_RDWR), F_SETLEASE, F_WRLCK); }});
+  ASSERT_EQ(borrower.Do(0), 0);
+  CFile file;
+  EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
+}
+
 TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
   Make(5000);
   const TestNetworkFolder network(folder_, folder_ + ".far");
