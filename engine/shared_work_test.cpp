@@ -16,6 +16,8 @@
 #include "engine/model/record_text.h"
 #include "engine/model/test_model.h"
 #include "engine/storage/items/item_iterator.h"
+#include "engine/storage/pages/editing_place.h"
+#include "platform/test_network_folder.h"
 
 namespace engine {
 namespace {
@@ -91,14 +93,17 @@ class Worker {
   uint32_t Random(size_t below) { return static_cast<uint32_t>(random_() % below); }
 
   bool Open() {
-    if (tav_) Srv_CloseInfobase(tav_);
     tagTAVOPENOPTIONSA options{};
     options.size = sizeof options;
     options.access = 2;
-    if (Srv_OpenInfobase(session_, "Law.tav", &options, nullptr, nullptr, nullptr, nullptr, &tav_, nullptr,
-                         error_) != 0)
-      return false;
-    return Read();
+    for (storage::Patience patience; patience.Wait();) {
+      if (tav_) Srv_CloseInfobase(std::exchange(tav_, nullptr));
+      if (Srv_OpenInfobase(session_, "Law.tav", &options, nullptr, nullptr, nullptr, nullptr, &tav_, nullptr,
+                           error_) == 0 &&
+          Read())
+        return true;
+    }
+    return false;
   }
 
   std::string Name() const { return "worker" + std::to_string(number_); }
@@ -289,6 +294,7 @@ class SharedWorkTest : public ModelTest {
     Commit(tav);
     Srv_CloseInfobase(tav);
   }
+  void WorkOnThroughAll(platform::TestNetworkFolder* network);
   pid_t Start(int worker, int saves) {
     const unsigned seed = static_cast<unsigned>(random_());
     const pid_t process = fork();
@@ -311,14 +317,18 @@ class SharedWorkTest : public ModelTest {
       mmap(nullptr, sizeof(Note) * kWorkers, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 };
 
-TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
+// Programs are killed, and connections break.
+void SharedWorkTest::WorkOnThroughAll(platform::TestNetworkFolder* network) {
   SCOPED_TRACE(seed_);
-  CreateWithLevels();
-  for (int round = 0; round < 4 && !HasFailure(); ++round) {
+  for (int round = network ? 3 : 0; round < 4 && !HasFailure(); ++round) {
     std::vector<pid_t> workers;
     for (int i = 0; i < kWorkers; ++i) workers.push_back(Start(i, INT_MAX));
     for (int kills = 0; kills < 8; ++kills) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 100));
+      std::this_thread::sleep_for(std::chrono::milliseconds(random_() % (network ? 500 : 100)));
+      if (network && random_() % 4 != 0) {
+        network->Break();
+        continue;
+      }
       const int victim = static_cast<int>(random_() % kWorkers);
       Kill(workers[victim]);
       workers[victim] = Start(victim, INT_MAX);
@@ -335,6 +345,23 @@ TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
     EXPECT_EQ(Wait(Start(i, 10)), 0);
     EXPECT_GT(notes_[i].saves, before);
   }
+}
+
+TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsProgram) {
+  CreateWithLevels();
+  WorkOnThroughAll(nullptr);
+}
+
+TEST_F(SharedWorkTest, EveryAcknowledgedSaveOutlivesItsConnection) {
+  std::filesystem::create_directory("server");
+  platform::TestNetworkFolder network("server", "far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  storage::EditingPlace::times = {5, 20, 10000, 100};
+  std::filesystem::current_path("far");
+  CreateWithLevels();
+  WorkOnThroughAll(&network);
+  std::filesystem::current_path(folder_);
+  storage::EditingPlace::times = {};
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <chrono>
 #include <filesystem>
 #include <thread>
+#include <utility>
 
 #include "platform/error_text.h"
 #include "platform/lock_reach.h"
@@ -27,6 +28,7 @@ constexpr uint64_t kDeniesWriting = kIsOpen + 2;
 constexpr int kTries = 10;  // for what may pass: a share mode in change, a network volume that stumbles
 
 std::atomic<FileJournal*> journal = nullptr;
+std::atomic<uint32_t> brokenConnections = 0;
 
 FileJournal* Journal() {
   return journal.load(std::memory_order_acquire);
@@ -68,8 +70,13 @@ bool OthersHold(int descriptor, uint64_t offset, uint64_t length) {
   return fcntl(descriptor, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
 }
 
+int ErrorOf(int number) {
+  if (number == EIO || number == ENOTCONN || number == ESTALE || number == ECONNABORTED) ++brokenConnections;
+  return ErrorFromErrno(number);
+}
+
 int LockError(int number) {
-  return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ErrorFromErrno(number);
+  return number == EAGAIN || number == EACCES ? static_cast<int>(kLockViolation) : ErrorOf(number);
 }
 
 // 0 when nobody else has the file open and, if the file can be written, nobody can open it either until this
@@ -152,7 +159,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   bool existed = true;
   if (!(flags & kOpenCreateNew) || (flags & kOpenReplace)) {
     descriptor = Open(path, mode);
-    if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ErrorFromErrno(errno);
+    if (descriptor < 0 && (errno != ENOENT || !(flags & kOpenReplace))) return ErrorOf(errno);
   } else if (struct stat there; lstat(path.c_str(), &there) == 0) {
     return kFileExists;
   }
@@ -164,14 +171,14 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
     descriptor = Open(path, mode | O_CREAT | O_EXCL, flags & kOpenPrivate ? 0600 : 0666);
     if (descriptor < 0) {
       if (errno == EEXIST && (flags & kOpenReplace)) return kSharingViolation;  // made by somebody just now
-      return ErrorFromErrno(errno);
+      return ErrorOf(errno);
     }
   }
 
   int error = 0;
   struct stat status;
   if (fstat(descriptor, &status) != 0) {
-    error = ErrorFromErrno(errno);
+    error = ErrorOf(errno);
   } else if (!S_ISREG(status.st_mode)) {
     error = kAccessDenied;
   } else {
@@ -180,7 +187,7 @@ int CFile::OpenOnce(uint32_t flags, const std::string& path) {
       // A file that was renamed just now is not the one to cut.
       if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
       if (error == 0 && Journal()) error = Journal()->OnCreate(path);
-      if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorFromErrno(errno);
+      if (error == 0 && ftruncate(descriptor, 0) != 0) error = ErrorOf(errno);
     }
     if (error == 0) error = TakeShareMode(descriptor, flags);
     if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
@@ -246,7 +253,7 @@ int CFile::ClaimName() {
 
 int CFile::ReplaceWith(const std::string& other) {
   int error = ClaimName();
-  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ErrorFromErrno(errno);
+  if (error == 0 && rename(other.c_str(), path_.c_str()) != 0) error = ErrorOf(errno);
   Close();
   return error_ = error;
 }
@@ -255,7 +262,7 @@ int CFile::Delete(const std::function<bool()>& confirm) {
   int error = ClaimName();
   if (error == 0 && confirm && !confirm()) error = kSharingViolation;
   if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
-  if (error == 0 && unlink(path_.c_str()) != 0) error = ErrorFromErrno(errno);
+  if (error == 0 && unlink(path_.c_str()) != 0) error = ErrorOf(errno);
   Close();
   return error_ = error;
 }
@@ -263,13 +270,13 @@ int CFile::Delete(const std::function<bool()>& confirm) {
 int CFile::TakePermissionsOf(const std::string& path, bool writersOnly) {
   struct stat model;
   if (!IsOpen()) return error_ = kAccessDenied;
-  if (stat(NativePath(path).c_str(), &model) != 0) return error_ = ErrorFromErrno(errno);
+  if (stat(NativePath(path).c_str(), &model) != 0) return error_ = ErrorOf(errno);
   mode_t mode = model.st_mode & 0666;
   if (writersOnly) mode = (mode & 0222) | (mode & 0222) << 1;
   if (fchown(descriptor_, static_cast<uid_t>(-1), model.st_gid) != 0) {
     mode = (mode & 0606) | (mode & 0006) << 3;  // our own group gets no more than everybody
   }
-  return error_ = fchmod(descriptor_, mode) == 0 ? 0 : ErrorFromErrno(errno);
+  return error_ = fchmod(descriptor_, mode) == 0 ? 0 : ErrorOf(errno);
 }
 
 int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
@@ -310,7 +317,7 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
       if (flags & kOpenNameless) unlink(path.c_str());
       return error_ = 0;
     }
-    if (errno != EEXIST) return error_ = ErrorFromErrno(errno);
+    if (errno != EEXIST) return error_ = ErrorOf(errno);
     if (++misses < kMissesBeforeMoreDigits && digits > 0) continue;
     if (digits >= kMostDigits) return error_ = kFileExists;
     misses = 0;
@@ -349,6 +356,23 @@ int CFile::ChangeOpenType(uint32_t flags) {
   return 0;
 }
 
+int CFile::Reconnect() {
+  if (!IsOpen()) return error_ = kAccessDenied;
+  const int again = Open(path_, flags_ & kOpenWrite ? O_RDWR : O_RDONLY);
+  if (again < 0) return error_ = ErrorOf(errno);
+  const auto lockAll = [this](int descriptor, short type) {
+    int error = 0;
+    for (size_t i = 0; i < held_.size() && error == 0; ++i)
+      error = LockError(SetLock(descriptor, type, held_[i].offset, held_[i].length));
+    return error;
+  };
+  lockAll(descriptor_, F_RDLCK);  // shared for a moment, so that nobody finds them gone
+  lockAll(again, F_RDLCK);
+  close(std::exchange(descriptor_, again));
+  error_ = lockAll(descriptor_, F_WRLCK);
+  return error_ ? error_ : error_ = TakeShareMode(descriptor_, flags_);
+}
+
 void CFile::Close() {
   if (descriptor_ < 0) return;
   // The name goes first: as long as the file is open nobody else can have taken it over.
@@ -374,7 +398,7 @@ size_t CFile::ReadAt(uint64_t offset, void* buffer, size_t count) {
     if (got > 0) {
       done += static_cast<size_t>(got);
     } else if (errno != EINTR && ++failures == kTries) {
-      Fail(ErrorFromErrno(errno));
+      Fail(ErrorOf(errno));
       return 0;
     }
   }
@@ -393,7 +417,7 @@ bool CFile::WriteAt(uint64_t offset, const void* buffer, size_t count) {
     if (put >= 0) {
       done += static_cast<size_t>(put);
     } else if (errno != EINTR && ++failures == kTries) {
-      return Fail(ErrorFromErrno(errno));
+      return Fail(ErrorOf(errno));
     }
   }
   return true;
@@ -412,7 +436,7 @@ void CFile::ForgetCached() {
 uint64_t CFile::GetSize() {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) {
-    Fail(ErrorFromErrno(errno));
+    Fail(ErrorOf(errno));
     return 0;
   }
   error_ = 0;
@@ -437,7 +461,7 @@ bool CFile::ExpandSize(uint64_t size) {
   if (size < now) {
     do result = ftruncate(descriptor_, static_cast<off_t>(size));
     while (result != 0 && errno == EINTR);
-    return result == 0 || Fail(ErrorFromErrno(errno));
+    return result == 0 || Fail(ErrorOf(errno));
   }
   // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
   // never takes away what another process has just appended.
@@ -450,7 +474,7 @@ bool CFile::ExpandSize(uint64_t size) {
   } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // a file system that can't reserve
     result = ftruncate(descriptor_, static_cast<off_t>(size));
   }
-  return result == 0 || Fail(ErrorFromErrno(errno));
+  return result == 0 || Fail(ErrorOf(errno));
 }
 
 int CFile::Flush() {
@@ -459,7 +483,7 @@ int CFile::Flush() {
   }
   // Not repeated after a failure: the system forgets the pages it could not write, and a second call would
   // report success.
-  return error_ = fdatasync(descriptor_) == 0 ? 0 : ErrorFromErrno(errno);
+  return error_ = fdatasync(descriptor_) == 0 ? 0 : ErrorOf(errno);
 }
 
 bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
@@ -471,7 +495,7 @@ bool CFile::Overlaps(uint64_t offset, uint64_t length) const {
 
 bool CFile::TakeRange(uint64_t offset, uint64_t length, bool shared) {
   if (!IsOpen()) return Fail(kAccessDenied);
-  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorFromErrno(EINVAL));
+  if (length == 0 || offset >= kIsOpen || length > kIsOpen - offset) return Fail(ErrorOf(EINVAL));
   if (Overlaps(offset, length)) return Fail(kLockViolation);
 
   const bool asks = !shared && !(flags_ & kOpenWrite);  // a write lock needs write access: read and ask
@@ -526,16 +550,20 @@ int DeleteFile(const std::string& name) {
     if (descriptor < 0 && (errno == EACCES || errno == EROFS || errno == ETXTBSY)) {
       descriptor = Open(path, O_RDONLY);
     }
-    if (descriptor < 0) return ErrorFromErrno(errno);
+    if (descriptor < 0) return ErrorOf(errno);
     // Whoever opens the file meanwhile waits for this claim, then finds that the name is gone.
     int error = ClaimAlone(descriptor);
     if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
     if (error == 0 && Journal()) error = Journal()->OnDelete(path);
-    if (error == 0 && unlink(path.c_str()) != 0) error = ErrorFromErrno(errno);
+    if (error == 0 && unlink(path.c_str()) != 0) error = ErrorOf(errno);
     close(descriptor);
     if (error != kSharingViolation || tries + 1 == kTries) return error;
     ShortPause();
   }
+}
+
+uint32_t CountBrokenConnections() {
+  return brokenConnections;
 }
 
 int FlushDirectoryOf(const std::string& name) {
@@ -546,8 +574,8 @@ int FlushDirectoryOf(const std::string& name) {
   size_t slash = path.rfind('/');
   const std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
   int descriptor = open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (descriptor < 0) return ErrorFromErrno(errno);
-  int error = fsync(descriptor) == 0 ? 0 : ErrorFromErrno(errno);
+  if (descriptor < 0) return ErrorOf(errno);
+  int error = fsync(descriptor) == 0 ? 0 : ErrorOf(errno);
   close(descriptor);
   return error;
 }

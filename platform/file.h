@@ -51,6 +51,9 @@ class CFile {
   // Lets others write, or keeps them from it (kSharingViolation when somebody does): 0 or an error. The file
   // stays open and keeps its locks.
   int ChangeSharing(bool shared);
+  // For a network folder whose connection broke, which ends for good whatever was open there: goes on with
+  // the file that has the name now, and keeps the locks. 0 or an error.
+  int Reconnect();
   // Whoever may read or write that file may do the same with this one; or only those who may write it.
   int TakePermissionsOf(const std::string& path, bool writersOnly = false);
   void Close();
@@ -114,6 +117,8 @@ class CFile {
 
 // Deletes a file that nobody has open: 0, or kSharingViolation when somebody has, or another error.
 int DeleteFile(const std::string& path);
+// How often it looked to this process as if a connection to a network folder, or a disk, had broken.
+uint32_t CountBrokenConnections();
 // Makes a created, renamed or deleted name in this file's directory survive a power loss.
 int FlushDirectoryOf(const std::string& path);
 

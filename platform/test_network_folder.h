@@ -8,6 +8,7 @@
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/mount.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <sys/wait.h>
@@ -51,6 +52,7 @@ class TestNetworkFolder {
     new (line_) Line;
     process_ = fork();
     if (process_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);  // it would keep the folder mounted
       Server(device, std::filesystem::absolute(server), *line_).Run();
       _exit(0);
     }

@@ -101,6 +101,23 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
   }
 }
 
+// Runs the work again when it failed because the connection to a network folder broke. An infobase that is
+// open goes on if the connection is back; not when it was closed meanwhile.
+template <class Work>
+int32_t RunConnected(const std::shared_ptr<CInfobase>& infobase, Work&& work) {
+  constexpr int kMostTries = 5;
+  for (int tries = 1;; ++tries) {
+    const uint32_t broken = platform::CountBrokenConnections();
+    try {
+      return work();
+    } catch (const CException&) {
+      if (platform::CountBrokenConnections() == broken || tries == kMostTries || infobase.use_count() == 1)
+        throw;
+      if (!storage::CPageFileView::ReconnectAll() && infobase) throw;
+    }
+  }
+}
+
 }  // namespace
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
@@ -113,7 +130,7 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
       [&] {
         const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
         try {
-          return RunWork(kind, *infobase, version, work);
+          return RunConnected(kept, [&] { return RunWork(kind, *infobase, version, work); });
         } catch (const common::DamagedBytes&) {
           // Whoever found it knows no page.
           CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
@@ -130,7 +147,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
 }
 
 int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work) {
-  return RunFrame(error, work, [&restarts] { return restarts-- > 0; });
+  const auto run = [&] { return restarts > 0 ? RunConnected(nullptr, work) : work(); };
+  return RunFrame(error, run, [&restarts] { return restarts-- > 0; });
 }
 
 }  // namespace engine

@@ -155,7 +155,10 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   BeginWork();
   Forget(Change::kSaved);
   MultiCompletionProc(&job, 100, "Commit-04");
-  ChangeAccess(accessAfterwards);
+  try {
+    ChangeAccess(accessAfterwards);
+  } catch (const CException&) {  // the save counts all the same
+  }
   TellBinders([](Binder& binder) { binder.Saved(); });
 }
 
@@ -176,7 +179,11 @@ void CInfobase::CommitFile(common::CompletionProc progress, void* user) {
 }
 
 bool CInfobase::ContinueWork() noexcept {
-  if (!ownWorking_ || file_->HasGivenUp()) return false;
+  if (!ownWorking_) return false;
+  if (file_->HasGivenUp()) {  // the work can still be read, above what the file holds by now
+    flushRequest_ = &GetView();
+    return true;
+  }
   try {
     file_->StartSubtransaction();
     PageCacheFlushed();

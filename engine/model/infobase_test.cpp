@@ -515,7 +515,8 @@ TEST_F(InfobaseTest, OpensAgainAfterTheDiskWasGone) {
     }
     if (result != 0 && (result = Set(tav, 2, "other")) != 0) {
       ++lost;
-      ExpectFailure(1, "A serious internal error occurred and the infobase has been closed.");
+      ExpectFailure(1, "'" + folder_ + "/Law.tav' can no longer be changed here");
+      EXPECT_EQ(Get(tav), before + 1) << "what was changed can be exported";
     }
     Srv_CloseInfobase(tav);
     tav = Open("Law.tav");

@@ -1,4 +1,6 @@
 // Infobases in a network folder that hides locks, remembers sizes and loses its connection.
+#include <set>
+
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "engine/storage/pages/editing_place.h"
@@ -13,6 +15,20 @@ using storage::EditingPlace;
 using testing::ElementsAre;
 
 constexpr char kHere[] = "server/law.tav", kFar[] = "far/law.tav";
+
+// The program stands still when the first page of a save is written.
+class StopInSave : public FailingDisk {
+ public:
+  StopInSave() : FailingDisk(0, 0) {}
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    const bool isPage = path.ends_with("law.tav") && offset >= storage::kFirstDataPage * storage::kPageSize;
+    if (isPage && !std::exchange(hasStopped_, true)) raise(SIGSTOP);
+    return 0;
+  }
+
+ private:
+  bool hasStopped_ = false;
+};
 
 class NetworkFolder : public RecordsTest {
  protected:
@@ -33,36 +49,45 @@ class NetworkFolder : public RecordsTest {
   }
 
   // One program, with the infobase open for as long as it runs.
-  enum Step { kEdit, kSave, kClose };
-  platform::TestProcess::Steps StepsAt(const char* name) {
-    return {[this, name] {
+  enum Step { kEdit, kSave, kClose, kRead, kStopInSave, kProcess };
+  platform::TestProcess::Steps StepsAt(const char* name, uint8_t machine = 0) {
+    const auto save = [this] {
+      result = Srv_Commit(open, nullptr, nullptr, &version, error);
+      return result;
+    };
+    return {[this, name, machine] {
+              platform::SetMachine(machine);
               if (!open) open = Open(name);
-              if (result == 0) Write(open, {}, LongText());
-              return Answer();
+              if (open) Write(open, {}, LongText(machine));
+              return result;
             },
-            [this] {
-              result = Srv_Commit(open, nullptr, nullptr, &version, error);
-              return Answer();
-            },
+            save,
             [this] {
               Srv_CloseInfobase(open);
               return 0;
-            }};
+            },
+            [this, machine] { return static_cast<int>(std::ranges::count(Read(open), LongText(machine))); },
+            [save] {
+              static StopInSave stop;
+              platform::SetFileJournal(&stop);
+              return save();
+            },
+            [] { return getpid(); }};
   }
   std::vector<std::string> Read(tagSRVTAV* tav) {
     std::vector<std::string> texts;
     result = ReadEntry(tav, &version, error, [&](CInfobase&) { texts = Texts(tav); });
-    Answer();
     return texts;
   }
-  static std::string LongText() {
-    std::string text;
-    for (uint32_t i = 0; text.size() < 60000; ++i) text += std::to_string(i * 2654435761u) + ' ';
-    return text;
+  static std::set<std::string> Files() {
+    std::set<std::string> files;
+    for (const auto& file : fs::directory_iterator("server")) files.insert(file.path().filename());
+    return files;
   }
-  int Answer() {
-    if (result != 0) fprintf(stderr, "%s\n", error);
-    return result;
+  static std::string LongText(uint32_t first = 0) {
+    std::string text;
+    for (uint32_t i = first; text.size() < 60000; ++i) text += std::to_string(i * 2654435761u) + ' ';
+    return text;
   }
 
   std::optional<platform::TestNetworkFolder> network;
@@ -84,6 +109,50 @@ TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
     close(pages);
     Srv_CloseInfobase(reader);
   }
+}
+
+// At every step of editing and saving. What was on its way is lost each time.
+TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
+  EditingPlace::times.death = 60000;  // nobody waits for it
+  size_t records = 1;
+  const std::string text = LongText().substr(0, 9000);
+  bool hasBroken = true;
+  for (int changes = 0; hasBroken && !HasFailure(); ++changes) {
+    SCOPED_TRACE(changes);
+    open = Open(kFar, 2);
+    ASSERT_EQ(result, 0) << error;
+    network->BreakAfter(changes);
+    const STAVID id = Write(open, {}, "between");
+    Rewrite(open, id, text);
+    EXPECT_EQ(result, 0) << error;
+    EXPECT_EQ(Srv_Commit(open, nullptr, nullptr, &version, error), 0) << error;
+    Srv_CloseInfobase(open);
+    hasBroken = network->HasBroken();
+    open = Open(kFar);
+    EXPECT_EQ(Read(open).size(), ++records);
+    EXPECT_EQ(Read(open).front(), text);
+    Srv_CloseInfobase(open);
+  }
+  EXPECT_THAT(Files(), ElementsAre("law.tav"));
+  open = Open(kHere);
+  EXPECT_EQ(Read(open).size(), records);
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+}
+
+TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
+  platform::TestProcess sleeper(StepsAt(kHere, 1)), other(StepsAt(kHere, 2));
+  ASSERT_EQ(sleeper.Do(kEdit), 0);
+  const int process = sleeper.Do(kProcess);
+  sleeper.Begin(kStopInSave);
+  for (storage::Patience patience; other.Do(kEdit) != 0;) ASSERT_TRUE(patience.Wait());
+  EXPECT_EQ(other.Do(kSave), 0);
+  kill(process, SIGCONT);
+  EXPECT_NE(sleeper.Finish(), 0);
+  EXPECT_EQ(sleeper.Do(kRead), 1);
+  EXPECT_NE(sleeper.Do(kEdit), 0);
+  EXPECT_EQ(sleeper.Do(kClose) | other.Do(kClose), 0);
+  EXPECT_THAT(Files(), ElementsAre("law.tav"));
 }
 
 }  // namespace

@@ -178,6 +178,11 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
     common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {path});
 }
 
+void CBackupFile::Reopen(const Owner& owner) {
+  if (file_.Get().Reconnect() != 0 || Identify(owner) != Found::kHis)
+    common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {GetPath()});
+}
+
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
 // No space is reserved ahead: the file soon goes, and giving unused space back takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {

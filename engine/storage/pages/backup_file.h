@@ -58,6 +58,9 @@ class CBackupFile {
   // deleted.
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
 
+  // After the connection to its folder broke. What was flushed is there: else throws as `Open` does.
+  void Reopen(const Owner& owner);
+
   bool IsOpen() const { return file_.IsOpen(); }
   // Whoever recovers the infobase looks for the file by this mask.
   bool IsFoundBy(const std::string& mask);

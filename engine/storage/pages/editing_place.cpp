@@ -101,8 +101,9 @@ int EditingPlace::Write(const std::string& reach, bool isNew) {
   CFile file;
   if (const int error = file.TryOpen(flags, path_)) return error;
   if (isNew) file.TakePermissionsOf(infobase_);  // whoever may edit may take the sign over
-  if (!file.WriteAt(0, text.data(), text.size())) return file.SystemError();
-  return file.Flush();
+  if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
+  if (isNew) unlink(path_.c_str());  // an empty one would be taken for another machine's
+  return file.SystemError();
 }
 
 bool EditingPlace::StandsStill(const Sign& sign) const {

@@ -212,7 +212,7 @@ void PageFile::CheckPlace() {
 }
 
 bool PageFile::MayMend() {
-  return MayWrite() && (!place_ || !place_->HidesLocks() || place_->IsInside());
+  return MayWrite() && (!HidesLocks() || place_->IsInside());
 }
 
 void PageFile::ThrowEditedElsewhere(std::string editor) {
@@ -222,7 +222,22 @@ void PageFile::ThrowEditedElsewhere(std::string editor) {
 }
 
 void PageFile::ForgetOldContent() {
-  if (place_ && place_->HidesLocks()) file_.Get().ForgetCached();
+  if (HidesLocks()) file_.Get().ForgetCached();
+}
+
+bool PageFile::Reopen() {
+  {
+    CEZFile named;
+    Stored id(kIdRegion.length);
+    if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
+      CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
+    named.ReadAt(kIdRegion.offset, id.data(), id.size());
+    if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
+      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+  }
+  const bool hasLocks = file_.Get().Reconnect() == 0;
+  ForgetOldContent();
+  return hasLocks && GetTransData().version >= knownVersion_ && MayWrite();
 }
 
 // A network folder may go on to serve the old file, and nobody would ever see what is saved in it.
@@ -286,7 +301,7 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
     if (got < kPageSize) {  // somebody may be making the file longer, or has, and that is not known here yet
-      const bool mayBeLonger = place_ && place_->HidesLocks() ? reads < kReads : !IsOnlyWriter();
+      const bool mayBeLonger = HidesLocks() ? reads < kReads : !IsOnlyWriter();
       if (mayBeLonger && patience.Wait()) {
         ForgetOldContent();
         continue;

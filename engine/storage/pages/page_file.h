@@ -143,7 +143,16 @@ class PageFile {
     return place_.get();
   }  // null: all who open the file see each other's locks
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
-  void ForgetOldContent();     // that a network folder may remember
+  // In a network folder that hides locks; another machine may remember old content there.
+  bool HidesLocks() const { return place_ && place_->HidesLocks(); }
+  void ForgetOldContent();
+  // What others rely on, although no save does: it would be lost with the connection.
+  void FlushAcrossNetwork() {
+    if (HidesLocks()) Flush();
+  }
+  // After the connection to the folder broke. Throws as long as the file is not there. False: others may have
+  // been at it.
+  bool Reopen();
   bool IsReplaced();           // another file has its name by now
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
   bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages

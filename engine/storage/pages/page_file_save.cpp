@@ -152,6 +152,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.FlushDurable();
   } catch (...) {
     if (isMarked) UndoSave();
+    CheckUsable();
     throw;
   }
   report(85);
@@ -232,12 +233,20 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
 
 // The old state comes back before anybody hears of the failure.
 void CPageFileTransaction::UndoSave() noexcept {
-  try {
-    SetState(kUserSaving);  // the last step may have changed it
-    view_.PutBack(*backup_);
-    view_.FlushCache(true);
-  } catch (const CException&) {
-    GiveUp();
+  for (Patience patience(GetTimeoutMilliseconds(), 500);;) {
+    const uint32_t broken = platform::CountBrokenConnections();
+    try {
+      if (view_.HidesLocks()) {
+        if (!view_.Reopen()) return GiveUp();
+        backup_->Reopen(view_.GetBackupOwner(user_));
+      }
+      SetState(kUserSaving);  // the last step may have changed it
+      view_.PutBack(*backup_);
+      return view_.FlushCache(true);
+    } catch (const CException&) {
+      const bool mayComeBack = view_.HidesLocks() && platform::CountBrokenConnections() != broken;
+      if (!mayComeBack || !patience.Wait()) return GiveUp();
+    }
   }
 }
 
@@ -275,7 +284,7 @@ void WriteItemLocks(CBackupFile& backup, const LoggedItemLocks& locks) {
 }  // namespace
 
 void CPageFileTransaction::OpenBackup() {
-  if (!backup_) MakeBackup();
+  if (!backup_ || isBackupSpent_) MakeBackup();
 }
 
 // For a save: in place of one that is spent, or was left behind when the infobase was renamed.

@@ -5,6 +5,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/encoding/varint.h"
+#include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_level.h"
 #include "engine/storage/pages/share_time.h"
 #include "language/enu/strings.h"
@@ -55,7 +56,7 @@ CPageFileTransaction::~CPageFileTransaction() {
 // ---- Levels.
 
 void CPageFileTransaction::CheckUsable() const {
-  if (givenUp_) CException::Throw(TAV_FAILED, msg::kClosedAfterError);
+  if (givenUp_) CException::Throw(TAV_FAILED, msg::kNoLongerEdited, {view_.GetPath()});
 }
 
 CPageFileTransaction::Level& CPageFileTransaction::Top() {
@@ -438,6 +439,17 @@ void CPageFileTransaction::FlushCache() {
 void CPageFileTransaction::PageCacheFlushed() {
   words_.reset();
   if (GetServices()) GetServices()->FlushCache();
+}
+
+// What was not flushed may be lost: the undo file, and where this user stands in the queue.
+void CPageFileTransaction::Reconnected(bool isOurs) {
+  if (user_ == 0) return;
+  if (!isOurs || !view_.GetUserInfo(user_)) return GiveUp();
+  isBackupSpent_ = backup_ != nullptr;
+  LockedUsers users(view_);
+  users.Dequeue(user_);
+  users.SetState(user_, kUserRegistered);
+  users.Write();
 }
 
 int64_t CPageFileTransaction::GetMyWordCount() {

@@ -88,6 +88,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void ReleasePage(const PageHandle& page) noexcept override;
   void PageCacheNeedsFlushing(CPageFileView&) override {}
   void PageCacheFlushed() override;
+  void Reconnected(bool isOurs) override;
   void SavePage(PageId page, uint32_t number) override;
 
   // Pages. What is private to an inner level hides what is private to an outer one.

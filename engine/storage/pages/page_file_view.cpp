@@ -119,7 +119,10 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
     delete this;
     return true;
   }
-  if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
+  try {
+    if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
+  } catch (const CException&) {  // then the file stays open for more than is needed
+  }
   return false;
 }
 
@@ -257,6 +260,24 @@ void CPageFileView::FlushCache(bool notify) {
   CachedPageFile::FlushCache();
   if (own_) own_->ResetVersion();
   if (notify) NotifyFlushCache();
+}
+
+bool CPageFileView::ReconnectAll() {
+  bool hasAny = false;
+  for (CPageFileView* view : std::vector(Views())) {
+    if (!view->HidesLocks()) continue;
+    view->Reconnect();
+    hasAny = true;
+  }
+  return hasAny;
+}
+
+// Not in the middle of a save: that is undone first.
+void CPageFileView::Reconnect() {
+  if (IsNew() || isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return;
+  const bool isOurs = Reopen();
+  for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
+  NotifyStampDate();
 }
 
 // An own save held edit control throughout: only what it wrote has changed, and that is known.

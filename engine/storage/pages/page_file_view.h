@@ -73,6 +73,8 @@ class CPageFileView : public CachedPageFile {
 
   // ---- What others change.
   void FlushCache(bool notify);
+  // Goes on with files whose connection broke. False when no file is in a folder where that is possible.
+  static bool ReconnectAll();
   void NotifyStampDate();  // a page was newer than its reader
   void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) { listeners_.push_back(object); }
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
@@ -143,6 +145,7 @@ class CPageFileView : public CachedPageFile {
   void CreateItemLocksOfEditor();
   void WaitForRecoveries();
   void NotifyFlushCache();
+  void Reconnect();
 
   // A save of a lock file needs to survive a crash of its program, but no power loss.
   bool IsDurable() const { return GetType() != kLockFile; }

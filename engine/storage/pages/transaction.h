@@ -38,6 +38,8 @@ class CNotifyOfCacheCleanup {
   virtual ~CNotifyOfCacheCleanup() = default;
   virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;
   virtual void PageCacheFlushed() = 0;
+  // The connection to the file broke, and is back. True: nobody else has been at what is edited here.
+  virtual void Reconnected(bool) {}
 };
 
 // Changes are made in levels: each level ends with `Commit`, which hands its changes to the level below, or

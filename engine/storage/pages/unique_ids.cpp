@@ -108,6 +108,7 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
+  FlushAcrossNetwork();
   return slot;
 }
 

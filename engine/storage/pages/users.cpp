@@ -77,7 +77,12 @@ bool CPageFileView::LacksItemLocks(const UserTable& users) {
 bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
   EditingPlace* const place = GetPlace();
   if (!place) return true;
-  const bool wasInside = place->IsInside(), hadUsers = HasUsersWithoutLock(users);
+  const bool wasInside = place->IsInside();
+  if (!wasInside && HidesLocks()) {
+    ForgetOldContent();
+    users.Read();
+  }
+  const bool hadUsers = HasUsersWithoutLock(users);
   if (const int error = place->Enter(name, hadUsers)) {
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
@@ -106,7 +111,8 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
   if (!place) return;
   bool isLast = false;
   try {
-    isLast = place->HasSign() && !HasOtherLiveUsers(users, 0);
+    // With the dead still in the table, the next one here would take them for another machine's.
+    isLast = place->HasSign() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
     if (isLast) FlushDurable();  // the next machine reads it at once
   } catch (const CException&) {
     isLast = false;
@@ -145,6 +151,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   }
   try {
     users.Write();
+    FlushAcrossNetwork();
     if (GetPlace() && GetPlace()->IsTakenOver()) ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
   } catch (...) {
