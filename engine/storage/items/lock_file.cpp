@@ -114,7 +114,8 @@ void CLockFile::DeleteFile(const std::string& path) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (!users.IsTaken(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
     CBackupFile undo;
-    if (undo.Find(mask, users.GetUndoNumber(user), {{view_.GetIdentity().file, 0}, user, MarkOf(path)}))
+    if (undo.Find(mask, users.GetUndoNumber(user),
+                  {{view_.GetIdentity().file, 0}, user, MarkInUndoFile(path, mask)}))
       undo.Delete();
   }
 }

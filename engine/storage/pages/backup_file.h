@@ -1,7 +1,7 @@
 // The undo file of one user: the old images of what his save overwrites, and the item locks that he holds.
 //
 //     0  78 text, like the infobase's description   78  0x1A, 0
-//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 mark of the infobase's path
+//    80  u64 file ID, u64 replica ID                96  u16 user's slot, u16 mark of the infobase
 //   100  records: u16 kind, u16 0, u32 number, u16 length, u16 0, the data. Zeros may follow the last one.
 #pragma once
 

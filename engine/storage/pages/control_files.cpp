@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "common/options.h"
+#include "engine/storage/pages/header_regions.h"
 #include "language/enu/strings.h"
 #include "platform/path.h"
 
@@ -79,6 +80,10 @@ std::string FindControlFile(const std::string& infobase, const std::string& mask
   CException::Throw(TAV_FAILED, use == ControlUse::kEditing ? msg::kCannotEditHere : msg::kCannotRecoverHere,
                     {infobase, platform::SettingsFolder(platform::SettingsRoot::kUser) + "/user.txt",
                      SettingFor(FullPath(folder))});
+}
+
+uint16_t MarkInUndoFile(const std::string& infobase, const std::string& undoFile) {
+  return MarkOf(IsBeside(infobase, FolderOf(undoFile)) ? platform::GetFileName(infobase) : infobase);
 }
 
 void AllowControlFolder(const std::string& infobase, const std::string& mask) {

@@ -22,4 +22,8 @@ std::string FindControlFile(const std::string& infobase, const std::string& mask
 // For this user, where the mask leads away from the infobase.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
+// What tells an infobase from its copies in an undo file: its name, or its whole path where the undo files
+// have a folder of their own, since copies of the same name may share that.
+uint16_t MarkInUndoFile(const std::string& infobase, const std::string& undoFile);
+
 }  // namespace storage

@@ -205,6 +205,18 @@ TEST_P(EditingPlaces, OfAFileWithSeveralNamesOneProgramWrites) {
   EXPECT_EQ(second.Do(kSave), 3);
 }
 
+TEST_F(EditingTest, WhatTheDeadLeaveGoesWhicheverWayOthersCome) {
+  std::filesystem::create_directory_symlink(".", "here");
+  platform::TestProcess first(StepsOn(0)), second(StepsOn(0, "here/a.tav"));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  first.Begin(kDieInSave);
+  EXPECT_THROW(first.Finish(), std::runtime_error);
+  EXPECT_EQ(second.Do(kBegin), 1);
+  second.Do(kEnd);
+  const std::filesystem::directory_iterator files(".");
+  EXPECT_EQ(std::distance(begin(files), end(files)), 2) << "the infobase and the link";
+}
+
 TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
   const std::filesystem::path place = ".a.tav.editor";
   const std::function<void()> foreign[] = {

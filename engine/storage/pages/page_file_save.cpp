@@ -238,7 +238,7 @@ void CPageFileTransaction::UndoSave() noexcept {
     try {
       if (view_.HidesLocks()) {
         if (!view_.Reopen()) return GiveUp();
-        backup_->Reopen(view_.GetBackupOwner(user_));
+        backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
       SetState(kUserSaving);  // the last step may have changed it
       view_.PutBack(*backup_);
@@ -293,7 +293,7 @@ void CPageFileTransaction::MakeBackup() {
   const std::string mask = view_.GetControlFilePaths().log;
   if (backup_ && !isBackupSpent_ && backup_->IsFoundBy(mask)) return;
   auto made = std::make_unique<CBackupFile>();
-  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_), view_.DescribeToBackup());
+  const uint8_t number = made->Create(mask, view_.GetBackupOwner(user_, mask), view_.DescribeToBackup());
   try {
     WriteItemLocks(*made, itemLocks_);
     made->WriteOut();

@@ -168,7 +168,10 @@ class CPageFileView : public CachedPageFile {
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;
   CBackupFile::Infobase DescribeToBackup();
   void DeleteLeftOvers() noexcept;
-  CBackupFile::Owner GetBackupOwner(uint16_t user) const { return {GetIdentity(), user, MarkOf(GetPath())}; }
+  // `mask`: where the undo file is.
+  CBackupFile::Owner GetBackupOwner(uint16_t user, const std::string& mask) const {
+    return {GetIdentity(), user, MarkInUndoFile(GetPath(), mask)};
+  }
 
   // IDs.
   struct Reservation {

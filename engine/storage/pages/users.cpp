@@ -297,10 +297,10 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
       if (state >= kUserSaving) {
-        backup.Open(mask, undoNumber, GetBackupOwner(dead));
+        backup.Open(mask, undoNumber, GetBackupOwner(dead, mask));
         PutBack(backup);
       } else {
-        backup.Find(mask, undoNumber, GetBackupOwner(dead));
+        backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
       }
     }
     ReleaseItemLocksOf(dead, backup);
@@ -352,7 +352,8 @@ CBackupFile::Infobase CPageFileView::DescribeToBackup() {
 void CPageFileView::DeleteLeftOvers() noexcept {
   try {
     if (!CanWrite() || !MayWrite()) return;
-    CBackupFile::DeleteLeftOvers(GetControlFilePaths().log, GetBackupOwner(0), DescribeToBackup());
+    const std::string mask = GetControlFilePaths().log;
+    CBackupFile::DeleteLeftOvers(mask, GetBackupOwner(0, mask), DescribeToBackup());
     const LockedUsers users(*this);
     DeleteUnusedItemLocks(users);
   } catch (const CException&) {  // the next one who opens it tries again
