@@ -26,6 +26,10 @@ std::string ReadLine(const char* path) {
   return line;
 }
 
+std::string DeviceOf(const struct stat& status) {
+  return std::to_string(major(status.st_dev)) + ':' + std::to_string(minor(status.st_dev));
+}
+
 // What the system says of the mounted volume: its type and options.
 std::string DescribeMount(const std::string& device) {
   std::ifstream mounts("/proc/self/mountinfo");
@@ -73,8 +77,7 @@ LockReach GetLockReach(const std::string& name) {
     if (path.empty()) path = ".";
     if (stat(path.c_str(), &status) != 0) return {};
   }
-  const std::string device =
-      std::to_string(major(status.st_dev)) + ':' + std::to_string(minor(status.st_dev));
+  const std::string device = DeviceOf(status);
   static const std::string* const boot = new std::string(ReadLine("/proc/sys/kernel/random/boot_id"));
   LockReach reach{true, *boot + ' ' + device};
   struct statfs volume;
@@ -85,6 +88,12 @@ LockReach GetLockReach(const std::string& name) {
     reach.name += " " + std::to_string(number);
   }
   return reach;
+}
+
+bool SendsFilesLater(const std::string& path) {
+  struct stat status;
+  return stat(NativePath(path).c_str(), &status) == 0 &&
+         DescribeMount(DeviceOf(status)).starts_with(" - fuse.rclone ");
 }
 
 void SetMachine(uint8_t number) {

@@ -14,6 +14,10 @@ struct LockReach {
 };
 LockReach GetLockReach(const std::string& path);  // the file may still be missing
 
+// The file's folder keeps whole copies, and sends those that were changed some time later: of two who write
+// one file the last one has it.
+bool SendsFilesLater(const std::string& path);
+
 // For tests: from now on this process sees no locks of processes with another number. 0 has the disk, and all
 // others reach it through a network folder that hides the locks.
 void SetMachine(uint8_t number);

@@ -31,6 +31,10 @@ void GiveFocusBack() {
 bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
   if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
   if (code != kBoxAccepted) return true;
+  if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_AskToEdit(view)) {
+    GiveFocusBack();
+    return true;
+  }
   const bool applied = OnDocument(kNeedsWriteable, [&](ZWND document) { return apply(box, document); });
   GiveFocusBack();
   return applied;

@@ -62,6 +62,7 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
     Desk_Beep();
     return true;
   }
+  if (!control && view && !TavView_MayRun(view, id)) return true;
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 

@@ -42,6 +42,11 @@ void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key) {
   TavView_OfferKey(key);
 }
 
+void ShowWhetherWriteable(const tagPOPUP& popup) {
+  const tagTAVVIEW* const view = TavView_GetRecord(popup.view);
+  Document_SetReadOnly(popup.document, popup.isReadOnly || (view && TavView_MayLoseChanges(view)));
+}
+
 int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
   const Popup popup = Find(static_cast<ZWND>(window));
   if (!popup) return false;
@@ -58,6 +63,7 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);
+      ShowWhetherWriteable(*popup);
       break;
     case DOCUMENT_EVENT_HITLINK:
       if (click) TavView_OpenHitPopup(popup->view, *click, second != 0);
@@ -143,7 +149,8 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
   Document_SetShowHidden(document, TavView_IsHiddenTextVisible(popup->view));
   Document_SetShowCodes(document, TavView_AreCodesVisible(popup->view));
   Document_SetMargin(document, kPopupMargin);
-  Document_SetReadOnly(document, readOnly);
+  popup->isReadOnly = readOnly;
+  ShowWhetherWriteable(*popup);
   Document_SetUndoLevels(document, static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
   return document != nullptr;
 }

@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "platform/test_network_folder.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/progress/progress.h"
@@ -121,6 +122,31 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   Press(VK_ESCAPE);
   Record().security &= ~TAV_RIGHT_COPY;
   EXPECT_FALSE(IsEnabled("Copy"));
+}
+
+TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
+  constexpr int32_t kQuestion = 10095;
+  std::filesystem::create_directory("server");
+  MakeBook("server/book.tav");
+  const platform::TestNetworkFolder cloud("server", "cloud", "fuse.rclone");
+  if (!cloud.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  Start("cloud/book.tav");
+  const auto isChanged = [] { return IsEnabled("Save"); };
+  const std::function<void()> edits[] = {[] { Type("quinces "); }, [] { Command("Bold"); },
+                                         [] { Press(VK_DELETE); }};
+  for (const auto& edit : edits) {
+    Document_SetSelection(Text(), 2, 0, 2, 3);
+    Answer(kQuestion, kIdCancel);
+    edit();
+    EXPECT_FALSE(isChanged());
+  }
+  Command("Copy");
+  Answer(kQuestion, kIdOk);
+  Command("Bold");
+  EXPECT_TRUE(isChanged());
+  Type("quinces ");
+  Command("Save");
+  EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
 }
 
 }  // namespace

@@ -120,8 +120,7 @@ void ReadIdentity(tagTAVVIEW* view) {
   view->version = Tav_GetInfobaseVersion(infobase);
   view->security = Tav_GetSecurity(infobase);
   view->writeable = writeable != 0;
-  Document_SetReadOnly(view->document, !view->writeable);
-  Ruler_SetReadOnly(view->ruler, !view->writeable);
+  TavView_ShowWhetherWriteable(view);
 }
 
 // The page lets go of what was changed in it.

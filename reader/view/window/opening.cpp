@@ -305,6 +305,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;
   if (options.master)  // an encrypted one protects its shadow
     SessionPasswords()[common::AsciiLower(GetLocator(made))] = {RememberedFor(GetLocator(options.master))};
+  TavView_EditAlone(made);
   return OpenViewWindow(std::move(infobase), path);
 }
 

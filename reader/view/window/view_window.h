@@ -40,6 +40,10 @@ void TavView_DestroyBinder(tagTAVVIEW* view);
 // Without `append`, one of TAVRECONCILE_, changed texts go on waiting.
 bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
 void TavView_ForgetPassPhrases();
+// Text and ruler take changes, or don't.
+void TavView_ShowWhetherWriteable(const tagTAVVIEW* view);
+// Nobody else can be editing it: it was just made, or its user says so.
+void TavView_EditAlone(tagTAV* infobase);
 
 void TavView_ShowTitlePage(tagTAVVIEW* view);
 void TavView_RemoveTitlePage(tagTAVVIEW* view);
