@@ -145,12 +145,12 @@ ZWND TavView_Clone(ZWND view);
 // to become of those that conflict with somebody else's; Cancel fails without an error text.
 bool TavView_FlushDocument(ZWND document);
 bool TavView_FlushDocuments(const tagTAVVIEW* view);
-// For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
 // Where the infobase lies, of two who edit it one would lose his changes unheard. Until its user says that
 // nobody else does, its texts take none.
 bool TavView_MayLoseChanges(const tagTAVVIEW* view);
 // Asks him if need be. False: he only reads.
 bool TavView_AskToEdit(const tagTAVVIEW* view);
+// For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
 void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
 bool TavView_Save(tagTAVVIEW* view);
 // Before every query. Answers 0 or the code of the step that failed.
