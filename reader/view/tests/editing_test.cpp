@@ -131,19 +131,16 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   const platform::TestNetworkFolder cloud("server", "cloud", "fuse.rclone");
   if (!cloud.IsPossible()) GTEST_SKIP() << "this user cannot mount";
   Start("cloud/book.tav");
-  const auto isChanged = [] { return IsEnabled("Save"); };
-  const std::function<void()> edits[] = {[] { Type("quinces "); }, [] { Command("Bold"); },
-                                         [] { Press(VK_DELETE); }};
-  for (const auto& edit : edits) {
-    Document_SetSelection(Text(), 2, 0, 2, 3);
-    Answer(kQuestion, kIdCancel);
-    edit();
-    EXPECT_FALSE(isChanged());
-  }
+  Document_SetSelection(Text(), 2, 0, 2, 3);
+  Answer(kQuestion, kIdCancel);
+  Type("q");
+  EXPECT_FALSE(IsEnabled("Save") || IsEnabled("Bold"));
+  EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  EXPECT_TRUE(IsEnabled("Bold"));
   Command("Copy");
   Answer(kQuestion, kIdOk);
   Command("Bold");
-  EXPECT_TRUE(isChanged());
+  EXPECT_TRUE(IsEnabled("Save"));
   Type("quinces ");
   Command("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));

@@ -47,15 +47,20 @@ void TavView_ShowWhetherWriteable(const tagTAVVIEW* view) {
   Ruler_SetReadOnly(view->ruler, isReadOnly);
 }
 
+// Who only reads is asked again once he has refreshed or reopened it.
 bool TavView_AskToEdit(const tagTAVVIEW* view) {
   constexpr int kEditAloneDialog = 10095;
   if (!TavView_MayLoseChanges(view)) return true;
-  if (uikit::CZRDialog(kEditAloneDialog, view->window).DoModal() != desk::kIdOk) return false;
-  TavView_EditAlone(view->infobase.get());
-  for (const ZWND window : ViewSite_GetViews())
-    if (const tagTAVVIEW* other = TavView_GetRecord(window); other && other->infobase == view->infobase)
-      TavView_ShowWhetherWriteable(other);
-  return true;
+  const bool edits = uikit::CZRDialog(kEditAloneDialog, view->window).DoModal() == desk::kIdOk;
+  if (edits) TavView_EditAlone(view->infobase.get());
+  for (const ZWND window : ViewSite_GetViews()) {
+    tagTAVVIEW* const other = TavView_GetRecord(window);
+    if (!other || other->infobase != view->infobase) continue;
+    other->writeable = edits;
+    TavView_ShowWhetherWriteable(other);
+    TavView_SetWindowCaption(other);
+  }
+  return edits;
 }
 
 // What can't be done in a read-only infobase changes it.
