@@ -323,7 +323,7 @@ Cost MeasureSaves(size_t changed) {
     });
     Side side;
     side.Open(true);
-    std::mt19937 random(1);
+    std::mt19937 random(static_cast<uint32_t>(changed));  // other records than before
     std::vector<Cost> costs;
     for (size_t i = std::max(kSaves / changed, kLeastSaves); i > 0; --i) {
       std::vector<Change> changes(changed);
