@@ -31,7 +31,8 @@ namespace engine {
 // for a position with msg::kRecordDeletedByOther.
 storage::CBRecord RecordGet(CInfobase& infobase, const STAVID& id);
 storage::CBRecord RecordGet(CInfobase& infobase, const storage::CTumbler& position);
-// Another number after each change that others have saved. A shadow counts its versions apart from its master.
+// Another number after each change that others have saved. A shadow counts its versions apart from its
+// master.
 uint32_t GetVersionOf(CInfobase& infobase, const storage::CBRecord& record);
 std::string GetHeading(CInfobase& infobase, const storage::CTumbler& position,
                        size_t most = std::string::npos);

@@ -155,8 +155,8 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
 bool TavView_Save(tagTAVVIEW* view);
 // Before every query. Answers 0 or the code of the step that failed.
 int32_t TavView_UpdateIndex(tagTAVVIEW* view);
-// Reads rights and templates again, and refreshes the panes. Records that were changed in the text stay there,
-// even where they are no hits any more, and the hit list keeps its columns, unless `dropsChanged`.
+// Reads rights and templates again, and refreshes the panes. Records that were changed in the text stay
+// there, even where they are no hits any more, and the hit list keeps its columns, unless `dropsChanged`.
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged = false);
 // Reads the infobase's own font, and gives it or the view's to the controls.
 void TavView_LoadInfobaseFont(tagTAVVIEW* view);
