@@ -92,7 +92,12 @@ TEST_F(ObjectTest, ContentsComeBack) {
 }
 
 TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
-  constexpr size_t kPiece = 1 << 20, kPieces = 128, kMost = 100 << 10;
+#ifdef __SANITIZE_ADDRESS__
+  constexpr size_t kMost = 1 << 20;  // what is freed stays for a while
+#else
+  constexpr size_t kMost = 100 << 10;
+#endif
+  constexpr size_t kPiece = 1 << 20, kPieces = 128;
   const auto memory = [](const std::string& name) {
     std::ifstream status("/proc/self/status");
     size_t kilobytes = 0;
