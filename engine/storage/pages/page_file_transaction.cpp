@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "common/exception.h"
 #include "engine/storage/encoding/varint.h"
@@ -44,13 +45,19 @@ CPageFileTransaction::~CPageFileTransaction() {
   ForgetLevels();
   if (user_ != 0) {
     EndEdit();
-    try {
-      view_.UnregisterUser(user_);
-    } catch (const CException&) {
-      view_.AbandonUser(user_);
-    }
+    Unregister();
   }
   if (disconnect_) view_.Disconnect(openType_);
+}
+
+// One who can't be taken out of the table is left there as dead.
+void CPageFileTransaction::Unregister() noexcept {
+  const uint16_t user = std::exchange(user_, uint16_t{0});
+  try {
+    view_.UnregisterUser(user);
+  } catch (const CException&) {
+    view_.AbandonUser(user);
+  }
 }
 
 // ---- Levels.
@@ -228,14 +235,14 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   const bool registers = edits && user_ == 0;
   if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {
-    if (registers && user_ != 0) view_.UnregisterUser(std::exchange(user_, 0));
+    if (registers && user_ != 0) Unregister();
     return false;
   }
   openType_ = access;
   if (edits && user_ == 0) user_ = view_.RegisterUser(userName_);
   if (!edits && user_ != 0) {
     EndEdit();
-    view_.UnregisterUser(std::exchange(user_, 0));
+    Unregister();
   }
   return true;
 }

@@ -123,6 +123,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void UndoSave() noexcept;
   void DropChanges() noexcept;
   void GiveUp() noexcept;
+  void Unregister() noexcept;
   void OpenBackup();
   void MakeBackup();
   void DeleteBackup(std::unique_ptr<CBackupFile> unneeded) noexcept;

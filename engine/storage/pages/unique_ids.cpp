@@ -105,11 +105,11 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   if (block > left) block = count;
   const bool usedUp = block > left;
   const uint32_t step = isNew ? 1 : slot.step;
-  slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
   FlushAcrossNetwork();
-  return slot;
+  // Not before: what did not reach the file is given to others.
+  return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
 // The file goes on under a new replica ID, unless another program has seen to that already.
