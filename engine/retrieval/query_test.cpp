@@ -535,6 +535,8 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       {kWords | engine::kIndexWithCase, "[orderedprox,0:Oak tree]", {{1}}},
       {engine::kIndexValue, "oak tree", {{1}}},
       {engine::kIndexValue, "tree", {{2}, {4}}},
+      {engine::kIndexValue, "the oak tree", {{3}}},
+      {engine::kIndexValue, "\"Smith-Jones, J. (1.5)\"", {{5}}},
   };
   for (const uint16_t text : {kWords | kPlaces, +kWords, kWords | kPlaces | engine::kIndexNoStopWords}) {
     for (const auto& [options, query, found] : kCases) {
@@ -545,6 +547,7 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       infobase.AddRecord({2}, "the oak " + begin + "tree" + end);
       infobase.AddRecord({3}, begin + "the oak tree" + end + " Oak");
       infobase.AddRecord({4}, begin + "Oak" + end + ' ' + begin + "tree" + end);
+      infobase.AddRecord({5}, begin + "Smith-Jones, J. (1.5)" + end);
       EXPECT_EQ(Ask(infobase, std::string("[field,Marked:") + query + ']'), found)
           << query << ' ' << options << ' ' << text;
     }

@@ -17,7 +17,6 @@ namespace {
 using namespace desk;
 
 constexpr int kStatusText = 133, kProgressBar = 134;
-constexpr uint32_t kUnknown = 101;
 constexpr std::chrono::milliseconds kBetweenEvents(30), kMostUntilShown(300);
 
 int alive = 0;
@@ -66,7 +65,7 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
   if (!dialog_) return false;
 
   text_ = text;
-  percent_ = kUnknown;
+  percent_ = kUnknownPercent;
   Dlg_SetText(dialog_, kStatusText, text);
   if (statusBar) {
     Wnd_As<QWidget>(dialog_)->setAutoFillBackground(true);  // over the texts of the status bar
@@ -94,8 +93,8 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   if (std::chrono::steady_clock::now() < nextEvents_) return true;
 
   Dlg_SetText(dialog_, kStatusText, text_);
-  Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknown ? 0 : 100);  // to 0: something happens
-  if (percent_ != kUnknown) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
+  Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);  // to 0: something happens
+  if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
   Loop_PumpOnly(dialog_);
   nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;

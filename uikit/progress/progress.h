@@ -58,6 +58,9 @@ Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_vi
 // Whether the user has cancelled.
 bool EndProgressDialog(Progress progress);
 
+// Before anything else was told, the bar only shows that something happens.
+constexpr uint32_t kUnknownPercent = 101;
+
 // True until the user cancels. An empty text leaves the last one, and so does a percentage above 100.
 bool ProgressStatus(tagPROGRESSBAR* progress, uint32_t percent, std::string_view text);
 bool ProgressStatusPercent(tagPROGRESSBAR* progress, uint32_t percent);

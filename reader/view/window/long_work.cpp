@@ -11,7 +11,6 @@ namespace reader {
 namespace {
 
 constexpr uint64_t kMillisecondsUnnoticed = 1000;
-constexpr uint32_t kUnknown = 101;
 constexpr uint32_t kTexts[] = {msg::kChangingText, msg::kCopyingText, msg::kSeekingLink,
                                msg::kPuttingTextBack};  // by the state
 
@@ -54,7 +53,7 @@ bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
   static std::unique_ptr<LateProgress> progress;
   if (!goesOn) return progress.reset(), true;
   if (!progress) progress = std::make_unique<LateProgress>(hitList);
-  return progress->Show(msg::kSorting, kUnknown, uikit::StartProgressDialog);
+  return progress->Show(msg::kSorting, uikit::kUnknownPercent, uikit::StartProgressDialog);
 }
 
 Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
@@ -68,7 +67,8 @@ Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
     constexpr int32_t kGoOn = 0, kCancel = -1;
     Search& search = *static_cast<Search*>(user);
     if (code != TAV_QUERY_DONE)
-      search.isCancelled = !search.progress.Show(msg::kSearching, kUnknown, uikit::StartProgressDialog);
+      search.isCancelled =
+          !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
     else if (search.whenFound)
       search.whenFound();  // pages that it changes report here, too
     return search.isCancelled ? kCancel : kGoOn;
