@@ -13,7 +13,8 @@ enum {
   TAV_CHANGED = 7,      /* the infobase changed under the call */
   TAV_PASS_PHRASE = 8,  /* a pass phrase is needed, or it is wrong */
   TAV_FILE_LOST = 10,   /* while its access was being changed */
-  TAV_NOT_STARTED = 11
+  TAV_NOT_STARTED = 11,
+  TAV_BEING_SAVED = 12 /* on another computer, and the program does not wait for it */
 };
 
 #endif

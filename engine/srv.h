@@ -111,6 +111,8 @@ SRV_EXPORT void Srv_Terminate(void);
 /* Takes a locator that this library serves and gives the server's full name (TAV_NAME_SIZE bytes), else 5. */
 SRV_EXPORT int32_t Srv_GetFullServerName(const char* locator, char* name, char* error);
 SRV_EXPORT void Srv_MemoryUsage(uint32_t first, uint32_t second);
+/* See Tav_SetWaitProc. */
+SRV_EXPORT void Srv_SetWaitProc(TavWaitProc proc, void* user);
 
 /* Sessions. */
 
@@ -460,7 +462,7 @@ SRV_EXPORT void Srv_DumpTav(void);
 /* A library may lack these. */
 #define SRV_OPTIONAL(X)    \
   X(Srv_SetContentSession) \
-  X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx) X(Srv_MemoryUsage)
+  X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx) X(Srv_MemoryUsage) X(Srv_SetWaitProc)
 
 #ifdef __cplusplus
 #define SRV_MEMBER(name) decltype(&::name) name;
@@ -475,7 +477,7 @@ typedef struct SrvTable {
 
 #ifdef __cplusplus
 static_assert(sizeof(tagBRIXASRVINFO) == 1352 && sizeof(tagTAVSECURE_PASSBLK) == 66);
-static_assert(sizeof(SrvTable) == (107 + 5) * sizeof(void*));
+static_assert(sizeof(SrvTable) == (107 + 6) * sizeof(void*));
 #endif
 
 #endif

@@ -36,10 +36,10 @@ typedef struct tagTAV tagTAV;
 
 /* Flags of tagTAVCREATEOPTIONSA. */
 enum {
-  TAVCREATE_SHADOW = 1,      /* a shadow of the master */
-  TAVCREATE_PHRASES = 2,     /* index option 0x10 of the text */
-  TAVCREATE_STOP_WORDS = 4,  /* index option 0x20 of the text */
-  TAVCREATE_HEADINGS = 8,    /* headings are kept */
+  TAVCREATE_SHADOW = 1,       /* a shadow of the master */
+  TAVCREATE_PHRASES = 2,      /* index option 0x10 of the text */
+  TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 of the text */
+  TAVCREATE_HEADINGS = 8,     /* headings are kept */
   TAVCREATE_DEFINITIONS = 16, /* an infobase of its own, with the definitions of `master` */
   TAVCREATE_CONTINUE = 32     /* the same, and its records continue those of `master` */
 };
@@ -112,6 +112,8 @@ typedef struct tagTAVLOCATION {
 /* 0 to 100, or 0xFFFFFFFF with a line for the report in `step`. */
 typedef int (*TavProgressProc)(void* user, uint32_t percent, const char* step);
 typedef int32_t (*TavQueryProc)(void* user, uint32_t code, uintptr_t value);
+/* Whether to wait on while another computer saves the file. Calls neither manager nor engine. */
+typedef int32_t (*TavWaitProc)(void* user, const char* path);
 /* A node of the query: 0 a message, 1 a term, 2 an operator over the `children` nodes delivered before it.
    `hits` is 0xFFFFFFFF when they were not counted. */
 typedef int32_t (*TavQueryMapProc)(void* user, uint32_t kind, uint32_t children, const char* text,

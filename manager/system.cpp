@@ -142,4 +142,10 @@ uint32_t Tav_GetLibraryVersion(void) {
   return 1024;
 }
 
+void Tav_SetWaitProc(TavWaitProc proc, void* user) {
+  const CallScope scope;
+  for (const auto& server : CSystem::Get().servers)
+    if (server->Entries().Srv_SetWaitProc) server->Entries().Srv_SetWaitProc(proc, user);
+}
+
 void Tav_GetMemoryUsage(uint32_t, uint32_t) {}

@@ -100,6 +100,11 @@ TAV_EXPORT void Tav_Terminate(void);
 TAV_EXPORT const char* Tav_GetErrorA(void);
 /* 1024. */
 TAV_EXPORT uint32_t Tav_GetLibraryVersion(void);
+/* While another computer saves an infobase in a network folder, nothing that it changes can be read. Calls
+   wait for that, for minutes when the other computer sleeps. A program with windows may name a function that
+   is asked again and again meanwhile: when it answers 0, the call fails with TAV_BEING_SAVED. Holds for all
+   sessions until Tav_Terminate. */
+TAV_EXPORT void Tav_SetWaitProc(TavWaitProc proc, void* user);
 /* Does nothing. */
 TAV_EXPORT void Tav_GetMemoryUsage(uint32_t first, uint32_t second);
 

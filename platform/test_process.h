@@ -52,6 +52,13 @@ class TestProcess {
     return Finish();
   }
 
+  // As when its machine sleeps. Returns when it stands still.
+  void Stop() const {
+    kill(process_, SIGSTOP);
+    waitpid(process_, nullptr, WUNTRACED);
+  }
+  void Continue() const { kill(process_, SIGCONT); }
+
   // As by a power cut: nothing is cleaned up. Returns when it is gone.
   void Kill() {
     if (process_ <= 0) return;

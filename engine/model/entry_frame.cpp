@@ -113,7 +113,10 @@ int32_t RunConnected(const std::shared_ptr<CInfobase>& infobase, Work&& work) {
     } catch (const CException&) {
       if (platform::CountBrokenConnections() == broken || tries == kMostTries || infobase.use_count() == 1)
         throw;
-      if (!storage::CPageFileView::ReconnectAll() && infobase) throw;
+      if (!infobase)
+        storage::CPageFileView::ReconnectAll(nullptr);
+      else if (!infobase->Reconnect())
+        throw;
     }
   }
 }

@@ -220,7 +220,14 @@ void CInfobase::TestReconcileNeeded() {
 }
 
 void CInfobase::FlushRequested() {
-  if (storage::CPageFileView* view = std::exchange(flushRequest_, nullptr)) view->FlushCache(true);
+  storage::CPageFileView* const view = std::exchange(flushRequest_, nullptr);
+  if (!view) return;
+  try {
+    view->FlushCache(true);
+  } catch (...) {
+    flushRequest_ = view;  // what is remembered may be out of date until this has succeeded
+    throw;
+  }
 }
 
 void CInfobase::TestAndFlushCacheEnter() {
@@ -254,7 +261,9 @@ void CInfobase::Refresh() {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() == storage::kOpenForCreating) continue;
+    view.ForgetOldContent();
     view.TestUserConnections();
+    view.CheckWait();
     view.FlushCache(true);
   }
   RefreshBinders();

@@ -93,6 +93,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
   void Rollback();
   void Refresh();
+  bool Reconnect() { return storage::CPageFileView::ReconnectAll(this); }
   void UpdateIndex(common::CompletionProc progress, void* user);
   // Throws when there is work that was not saved, or that somebody is still at.
   void CheckIsSaved() const;

@@ -1,4 +1,5 @@
 // Infobases in a network folder that hides locks, remembers sizes and loses its connection.
+#include <list>
 #include <set>
 
 #include "engine/model/entry_frame.h"
@@ -16,18 +17,18 @@ using testing::ElementsAre;
 
 constexpr char kHere[] = "server/law.tav", kFar[] = "far/law.tav";
 
-// The program stands still when the first page of a save is written.
+// The program stands still just before one of the writes of a save.
 class StopInSave : public FailingDisk {
  public:
   StopInSave() : FailingDisk(0, 0) {}
-  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
-    const bool isPage = path.ends_with("law.tav") && offset >= storage::kFirstDataPage * storage::kPageSize;
-    if (isPage && !std::exchange(hasStopped_, true)) raise(SIGSTOP);
+  int OnWrite(const std::string& path, uint64_t, const void*, size_t) override {
+    if (path.ends_with(".tav") && ++writes_ == at) raise(SIGSTOP);
     return 0;
   }
+  static inline int at;
 
  private:
-  bool hasStopped_ = false;
+  int writes_ = 0;
 };
 
 class NetworkFolder : public RecordsTest {
@@ -35,6 +36,7 @@ class NetworkFolder : public RecordsTest {
   void SetUp() override {
     RecordsTest::SetUp();
     EditingPlace::times = {5, 20, 3000, 100};
+    StopInSave::at = 8;
     fs::create_directory("server");
     tagSRVTAV* law = CreateSaved(kHere);
     Write(law, {}, "first");
@@ -49,15 +51,15 @@ class NetworkFolder : public RecordsTest {
   }
 
   // One program, with the infobase open for as long as it runs.
-  enum Step { kEdit, kSave, kClose, kRead, kStopInSave, kProcess };
-  platform::TestProcess::Steps StepsAt(const char* name, uint8_t machine = 0) {
+  enum Step { kEdit, kSave, kClose, kRead, kStopInSave };
+  platform::TestProcess::Steps StepsAt(const std::string& name, uint8_t machine = 0) {
     const auto save = [this] {
       result = Srv_Commit(open, nullptr, nullptr, &version, error);
       return result;
     };
     return {[this, name, machine] {
               platform::SetMachine(machine);
-              if (!open) open = Open(name);
+              if (!open) open = Open(name.c_str());
               if (open) Write(open, {}, LongText(machine));
               return result;
             },
@@ -71,8 +73,7 @@ class NetworkFolder : public RecordsTest {
               static StopInSave stop;
               platform::SetFileJournal(&stop);
               return save();
-            },
-            [] { return getpid(); }};
+            }};
   }
   std::vector<std::string> Read(tagSRVTAV* tav) {
     std::vector<std::string> texts;
@@ -127,6 +128,7 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
     EXPECT_EQ(result, 0) << error;
     EXPECT_EQ(Srv_Commit(open, nullptr, nullptr, &version, error), 0) << error;
     Srv_CloseInfobase(open);
+    EXPECT_FALSE(storage::CPageFileView::Find(kFar)) << "is still open";
     hasBroken = network->HasBroken();
     open = Open(kFar);
     EXPECT_EQ(Read(open).size(), ++records);
@@ -140,19 +142,84 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   Srv_CloseInfobase(open);
 }
 
+TEST_F(NetworkFolder, AnUnreachableInfobaseHoldsUpNoOther) {
+  fs::create_directory("gone");
+  fs::copy(kHere, "gone/law.tav");
+  platform::TestNetworkFolder second("gone", "farther");
+  tagSRVTAV *const gone = Open("farther/law.tav"), *const law = Open(kFar, 2);
+  second.SetReachable(false);
+  second.Break();
+  network->Break();
+  Write(law, {}, "second");
+  EXPECT_EQ(Srv_Commit(law, nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_NE(Srv_RefreshInfobase(gone, &version, error), 0);
+  Srv_CloseInfobase(gone);
+  Srv_CloseInfobase(law);
+}
+
+TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {
+  EditingPlace::times.death = 60000;
+  platform::TestProcess sleeper(StepsAt(kHere, 1));
+  tagSRVTAV* reader = Open(kFar);
+  ASSERT_EQ(sleeper.Do(kEdit), 0);
+  sleeper.Begin(kStopInSave);
+  int asked = 0;
+  const auto mayWait = [](void* user, const char*) { return int32_t{++*static_cast<int*>(user) < 5}; };
+  Srv_SetWaitProc(mayWait, &asked);
+  while (Srv_RefreshInfobase(reader, &version, error) == 0) usleep(1000);
+  EXPECT_EQ(asked, 5);
+  Srv_CloseInfobase(reader);
+  EXPECT_EQ((Open(kFar), result), TAV_BEING_SAVED) << error;
+  sleeper.Continue();
+  EXPECT_EQ(sleeper.Finish(), 0);
+  reader = Open(kFar);
+  EXPECT_EQ(Read(reader).size(), 2u);
+  Srv_SetWaitProc(nullptr, nullptr);
+  Srv_CloseInfobase(reader);
+  EXPECT_EQ(sleeper.Do(kClose), 0);
+}
+
 TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
   platform::TestProcess sleeper(StepsAt(kHere, 1)), other(StepsAt(kHere, 2));
   ASSERT_EQ(sleeper.Do(kEdit), 0);
-  const int process = sleeper.Do(kProcess);
   sleeper.Begin(kStopInSave);
   for (storage::Patience patience; other.Do(kEdit) != 0;) ASSERT_TRUE(patience.Wait());
   EXPECT_EQ(other.Do(kSave), 0);
-  kill(process, SIGCONT);
+  sleeper.Continue();
   EXPECT_NE(sleeper.Finish(), 0);
   EXPECT_EQ(sleeper.Do(kRead), 1);
   EXPECT_NE(sleeper.Do(kEdit), 0);
   EXPECT_EQ(sleeper.Do(kClose) | other.Do(kClose), 0);
   EXPECT_THAT(Files(), ElementsAre("law.tav"));
+}
+
+// It was on its way while the machine slept, and comes when others have undone the save and gone.
+TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
+  constexpr int kWritesUntilItCounts = 11;
+  EditingPlace::times.death = 300;
+  std::list<platform::TestProcess> sleepers;
+  const auto nameAt = [](int write) { return "server/" + std::to_string(write) + ".tav"; };
+  for (StopInSave::at = 1; StopInSave::at <= kWritesUntilItCounts; ++StopInSave::at) {
+    fs::copy(kHere, nameAt(StopInSave::at));
+    sleepers.emplace_back(StepsAt(nameAt(StopInSave::at), 1));
+    ASSERT_EQ(sleepers.back().Do(kEdit), 0);
+  }
+  for (platform::TestProcess& sleeper : sleepers) sleeper.Begin(kStopInSave);
+  for (int write = 1; platform::TestProcess & sleeper : sleepers) {
+    SCOPED_TRACE(write);
+    const std::string name = nameAt(write++);
+    platform::TestProcess other(StepsAt(name, 2));
+    for (storage::Patience patience; other.Do(kEdit) != 0;) ASSERT_TRUE(patience.Wait());
+    EXPECT_EQ(other.Do(kClose), 0);
+    sleeper.Continue();
+    EXPECT_NE(sleeper.Finish(), 0);
+    EXPECT_EQ(sleeper.Do(kClose), 0);
+    tagSRVTAV* const law = Open(name.c_str());
+    EXPECT_EQ(result, 0) << error;
+    EXPECT_EQ(Read(law).size(), 1u);
+    EXPECT_EQ(Confirm(law), "");
+    Srv_CloseInfobase(law);
+  }
 }
 
 }  // namespace

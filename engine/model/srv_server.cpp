@@ -7,7 +7,9 @@
 #include "common/locator.h"
 #include "engine/model/infobase.h"
 #include "engine/model/server.h"
+#include "engine/model/server_lock.h"
 #include "engine/model/session.h"
+#include "engine/storage/pages/page_file_view.h"
 
 namespace engine {
 
@@ -88,3 +90,9 @@ void* Srv_GetClientParam(tagSRVTAV* tav) {
 }
 
 void Srv_MemoryUsage(uint32_t, uint32_t) {}
+
+void Srv_SetWaitProc(TavWaitProc proc, void* user) {
+  const engine::ServerScope lock;
+  const auto ask = [=](const std::string& path) { return proc(user, path.c_str()) != 0; };
+  storage::SetMayWait(proc ? ask : storage::MayWait());
+}

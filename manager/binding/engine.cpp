@@ -16,7 +16,9 @@ CEngine* LoadServerFromName(const std::string& library, const std::string& id, c
   CSystem& system = CSystem::Get();
   auto engine = std::make_unique<CEngine>(id);
   const int32_t result = Call(error, [&] { return engine->Construct(library, system.locale, error); });
-  return result == TAV_OK ? system.engines.emplace_back(std::move(engine)).get() : nullptr;
+  if (result != TAV_OK) return nullptr;
+  if (engine->Entries().Srv_SetWaitProc) engine->Entries().Srv_SetWaitProc(system.waitProc, system.waitUser);
+  return system.engines.emplace_back(std::move(engine)).get();
 }
 
 }  // namespace

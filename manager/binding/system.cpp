@@ -26,6 +26,7 @@ void CSystem::Stop() {
   if (starts_ == 0 || --starts_ > 0) return;
   while (!sessions.empty()) Srv_DestroySession(sessions.front().get());
   engines.clear();
+  waitProc = nullptr;
 }
 
 }  // namespace binding
@@ -59,3 +60,11 @@ int32_t Srv_GetFullServerName(const char* locator, char* name, char*) {
 }
 
 void Srv_MemoryUsage(uint32_t, uint32_t) {}
+
+void Srv_SetWaitProc(TavWaitProc proc, void* user) {
+  CSystem& system = CSystem::Get();
+  system.waitProc = proc;
+  system.waitUser = user;
+  for (const auto& engine : system.engines)
+    if (engine->Entries().Srv_SetWaitProc) engine->Entries().Srv_SetWaitProc(proc, user);
+}

@@ -21,6 +21,8 @@ class CSystem {
   uint32_t locale = 0;                            // of the engines that are loaded
   std::vector<std::unique_ptr<CEngine>> engines;  // in the order in which they were loaded
   std::vector<std::unique_ptr<CSessionHndl>> sessions;
+  TavWaitProc waitProc = nullptr;  // for all engines
+  void* waitUser = nullptr;
 
  private:
   uint32_t starts_ = 0;

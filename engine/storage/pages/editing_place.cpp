@@ -167,7 +167,7 @@ int EditingPlace::Enter(const std::string& user, bool hasUsersWithoutLock) {
     const uint64_t now = platform::MillisecondsWithSleep();
     if (const int error = TakeSign()) return error;
     lastBeat_ = now;
-    isLost_ = isContested_ = false;
+    isLost_ = isContested_ = isInDoubt_ = false;
     KeepBeating();
   }
   ++inside_;
@@ -209,6 +209,17 @@ bool EditingPlace::MayWrite() {
   return isKept();
 }
 
+bool EditingPlace::IsInDoubt() {
+  const std::lock_guard lock(mutex_);
+  return isInDoubt_;
+}
+
+void EditingPlace::EndDoubt(bool areUsersThere) {
+  const std::lock_guard lock(mutex_);
+  isInDoubt_ = false;
+  isLost_ |= !areUsersThere;
+}
+
 void EditingPlace::Beat() {
   const uint64_t now = platform::MillisecondsWithSleep();
   const bool wasAway = now - lastBeat_ > times.death / 2;
@@ -229,6 +240,7 @@ void EditingPlace::Beat() {
       return;
     }
   }
+  isInDoubt_ |= wasAway && !sign;
   lastBeat_ = now;
 }
 

@@ -57,6 +57,9 @@ class EditingPlace {
   bool HasSeveralNames() const;
   bool HidesLocks() const { return !reach_.isWhole; }
   bool MayWrite();  // asked before every write: costs nothing as long as the sign is kept
+  // This machine stood still without a sign. Others may have undone its users, and have gone again.
+  bool IsInDoubt();
+  void EndDoubt(bool areUsersThere);
 
   struct Times {          // in milliseconds
     uint32_t entry = 50;  // for who has the disk, from looking for a sign until his name is in the infobase
@@ -89,6 +92,7 @@ class EditingPlace {
   bool hasSign_ = false;
   bool isLost_ = false;  // for as long as somebody is inside
   bool isContested_ = false;
+  bool isInDoubt_ = false;
   uint64_t lastBeat_ = 0;  // when nobody else can have had the sign
 
   struct Pulse {

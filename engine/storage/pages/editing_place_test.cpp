@@ -70,7 +70,7 @@ class Program {
   std::unique_ptr<CPageFileTransaction> open_;
 };
 
-enum Step { kBegin, kSave, kEnd, kDieInSave, kProcess };
+enum Step { kBegin, kSave, kEnd, kDieInSave };
 
 // The number that the infobase holds, or what went wrong.
 int Try(const std::function<int()>& run) {
@@ -100,8 +100,7 @@ platform::TestProcess::Steps StepsOn(uint8_t machine, const std::string& name = 
             static KillInSave kill;
             platform::SetFileJournal(&kill);
             return p.Save();
-          }),
-          [] { return getpid(); }};
+          })};
 }
 
 class EditingTest : public platform::TestFolder {
@@ -173,23 +172,32 @@ TEST_P(EditingPlaces, OnHisOwnMachineTheDeadIsUndoneAtOnce) {
 TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.Do(kBegin), 1);
-  const int sleeper = first.Do(kProcess);
-  kill(sleeper, SIGSTOP);
+  first.Stop();
   EXPECT_EQ(second.Do(kBegin), kRefused);
   WaitForDeath();
-  kill(sleeper, SIGCONT);
+  first.Continue();
   EXPECT_EQ(first.Do(kSave), 2) << "nobody has come meanwhile";
 
-  kill(sleeper, SIGSTOP);
+  first.Stop();
   EXPECT_EQ(second.Do(kBegin), kRefused);
   WaitForDeath();
   EXPECT_EQ(second.Do(kBegin), 2);
   EXPECT_EQ(second.Do(kSave), 3);
-  kill(sleeper, SIGCONT);
+  first.Continue();
   EXPECT_EQ(first.Do(kSave), kTakenOver);
   first.Do(kEnd);
   EXPECT_EQ(second.Do(kSave), 4);
   second.Do(kEnd);
+  EXPECT_EQ(first.Do(kBegin), 4);
+
+  first.Stop();
+  EXPECT_EQ(second.Do(kBegin), kRefused);
+  WaitForDeath();
+  EXPECT_EQ(second.Do(kBegin), 4);
+  second.Do(kEnd);
+  first.Continue();
+  EXPECT_EQ(first.Do(kSave), kTakenOver) << "the other has gone again";
+  first.Do(kEnd);
   EXPECT_EQ(first.Do(kBegin), 4);
 }
 

@@ -205,6 +205,14 @@ void PageFile::LeavePlaceAsMaker() {
   if (std::exchange(isMaker_, false)) place_->Leave(true);
 }
 
+bool PageFile::MayWrite() {
+  if (!place_) return true;
+  const bool may = place_->MayWrite();
+  if (!may || !place_->IsInDoubt()) return may;
+  place_->EndDoubt(AreUsersThere());
+  return place_->MayWrite();
+}
+
 void PageFile::CheckPlace() {
   if (MayWrite()) return;
   if (place_->IsInside()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
@@ -367,7 +375,14 @@ void PageFile::WriteStoredPages(uint32_t first, common::Bytes pages) {
   CheckPlace();
   for (uint32_t i = 0; i < count; ++i) OnPageChanged(first + i);
   CAFileLock lock(file_, OffsetOf(first), pages.size());
-  file_.WriteAt(OffsetOf(first), pages.data(), pages.size());
+  WriteInPlace(OffsetOf(first), pages);
+}
+
+void PageFile::WriteInPlace(uint64_t offset, common::Bytes bytes) {
+  file_.WriteAt(offset, bytes.data(), bytes.size());
+  if (MayWrite()) return;
+  lateWrite_ = {offset, offset + bytes.size()};
+  CheckPlace();
 }
 
 void PageFile::SetSize(uint32_t pages) {

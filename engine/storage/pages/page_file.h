@@ -63,7 +63,7 @@ class PageFile {
   bool TryToWrite();  // again: when the file was opened somebody may have had it to himself
   // Nobody writes on another machine whose locks can't be seen here. Else every write throws
   // msg::kEditedElsewhere or kTakenOver.
-  bool MayWrite() { return !place_ || place_->MayWrite(); }
+  bool MayWrite();
   void CheckPlace();
   // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.
   bool MayMend();
@@ -103,6 +103,9 @@ class PageFile {
   // all is flushed. Its slot must say 3 or more in the file, flushed or not. Throws when anything fails; the
   // save is then still to be undone.
   void PutBack(CBackupFile& backup);
+  // The same for the last write alone, if this machine stood still before it reached the file: by then others
+  // have put back the old images, and forgotten the user.
+  void TakeBackLateWrite(uint16_t user, CBackupFile& backup);
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);
@@ -139,6 +142,7 @@ class PageFile {
 
  protected:
   virtual void OnPageChanged(uint32_t) {}
+  virtual bool AreUsersThere() { return true; }  // those of this program, as the file names them
   EditingPlace* GetPlace() const {
     return place_.get();
   }  // null: all who open the file see each other's locks
@@ -196,6 +200,7 @@ class PageFile {
   bool IsOnlyWriter();
   void ReadStoredPage(uint32_t number, uint8_t* page);
   void WriteStoredPages(uint32_t first, common::Bytes pages);
+  void WriteInPlace(uint64_t offset, common::Bytes bytes);
   void PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
   [[noreturn]] void ThrowDamaged(uint32_t number);
 
@@ -206,6 +211,10 @@ class PageFile {
 
   std::unique_ptr<EditingPlace> place_;
   bool isMaker_ = false;
+  struct Span {
+    uint64_t begin = 0, end = 0;
+    bool Contains(uint64_t offset) const { return offset >= begin && offset < end; }
+  } lateWrite_;
   CEZFile file_;
   PAGEFILE_TYPE type_ = kInfobaseFile;
   FileIdentity identity_;

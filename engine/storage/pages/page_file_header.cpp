@@ -49,7 +49,7 @@ PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
 void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
   CheckPlace();
   CAFileLock lock(file_, region.offset, region.length);
-  file_.WriteAt(region.offset + (copy == kSecond ? kRegionCopies : 0), stored.data(), stored.size());
+  WriteInPlace(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
 }
 
 PageFile::Stored PageFile::ReadWhole(Region region) {

@@ -6,6 +6,7 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/page_file.h"
+#include "engine/storage/pages/user_table.h"
 #include "language/enu/strings.h"
 
 namespace storage {
@@ -87,6 +88,31 @@ void PageFile::PutBack(CBackupFile& backup) {
       WriteFirstTransData(*restored);
     }
   }
+  Flush();
+}
+
+void PageFile::TakeBackLateWrite(uint16_t user, CBackupFile& backup) {
+  const Span late = std::exchange(lateWrite_, {});
+  if (late.end == 0) return;
+  const auto put = [&](uint64_t offset, common::Bytes bytes) {
+    if (late.Contains(offset)) file_.WriteAt(offset, bytes.data(), bytes.size());
+  };
+  const Region region = kTransDataRegion;
+  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  if (IsWhole(region, second)) put(region.offset, second);
+  if (IsWhole(region, first)) put(region.offset + kRegionCopies, first);
+
+  std::array<uint8_t, kPageSize> page;
+  if (ReadUserTable(page.data())) {
+    UserTable(page.data()).Unregister(user);
+    EncodePage(kUserTablePage, page.data());
+    put(kUserTablePage * kPageSize, page);
+  }
+  std::unordered_set<uint32_t> done;
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
+              [&](const CBackupFile::Record& record) {
+                if (done.insert(record.number).second) put(uint64_t{record.number} * kPageSize, record.data);
+              });
   Flush();
 }
 

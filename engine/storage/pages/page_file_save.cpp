@@ -236,6 +236,10 @@ void CPageFileTransaction::UndoSave() noexcept {
   for (Patience patience(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t broken = platform::CountBrokenConnections();
     try {
+      if (!view_.MayWrite()) {
+        view_.TakeBackLateWrite(user_, *backup_);
+        return GiveUp();
+      }
       if (view_.HidesLocks()) {
         if (!view_.Reopen()) return GiveUp();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));

@@ -326,6 +326,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     else
       view_.TestUserConnections();
     view_.ForgetOldContent();
+    view_.CheckWait();
     view_.FlushCache(false);
     if (view_.GetVersion() != seen) {
       version_ = view_.GetVersion();

@@ -25,6 +25,11 @@ constexpr size_t kMaxLanguageModule = 259;
 MakeItemLocks makeItemLocks = nullptr;
 BindLanguage bindLanguage = nullptr;
 
+MayWait& MayWaitForOthers() {
+  static auto* const mayWait = new MayWait;
+  return *mayWait;
+}
+
 std::vector<CPageFileView*>& Views() {
   static auto* views = new std::vector<CPageFileView*>;
   return *views;
@@ -66,6 +71,10 @@ void SetItemLocks(MakeItemLocks make) {
 
 void SetLanguageBinding(BindLanguage bind) {
   bindLanguage = bind;
+}
+
+void SetMayWait(MayWait mayWait) {
+  MayWaitForOthers() = std::move(mayWait);
 }
 
 // ---- Connections.
@@ -219,13 +228,18 @@ bool CPageFileView::ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t us
     return false;
   const int editing = connections_[kOpenForEditing] - (from == kOpenForEditing);
   if (to >= kOpenWithoutItemLocks && editing > 0) return false;
+  const auto before = connections_;
   --connections_[from];
   ++connections_[to];
   int highest = kOpenForCreating;
   while (connections_[highest] == 0) --highest;
-  if (SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return true;
-  ++connections_[from];
-  --connections_[to];
+  try {
+    if (SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return true;
+  } catch (...) {
+    connections_ = before;
+    throw;
+  }
+  connections_ = before;
   return false;
 }
 
@@ -262,12 +276,16 @@ void CPageFileView::FlushCache(bool notify) {
   if (notify) NotifyFlushCache();
 }
 
-bool CPageFileView::ReconnectAll() {
+bool CPageFileView::ReconnectAll(const CNotifyOfCacheCleanup* user) {
   bool hasAny = false;
   for (CPageFileView* view : std::vector(Views())) {
     if (!view->HidesLocks()) continue;
-    view->Reconnect();
-    hasAny = true;
+    try {
+      view->Reconnect();
+      hasAny = true;
+    } catch (const CException&) {
+      if (std::ranges::count(view->listeners_, user) != 0) throw;
+    }
   }
   return hasAny;
 }
@@ -291,14 +309,28 @@ void CPageFileView::TakeOverSave(const TransData& written) noexcept {
   }
 }
 
+void CPageFileView::CheckWait() {
+  if (!MayWaitForOthers() || !GetPlace()) return;
+  {
+    const LockedUsers users(*this);
+    bool isSaving = false;
+    for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+      isSaving |= users.IsTaken(user) && users.GetState(user) >= kUserSaving;
+    if (!isSaving || !GetPlace()->IsElsewhere(HasUsersWithoutLock(users))) return;
+  }
+  if (!MayWaitForOthers()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
+}
+
 void CPageFileView::NotifyFlushCache() {
   if (notifiedVersion_ == GetVersion()) return;
-  notifiedVersion_ = GetVersion();
+  const uint32_t before = std::exchange(notifiedVersion_, GetVersion());
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) {
     try {
       listener->PageCacheFlushed();
     } catch (const CException& error) {
-      if (error.GetCode() != TAV_CHANGED) throw;
+      if (error.GetCode() == TAV_CHANGED) continue;
+      notifiedVersion_ = before;  // whoever has not heard of it still needs to
+      throw;
     }
   }
 }

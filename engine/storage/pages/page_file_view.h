@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <optional>
@@ -43,6 +44,11 @@ struct ShadowInfo {
   std::string masterTitle;
 };
 
+// Asked again and again by whoever waits to read what another machine is saving. Empty: waits as long as
+// that is of use.
+using MayWait = std::function<bool(const std::string& path)>;
+void SetMayWait(MayWait mayWait);
+
 // Every connection has an open type; the file is open with the highest one that any of them needs. Used under
 // the engine's server lock. Failures are thrown with their message.
 class CPageFileView : public CachedPageFile {
@@ -72,9 +78,11 @@ class CPageFileView : public CachedPageFile {
   bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
 
   // ---- What others change.
+  using PageFile::ForgetOldContent;
   void FlushCache(bool notify);
-  // Goes on with files whose connection broke. False when no file is in a folder where that is possible.
-  static bool ReconnectAll();
+  // Goes on with files whose connection broke. False when no file is in a folder where that is possible. Throws
+  // when one can't be reached that `user` listens to.
+  static bool ReconnectAll(const CNotifyOfCacheCleanup* user);
   void NotifyStampDate();  // a page was newer than its reader
   void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) { listeners_.push_back(object); }
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
@@ -112,6 +120,8 @@ class CPageFileView : public CachedPageFile {
     uint8_t state;
   };
   std::optional<UserInfo> GetUserInfo(uint16_t user);
+  // Throws TAV_BEING_SAVED when another machine is saving, and this program does not want to wait for that.
+  void CheckWait();
   void SetUserName(uint16_t user, std::string_view name);
 
   // The right to save goes from user to user in the order in which they ask for it. Throws
@@ -162,6 +172,7 @@ class CPageFileView : public CachedPageFile {
   uint16_t FindOtherProgram(const UserTable& users);
   bool LacksItemLocks(const UserTable& users);
   bool IsEditedElsewhere();
+  bool AreUsersThere() override;
   bool RollbackUser(uint16_t dead);
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);

@@ -59,6 +59,15 @@ bool CPageFileView::IsEditedElsewhere() {
          (GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0) || LacksItemLocks(users);
 }
 
+bool CPageFileView::AreUsersThere() {
+  std::array<uint8_t, kPageSize> bytes;
+  const bool isWhole = ReadUserTable(bytes.data());
+  const UserTable users(bytes.data());
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (GetMainFile().Holds(kConnectionLocks + user, 1) && !users.IsTaken(user)) return false;
+  return isWhole;
+}
+
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
   CEZFile& file = GetMainFile();
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -262,6 +271,7 @@ void CPageFileView::WaitForRecoveries() {
       }
     }
     if (!undoing) break;
+    CheckWait();
     if (!patience.Wait()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
   }
   FlushCache(false);
