@@ -1,5 +1,6 @@
 #include "controls/document/search/scan.h"
 
+#include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/view/strings.enu.h"
@@ -30,6 +31,7 @@ Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, 
 void Scan::Enter(Position position) {
   index_ = position.record;
   const RecordLayout& layout = editor_.Records().Layout(index_);
+  if (layout.Text().isPassing) NeedSound(layout.Text());  // what is sought may stand there
   id_ = layout.Text().id;
   shown_.emplace(layout);
   // The words of an error are not the record's.

@@ -54,6 +54,7 @@ struct Record {
   bool isTagged = false;
   bool isReconciled = false;
   bool isError = false;    // its text tells why the real one could not be read
+  bool isPassing = false;  // an error that goes by itself
   Sequence<Block> blocks;  // the last one is a paragraph, whose end mark is the record's
 
   static Record Empty();

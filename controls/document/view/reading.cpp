@@ -27,7 +27,9 @@ Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
   const int32_t result = send(builder);
   if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
     controls::Ctl_SetManagerError(result);
-    return Record::Error(controls::Ctl_ErrorText());
+    Record record = Record::Error(controls::Ctl_ErrorText());
+    record.isPassing = result == TAV_BEING_SAVED;
+    return record;
   }
   std::optional<Fragment> fragment = builder.Finish();
   return fragment ? std::move(fragment->front())

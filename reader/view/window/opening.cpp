@@ -242,12 +242,11 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
   uikit::PassPhrases phrases = RememberedFor(path);
   const std::string mastersBefore = phrases.masters;
 
-  int32_t result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, path, infobase, options, &phrases);
+  int32_t result = OpenWhenSaved(path, infobase, options, &phrases);
   std::string error = Tav_GetErrorA();
   // The manager may know the bare name from its search folders and lists.
   if (result == TAV_NOT_FOUND)
-    result = uikit::OpenAsking(Frame_GetWindow(), g_pSession, std::string(uikit::Tav_SplitUIL(path).name),
-                               infobase, options, &phrases);
+    result = OpenWhenSaved(std::string(uikit::Tav_SplitUIL(path).name), infobase, options, &phrases);
   if (result != TAV_NOT_FOUND) error = Tav_GetErrorA();
   if (result != TAV_OK) return FailToOpen(path, result, error), result;
 

@@ -54,7 +54,8 @@ std::string WithoutFolder(std::string text, const std::string& path) {
 }  // namespace
 
 bool FailToOpen(const std::string& locator, int32_t result, const std::string& reason) {
-  if (result == TAV_PASS_PHRASE) return uikit::Brevio_SetError({}), false;  // the user has given up
+  if (result == TAV_PASS_PHRASE || result == TAV_BEING_SAVED)  // the user has given up
+    return uikit::Brevio_SetError({}), false;
   const std::string path(common::SplitUIL(locator).path);
   const uint32_t advice = FindAdvice(path);
   // The manager may have found the file elsewhere, and has refused that.

@@ -161,6 +161,7 @@ bool TavView_Initialize(const uikit::Key* key) {
   platform::TempFolder::RemoveAbandoned();
   QueryDlg_SetEventHandler(QueryDlgEventProc, nullptr);
   SpellDialogStart(key);
+  TavView_WaitOnlyShortly();
   return true;
 }
 

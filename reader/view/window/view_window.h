@@ -2,6 +2,7 @@
 #pragma once
 
 #include "reader/view/view.h"
+#include "uikit/dialog/open_infobase.h"
 
 namespace reader {
 
@@ -27,6 +28,15 @@ uint32_t GetRecordInSight(const tagTAVVIEW* view);
 bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state);
 // The same while the hit list sorts, until `goesOn` is false.
 bool TavView_FollowSorting(ZWND hitList, bool goesOn);
+
+// --- What another computer is saving ---
+
+// While that lasts, windows show in the place of what they can't read that it does, and read it again by
+// themselves.
+void TavView_WaitOnlyShortly();
+// As uikit::OpenAsking, but it waits for the other computer until the user cancels that.
+int32_t OpenWhenSaved(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
+                      uikit::PassPhrases* known);
 
 // --- The infobase ---
 

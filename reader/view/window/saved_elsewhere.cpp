@@ -1,0 +1,95 @@
+// In some network folders nothing can be read that another computer is just saving: for minutes, when that
+// computer sleeps.
+#include <QTimer>
+#include <chrono>
+#include <set>
+#include <thread>
+
+#include "common/locator.h"
+#include "controls/contents.h"
+#include "controls/hit_list.h"
+#include "platform/clock.h"
+#include "platform/path.h"
+#include "reader/shell/frame.h"
+#include "reader/view/resources/view.enu.h"
+#include "reader/view/window/view_window.h"
+#include "uikit/base/locale_resources.h"
+#include "uikit/dialog/open_infobase.h"
+#include "uikit/error/current_error.h"
+#include "uikit/progress/progress.h"
+
+namespace reader {
+namespace {
+
+constexpr int kBetweenTries = 1000, kBetweenEvents = 30;  // milliseconds
+bool isOpening = false;
+
+std::set<std::string>& UnreadFiles() {
+  static auto* const files = new std::set<std::string>;
+  return *files;
+}
+
+bool ShowsAnyOf(const std::set<std::string>& files, tagTAV* infobase) {
+  char master[TAV_PATH_SIZE] = "";
+  Tav_GetMasterUILA(infobase, master);
+  const auto isAmong = [&files](const std::string& locator) {
+    return files.contains(std::string(common::SplitUIL(locator).path));
+  };
+  return infobase && (isAmong(GetLocator(infobase)) || isAmong(master));
+}
+
+// What still can't be read comes back here.
+void ReadAgain() {
+  // It may be in the midst of a call that the infobase has not answered yet.
+  if (uikit::IsProgressRunning()) return QTimer::singleShot(kBetweenTries, ReadAgain);
+  const std::set<std::string> files = std::exchange(UnreadFiles(), {});
+  for (const ZWND window : ViewSite_GetViews()) {
+    if (!ShowsAnyOf(files, TavView_GetTav(window)) || Tav_RefreshInfobase(TavView_GetTav(window)) != TAV_OK)
+      continue;
+    const tagTAVVIEW* const view = TavView_GetRecord(window);
+    if (!view) continue;
+    Contents_Refresh(view->contents);
+    HitList_Refresh(view->hitList);
+  }
+}
+
+// All windows wait together, and not once for each record that they show.
+int32_t MayWait(void*, const char* path) {
+  constexpr uint64_t kLongestWait = 2000, kForgotten = 5000;
+  if (uikit::IsProgressRunning() && !isOpening) return true;  // the user sees that something goes on
+  static uint64_t begin = 0, lastAsked = 0;
+  const uint64_t now = platform::Milliseconds();
+  if (now - std::exchange(lastAsked, now) > kForgotten) begin = now;
+  if (now - begin < kLongestWait) return true;
+  if (UnreadFiles().empty()) QTimer::singleShot(kBetweenTries, ReadAgain);
+  UnreadFiles().insert(path);
+  return false;
+}
+
+}  // namespace
+
+void TavView_WaitOnlyShortly() {
+  Tav_SetWaitProc(MayWait, nullptr);
+}
+
+int32_t OpenWhenSaved(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
+                      uikit::PassPhrases* known) {
+  uikit::Progress progress;
+  for (;;) {
+    isOpening = true;
+    const int32_t result =
+        uikit::OpenAsking(Frame_GetWindow(), g_pSession, locator, infobase, options, known);
+    isOpening = false;
+    if (result != TAV_BEING_SAVED) return result;
+    if (!progress)
+      progress = uikit::StartProgressDialog(
+          Frame_GetWindow(), nullptr,
+          uikit::FormatString(msg::kWaitingForSave, {platform::GetFileName(common::SplitUIL(locator).path)}));
+    for (int waited = 0; waited < kBetweenTries; waited += kBetweenEvents) {
+      if (!uikit::ProgressStatusPercent(progress.get(), uikit::kUnknownPercent)) return result;
+      std::this_thread::sleep_for(std::chrono::milliseconds(kBetweenEvents));
+    }
+  }
+}
+
+}  // namespace reader
