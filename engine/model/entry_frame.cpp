@@ -101,22 +101,19 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
   }
 }
 
-// Runs the work again when it failed because the connection to a network folder broke. An infobase that is
-// open goes on if the connection is back; not when it was closed meanwhile.
-template <class Work>
-int32_t RunConnected(const std::shared_ptr<CInfobase>& infobase, Work&& work) {
+// Runs the work again when it failed because the connection to a network folder broke, and `reconnect` says
+// that it may.
+template <class Work, class Reconnect>
+int32_t RunConnected(Work&& work, Reconnect&& reconnect) {
   constexpr int kMostTries = 5;
   for (int tries = 1;; ++tries) {
     const uint32_t broken = platform::CountBrokenConnections();
     try {
       return work();
-    } catch (const CException&) {
-      if (platform::CountBrokenConnections() == broken || tries == kMostTries || infobase.use_count() == 1)
-        throw;
-      if (!infobase)
-        storage::CPageFileView::ReconnectAll(nullptr);
-      else if (!infobase->Reconnect())
-        throw;
+    } catch (const CException& failure) {
+      const bool mayBeBroken =
+          failure.GetCode() == TAV_FAILED && platform::CountBrokenConnections() != broken;
+      if (!mayBeBroken || tries == kMostTries || !reconnect()) throw;
     }
   }
 }
@@ -133,7 +130,8 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
       [&] {
         const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
         try {
-          return RunConnected(kept, [&] { return RunWork(kind, *infobase, version, work); });
+          return RunConnected([&] { return RunWork(kind, *infobase, version, work); },
+                              [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
         } catch (const common::DamagedBytes&) {
           // Whoever found it knows no page.
           CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
@@ -150,7 +148,11 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
 }
 
 int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work) {
-  const auto run = [&] { return restarts > 0 ? RunConnected(nullptr, work) : work(); };
+  const auto reconnect = [] {
+    storage::CPageFileView::ReconnectAll();
+    return true;
+  };
+  const auto run = [&] { return restarts > 0 ? RunConnected(work, reconnect) : work(); };
   return RunFrame(error, run, [&restarts] { return restarts-- > 0; });
 }
 

@@ -269,6 +269,18 @@ void CInfobase::Refresh() {
   RefreshBinders();
 }
 
+bool CInfobase::Reconnect() {
+  bool isPossible = false;
+  try {
+    for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster())
+      isPossible |= static_cast<storage::CPageFileTransaction*>(layer)->GetView().Reconnect();
+  } catch (const CException&) {
+    if (!file_->HasGivenUp()) throw;
+    return false;  // nobody is to wait for the connection, to save again
+  }
+  return isPossible;
+}
+
 // ---- Simple containers.
 
 void CInfobase::SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,

@@ -93,7 +93,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
   void Rollback();
   void Refresh();
-  bool Reconnect() { return storage::CPageFileView::ReconnectAll(this); }
+  // After a connection to its folders may have broken. False when they are none that go on afterwards.
+  bool Reconnect();
   void UpdateIndex(common::CompletionProc progress, void* user);
   // Throws when there is work that was not saved, or that somebody is still at.
   void CheckIsSaved() const;

@@ -142,19 +142,21 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, AnUnreachableInfobaseHoldsUpNoOther) {
-  fs::create_directory("gone");
-  fs::copy(kHere, "gone/law.tav");
-  platform::TestNetworkFolder second("gone", "farther");
-  tagSRVTAV *const gone = Open("farther/law.tav"), *const law = Open(kFar, 2);
-  second.SetReachable(false);
-  second.Break();
-  network->Break();
-  Write(law, {}, "second");
-  EXPECT_EQ(Srv_Commit(law, nullptr, nullptr, &version, error), 0) << error;
-  EXPECT_NE(Srv_RefreshInfobase(gone, &version, error), 0);
-  Srv_CloseInfobase(gone);
-  Srv_CloseInfobase(law);
+TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
+  fs::copy("server", "other server");
+  platform::TestNetworkFolder other("other server", "elsewhere");
+  tagSRVTAV *away = Open(kFar), *there = Open("elsewhere/law.tav");
+  Write(away, {}, "kept");
+  Write(there, {}, "more");
+  network->SetReachable(false);
+  other.Break();
+  Write(there, {}, "still more");
+  EXPECT_EQ(result, 0) << error;
+  Commit(there);
+  EXPECT_EQ(Read(there).size(), 3u);
+  network->SetReachable(true);
+  EXPECT_EQ(Read(away).size(), 2u);
+  for (tagSRVTAV* tav : {away, there}) Srv_CloseInfobase(tav);
 }
 
 TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {

@@ -276,26 +276,23 @@ void CPageFileView::FlushCache(bool notify) {
   if (notify) NotifyFlushCache();
 }
 
-bool CPageFileView::ReconnectAll(const CNotifyOfCacheCleanup* user) {
-  bool hasAny = false;
-  for (CPageFileView* view : std::vector(Views())) {
-    if (!view->HidesLocks()) continue;
-    try {
-      view->Reconnect();
-      hasAny = true;
-    } catch (const CException&) {
-      if (std::ranges::count(view->listeners_, user) != 0) throw;
-    }
-  }
-  return hasAny;
-}
-
 // Not in the middle of a save: that is undone first.
-void CPageFileView::Reconnect() {
-  if (IsNew() || isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return;
+bool CPageFileView::Reconnect() {
+  if (!HidesLocks()) return false;
+  if (IsNew() || isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return true;
   const bool isOurs = Reopen();
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
+  return true;
+}
+
+void CPageFileView::ReconnectAll() {
+  for (CPageFileView* view : std::vector(Views())) {
+    try {
+      view->Reconnect();
+    } catch (const CException&) {  // who uses it hears of that
+    }
+  }
 }
 
 // An own save held edit control throughout: only what it wrote has changed, and that is known.

@@ -80,9 +80,10 @@ class CPageFileView : public CachedPageFile {
   // ---- What others change.
   using PageFile::ForgetOldContent;
   void FlushCache(bool notify);
-  // Goes on with files whose connection broke. False when no file is in a folder where that is possible. Throws
-  // when one can't be reached that `user` listens to.
-  static bool ReconnectAll(const CNotifyOfCacheCleanup* user);
+  // Goes on with the file if its connection broke. False when it is in no folder where that is possible.
+  bool Reconnect();
+  // All of them, as far as their folders are there.
+  static void ReconnectAll();
   void NotifyStampDate();  // a page was newer than its reader
   void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) { listeners_.push_back(object); }
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
@@ -155,7 +156,6 @@ class CPageFileView : public CachedPageFile {
   void CreateItemLocksOfEditor();
   void WaitForRecoveries();
   void NotifyFlushCache();
-  void Reconnect();
 
   // A save of a lock file needs to survive a crash of its program, but no power loss.
   bool IsDurable() const { return GetType() != kLockFile; }
