@@ -330,6 +330,14 @@ bool CFile::IsAt(const std::string& path) const {
   return IsOpen() && IsNamed(descriptor_, NativePath(path));
 }
 
+// Not when a network folder just doesn't answer.
+bool CFile::IsGone() const {
+  if (!IsOpen()) return false;
+  struct stat opened, named;
+  if (stat(path_.c_str(), &named) != 0) return errno == ENOENT || errno == ENOTDIR;
+  return fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
+}
+
 bool CFile::IsReplaced() const {
   return IsGone() && access(path_.c_str(), F_OK) == 0;
 }

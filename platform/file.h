@@ -67,7 +67,7 @@ class CFile {
   bool IsAt(const std::string& path) const;  // the path leads to this very file
   // Its name no longer leads here: somebody has deleted, renamed, moved or replaced the file, or a folder
   // above it, while it was open here.
-  bool IsGone() const { return IsOpen() && !IsAt(path_); }
+  bool IsGone() const;
   bool IsReplaced() const;  // another file has its name
   // Goes on under the name that the file has got since. False when it has none, or lies in a trash.
   bool Follow();

@@ -240,6 +240,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void StoreRevisionDate();
   void ContinueTemplate(common::CompletionProc progress, void* user);
   void CommitFile(common::CompletionProc progress, void* user);
+  void EndAccess(storage::TAV_OPENTYPE access);
   bool ContinueWork() noexcept;
 
   storage::CBContainer FindContainer(const STAVID& id);

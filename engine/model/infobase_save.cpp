@@ -155,11 +155,16 @@ void CInfobase::Commit(common::CompletionProc progress, void* user, storage::TAV
   BeginWork();
   Forget(Change::kSaved);
   MultiCompletionProc(&job, 100, "Commit-04");
-  try {
-    ChangeAccess(accessAfterwards);
-  } catch (const CException&) {  // the save counts all the same
-  }
+  EndAccess(accessAfterwards);
   TellBinders([](Binder& binder) { binder.Saved(); });
+}
+
+// What was saved or rolled back is so, also when others are kept out for longer than is needed.
+void CInfobase::EndAccess(storage::TAV_OPENTYPE access) {
+  try {
+    ChangeAccess(access);
+  } catch (const CException&) {
+  }
 }
 
 // When this fails the pages below have put the old state back. The work still stands in its own layer, and is
@@ -205,7 +210,7 @@ void CInfobase::Rollback() {
   BeginWork();
   TestReconcileNeeded();
   Forget(Change::kRolledBack);
-  ChangeAccess(storage::kOpenForReading);
+  EndAccess(storage::kOpenForReading);
   RefreshBinders();
 }
 

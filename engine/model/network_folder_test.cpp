@@ -14,6 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 using storage::EditingPlace;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 constexpr char kHere[] = "server/law.tav", kFar[] = "far/law.tav";
 
@@ -179,6 +180,25 @@ TEST_F(NetworkFolder, NobodyHasToWaitWhileAnotherComputerSaves) {
   Srv_SetWaitProc(nullptr, nullptr);
   Srv_CloseInfobase(reader);
   EXPECT_EQ(sleeper.Do(kClose), 0);
+}
+
+TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
+  open = Open(kFar);
+  network->SetReachable(false);
+  Write(open, {}, "never there");
+  EXPECT_THAT(error, HasSubstr("can't be reached"));
+  for (const bool isClosed : {false, true}) {
+    network->SetReachable(true);
+    Write(open, {}, "given up");
+    EXPECT_EQ(result, 0) << error;
+    network->Break();
+    if (isClosed) break;
+    network->SetReachable(false);
+    EXPECT_EQ(Srv_Rollback(open, &version, error), 0) << error;
+  }
+  Srv_CloseInfobase(open);
+  EXPECT_EQ(storage::CPageFileView::Find(kFar), nullptr);
+  EXPECT_FALSE(Files().contains(".law.tav.editor"));
 }
 
 TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {

@@ -36,6 +36,10 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 }
 
 CPageFileTransaction::~CPageFileTransaction() {
+  try {
+    if (user_ != 0) view_.Reconnect();  // else he would still seem to edit
+  } catch (const CException&) {
+  }
   view_.RemoveCacheNotifyClass(this);
   try {
     Rollback(true);

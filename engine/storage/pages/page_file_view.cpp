@@ -228,19 +228,14 @@ bool CPageFileView::ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t us
     return false;
   const int editing = connections_[kOpenForEditing] - (from == kOpenForEditing);
   if (to >= kOpenWithoutItemLocks && editing > 0) return false;
-  const auto before = connections_;
-  --connections_[from];
-  ++connections_[to];
+  auto connections = connections_;
+  --connections[from];
+  ++connections[to];
   int highest = kOpenForCreating;
-  while (connections_[highest] == 0) --highest;
-  try {
-    if (SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return true;
-  } catch (...) {
-    connections_ = before;
-    throw;
-  }
-  connections_ = before;
-  return false;
+  while (connections[highest] == 0) --highest;
+  if (!SetAccess(static_cast<TAV_OPENTYPE>(highest), user)) return false;
+  connections_ = connections;
+  return true;
 }
 
 bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
