@@ -65,7 +65,10 @@ class PageWork final : public storage::ShareTime {
 
   void TimeSlice() override {
     const TimeShared off(binder_.searched, nullptr);
-    if (binder_.query->Ask(TAV_QUERY_WORKING) == kCancel) ThrowCancelled();
+    const uint64_t revision = binder_.searched.GetRevision();
+    if (binder_.query->Ask(TAV_QUERY_WORKING) == kCancel || binder_.infobase.IsClosed()) ThrowCancelled();
+    if (revision != binder_.searched.GetRevision())
+      throw common::CException(TAV_CHANGED, "The page has to be built again.");
   }
 
   CBinder& binder_;
@@ -243,8 +246,8 @@ void CBinder::ChangePage(CPage& page, const std::string& text) {
   PageDescription description = ParsePageDescription(searched, text);
   PageWork work(*this);
   const TimeShared shared(searched, PageWork::IsWatched(*this) ? &work : nullptr);
+  PageSets sets = page.BuildSets(description, hits_, {});
   page.ForgetChanges();
-  PageSets sets = page.BuildSets(description, hits_);
   const bool isOther = description.text != page.GetDescription().text;
   page.SetDescription(std::move(description));
   if (isOther) {

@@ -43,7 +43,7 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 
 }  // namespace
 
-PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits) const {
+PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& kept) const {
   PageSets sets;
   QueryHits shown = hits;
   if (!description.sortFields.empty()) {
@@ -57,8 +57,8 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   }
   for (const IncludeClause& clause : description.includes)
     sets.includes.push_back(BuildInclude(clause, shown, description.isSorted, hits.records->GetOrderedSet()));
-  if (!changed_.Empty()) {
-    const Set changed = Intersection(changed_, *GetEffectiveUniverseSet(binder_.searched));
+  if (!kept.Empty()) {
+    const Set changed = Intersection(kept, *GetEffectiveUniverseSet(binder_.searched));
     for (size_t i = 0; i < sets.includes.size(); ++i)
       sets.includes[i] = WithThoseOf(sets.includes[i], *sets_.includes[i], changed);
   }

@@ -41,8 +41,10 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const PageSets& GetSets() const { return sets_; }
   const storage::CBasicSet& GetView() const { return *sets_.view; }
 
-  PageSets BuildSets(const QueryHits& hits) const { return BuildSets(description_, hits); }
-  PageSets BuildSets(const PageDescription& description, const QueryHits& hits) const;
+  PageSets BuildSets(const QueryHits& hits) const { return BuildSets(description_, hits, changed_); }
+  // `kept`: what stays in the sets that has been there.
+  PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
+                     const storage::Set& kept) const;
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }

@@ -203,5 +203,38 @@ TEST_F(ProcessQueryTest, EndsWhenItsInfobaseIsClosed) {
   EXPECT_EQ(Srv_DestroyInfobase(session, "Law.tav", error), 0) << error;
 }
 
+TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
+  const STAVID title = AddField("Title", 1, 5);
+  for (int i = 0; i < 40; ++i)
+    Append("odd " + std::string(3000, 'a') + MemoryInfobase::Begin(title) + "b" + MemoryInfobase::End(title));
+  Commit(tav);
+  tagSRVBINDER* binder = Ask("odd", {kHits});
+  const auto sortMeanwhile = [&](const std::function<int32_t()>& meanwhile) {
+    int32_t sorted = -1;
+    bool isSorting = false;
+    Answer answer = [&](uint32_t code, uintptr_t) -> int32_t {
+      if (code != TAV_QUERY_DONE) return std::exchange(isSorting, false) ? meanwhile() : 0;
+      isSorting = true;
+      sorted = Srv_ChangePage(pages[0], "[sort:[fieldsort,Title]][include:[hitrecords]]", nullptr, error);
+      return -1;
+    };
+    Srv_ChangeQuery(binder, "", Proc, &answer, nullptr, nullptr);
+    return sorted;
+  };
+
+  // What was edited in the page stays there, although the query no longer finds it.
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_OpenRecord(tav, pages[0], &last, &record, &version, error), 0) << error;
+  Finish(record, "even");
+  EXPECT_NE(sortMeanwhile([] { return -1; }), 0);
+  EXPECT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 40u);
+
+  EXPECT_EQ(sortMeanwhile([&] { return Destroy(tav, last), 0; }), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 39u);
+  EXPECT_EQ(sortMeanwhile([&] { return Srv_RemovePage(pages[0], nullptr, nullptr); }), 0) << error;
+  Srv_DestroyBinder(binder);
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -113,8 +113,10 @@ int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** 
 }
 
 int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
+  std::shared_ptr<CPage> changed;  // the client may remove it meanwhile
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
-    Get(*page).GetBinder().ChangePage(Get(*page), description ? description : "");
+    if (!changed) changed = Get(*page).shared_from_this();
+    changed->GetBinder().ChangePage(*changed, description ? description : "");
   });
 }
 
