@@ -175,14 +175,12 @@ void CInfobase::SetDefaultPartition(const STAVID* level) {
 // A level that is gone is no partition.
 const STAVID& CInfobase::GetDefaultPartition() {
   if (defaultPartition_) return *defaultPartition_;
-  defaultPartition_.emplace();
   const auto value = storage::RegistryBinaryRetrieve(*working_, kDefaultPartitionValue);
-  if (!value || value->size() != sizeof(STAVID)) return *defaultPartition_;
+  if (!value || value->size() != sizeof(STAVID)) return defaultPartition_.emplace();
   common::ByteReader in(*value);
   const uint32_t serial = in.U32(), second = in.U32(), replicaLow = in.U32(), replicaHigh = in.U32();
   const STAVID level{serial, second, replicaLow, replicaHigh};
-  if (storage::RetrieveLevel(*working_, level)) defaultPartition_ = level;
-  return *defaultPartition_;
+  return defaultPartition_.emplace(storage::RetrieveLevel(*working_, level) ? level : STAVID{});
 }
 
 void CInfobase::EnumFilesUsed(const std::function<void(const std::string&)>& file) const {

@@ -1,8 +1,12 @@
 #include "engine/model/levels.h"
 
+#include <utility>
+
+#include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_definitions.h"
 #include "engine/storage/items/item_access.h"
+#include "engine/storage/pages/share_time.h"
 
 namespace engine {
 namespace {
@@ -87,6 +91,29 @@ TEST_F(LevelTest, OnlyEmptyOnesAreRemoved) {
   ASSERT_EQ(Rename(SRV_LEVEL, "Text", "TEXT"), 0) << error;
   EXPECT_THAT(List(SRV_LEVEL), ElementsAre("Chapter/3", "TEXT/4"));
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;  // with the heading that has no record
+}
+
+// Others save just when it is read, or the client cancels.
+TEST_F(LevelTest, IsTheDefaultPartitionAlsoWhenReadingThatBeginsAgain) {
+  class Interruption final : public storage::ShareTime {
+   public:
+    Interruption() : ShareTime(1) {}
+
+   private:
+    void TimeSlice() override {
+      if (!std::exchange(isOver_, true)) throw common::CException(TAV_CHANGED, "");
+    }
+    bool isOver_ = false;
+  } interruption;
+  tav = CreateSaved("Law.tav");
+  ASSERT_EQ(AddLevel("Chapter"), 0) << error;
+  ASSERT_EQ(Srv_SetInfo(tav, &id, &version, error), 0) << error;
+  Commit(tav);
+  tav->infobase->GetFileTransaction().SetTimeObj(&interruption);
+  tagBRIXASRVINFO info{.size = sizeof info};
+  EXPECT_EQ(Srv_GetInfo(tav, &info, &version, error), 0) << error;
+  EXPECT_EQ(info.defaultPartition, id);
+  tav->infobase->GetFileTransaction().SetTimeObj(nullptr);
 }
 
 TEST_F(LevelTest, ThereAre255) {
