@@ -201,6 +201,16 @@ TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
   EXPECT_FALSE(Files().contains(".law.tav.editor"));
 }
 
+TEST_F(NetworkFolder, WhoLosesANewInfobaseHearsWhy) {
+  open = Create("far/new.tav");
+  Write(open, {}, "lost");
+  network->Break();
+  EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("Input/output error"));
+  Srv_CloseInfobase(open);
+  EXPECT_THAT(Files(), ElementsAre("law.tav"));
+}
+
 TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
   platform::TestProcess sleeper(StepsAt(kHere, 1)), other(StepsAt(kHere, 2));
   ASSERT_EQ(sleeper.Do(kEdit), 0);

@@ -271,10 +271,10 @@ void CPageFileView::FlushCache(bool notify) {
   if (notify) NotifyFlushCache();
 }
 
-// Not in the middle of a save: that is undone first.
+// Not in the middle of a save: that is undone first. A new file is lost.
 bool CPageFileView::Reconnect() {
-  if (!HidesLocks()) return false;
-  if (IsNew() || isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return true;
+  if (!HidesLocks() || IsNew()) return false;
+  if (isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return true;
   const bool isOurs = Reopen();
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
