@@ -64,7 +64,9 @@ void CInfobase::CheckNotInCallback() const {
 void CInfobase::CheckFileIsThere() {
   GetView().FollowName();
   const platform::CFile& file = GetView().GetMainFile().Get();
-  const bool isElsewhere = path_.starts_with('/') && !file.IsAt(path_) && std::filesystem::exists(path_);
+  std::error_code unknown;
+  const bool isElsewhere =
+      path_.starts_with('/') && !file.IsAt(path_) && std::filesystem::exists(path_, unknown);
   if (file.IsGone() || isElsewhere) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
   if (!file.IsAt(path_)) path_ = file.GetPath();
 }

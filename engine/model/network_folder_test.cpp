@@ -146,7 +146,7 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
 TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
   fs::copy("server", "other server");
   platform::TestNetworkFolder other("other server", "elsewhere");
-  tagSRVTAV *away = Open(kFar), *there = Open("elsewhere/law.tav");
+  tagSRVTAV *away = Open(fs::absolute(kFar)), *there = Open("elsewhere/law.tav");
   Write(away, {}, "kept");
   Write(there, {}, "more");
   network->SetReachable(false);
@@ -155,7 +155,10 @@ TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
   EXPECT_EQ(result, 0) << error;
   Commit(there);
   EXPECT_EQ(Read(there).size(), 3u);
+  EXPECT_NE(Srv_Commit(away, nullptr, nullptr, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("can't be reached"));
   network->SetReachable(true);
+  Commit(away);
   EXPECT_EQ(Read(away).size(), 2u);
   for (tagSRVTAV* tav : {away, there}) Srv_CloseInfobase(tav);
 }
