@@ -18,7 +18,7 @@
 namespace storage {
 namespace {
 
-constexpr size_t kHeaderSize = 100;
+constexpr size_t kHeaderSize = 100, kMark = 98;
 constexpr size_t kRecordHeader = 12;
 constexpr int kLastNumber = 254;
 
@@ -32,7 +32,7 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
   common::StoreLittle(&header[80], owner.infobase.file);
   common::StoreLittle(&header[88], owner.infobase.replica);
   common::StoreLittle(&header[96], owner.slot);
-  common::StoreLittle(&header[98], owner.mark);
+  common::StoreLittle(&header[kMark], owner.mark);
   return header;
 }
 
@@ -77,7 +77,7 @@ CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
                      common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
                      (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot);
   if (!isHis) return Found::kForeign;
-  const auto mark = common::LoadLittle<uint16_t>(&header[98]);
+  const auto mark = common::LoadLittle<uint16_t>(&header[kMark]);
   return mark == owner.mark || mark == 0 || owner.mark == 0 ? Found::kHis : Found::kOfCopy;
 }
 
@@ -176,6 +176,12 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
   if (found == Found::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
   if (found != Found::kHis && found != Found::kOfCopy)
     common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {path});
+}
+
+uint16_t CBackupFile::ReadMark() {
+  std::array<uint8_t, 2> mark{};
+  file_.ReadSome(kMark, mark.data(), mark.size());
+  return common::LoadLittle<uint16_t>(mark.data());
 }
 
 void CBackupFile::Reopen(const Owner& owner) {

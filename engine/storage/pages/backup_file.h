@@ -62,6 +62,7 @@ class CBackupFile {
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
+  uint16_t ReadMark();  // of the infobase as it was called when its user made the file
   // Whoever recovers the infobase looks for the file by this mask.
   bool IsFoundBy(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }

@@ -105,8 +105,8 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     return options;
   }
   struct Session {
-    explicit Session(const Crash& test)
-        : view(CPageFileView::Connect(kName, kInfobaseFile, kOpenForEditing, test.GetOptions())) {}
+    explicit Session(const Crash& test, const char* name = kName)
+        : view(CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing, test.GetOptions())) {}
     CPageFileView& view;
     CPageFileTransaction transaction{view, nullptr, {"User", kOpenForEditing, false, true}};
   };
@@ -154,8 +154,8 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
   }
 
   // Opens the infobase, and saves once more: nothing that the crash left over gets in the way.
-  std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder) const {
-    Session session(*this);
+  std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder, const char* name = kName) const {
+    Session session(*this, name);
     const std::string text = Content::Read(session.transaction);
     if (opened) *opened = recorder->GetEvents().size();
     session.transaction.StartSubtransaction();
@@ -246,6 +246,45 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
     });
   }
   RecordProperty("recoveries", static_cast<int>(recoveries));
+}
+
+// It finds the undo file under the name that it had, and a copy that was made after the crash leaves that.
+TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
+  std::mt19937 random(5);
+  Make();
+  const DiskFiles start = ReadDisk();
+  std::string before, after;
+  std::vector<DiskRecorder::Event> events;
+  {
+    DiskRecorder recorder(IsOurs);
+    Session session(*this);
+    before = Content::Read(session.transaction);
+    Change(session.transaction);
+    session.transaction.Commit();
+    events = recorder.GetEvents();
+    after = Content::Read(session.transaction);
+  }
+  size_t refused = 0;
+  for (size_t count = 0; count <= events.size(); ++count) {
+    SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+    CrashedDisk(start, events, count).ForEach(4, random, [&](const DiskFiles& disk) {
+      if (HasFailure()) return;
+      WriteDisk(disk);
+      std::filesystem::copy(kName, "copy.tav");
+      try {
+        OpenAndSave(nullptr, nullptr, "copy.tav");
+      } catch (const common::CException&) {
+        ++refused;
+      }
+      std::filesystem::remove("copy.tav");
+      std::filesystem::rename(kName, "law.tav");
+      std::string found;
+      ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr, "law.tav"));
+      ASSERT_TRUE(found == before || found == after) << found;
+      std::filesystem::remove("law.tav");
+    });
+  }
+  EXPECT_GT(refused, 10u);
 }
 
 // A new infobase is whole once its first save is reported. Before that it opens whole or not at all.

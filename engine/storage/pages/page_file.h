@@ -106,6 +106,8 @@ class PageFile {
   // The same for the last write alone, if this machine stood still before it reached the file: by then others
   // have put back the old images, and forgotten the user.
   void TakeBackLateWrite(uint16_t user, CBackupFile& backup);
+  // Whether the undo file is that of the last save that began here.
+  bool IsOfLastSave(CBackupFile& backup);
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);
@@ -181,6 +183,8 @@ class PageFile {
   bool IsWhole(Region region, common::Bytes stored) const;
   Stored ReadCopy(Region region, Copy copy);
   Stored ReadWhole(Region region);  // mended from its copy when need be
+  // As it was before the save. Empty: it was not logged, or that was never flushed.
+  Stored ReadOld(CBackupFile& backup, BackupKind kind, Region region);
   Stored Mend(Region region);
   Stored Decode(Region region, Stored stored) const;  // decrypted, without the check value
   Stored Encode(Region region, Stored plain) const;

@@ -10,6 +10,27 @@
 #include "language/enu/strings.h"
 
 namespace storage {
+
+PageFile::Stored PageFile::ReadOld(CBackupFile& backup, BackupKind kind, Region region) {
+  std::optional<Stored> found;
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kind, kind,
+              [&](const CBackupFile::Record& record) {
+                if (!found) found.emplace(record.data.begin(), record.data.end());
+              });
+  return found && IsWhole(region, *found) ? *found : Stored();
+}
+
+// A save raises the version by one, and writes it into one copy after the other.
+bool PageFile::IsOfLastSave(CBackupFile& backup) {
+  const Region region = kTransDataRegion;
+  const Stored old = ReadOld(backup, kOldTransData, region);
+  const auto isNextTo = [&](const Stored& copy) {
+    return IsWhole(region, copy) &&
+           DecodeAs<TransData>(region, copy).version - DecodeAs<TransData>(region, old).version <= 1;
+  };
+  return !old.empty() && (isNextTo(ReadCopy(region, kFirst)) || isNextTo(ReadCopy(region, kSecond)));
+}
+
 // Of a page or region that was logged more than once the oldest image counts. The transaction data come last,
 // one copy after the other, so that one of them is whole at any moment; they get a version above the one that
 // is undone, since somebody may have read that already, and so does every page that comes back with them.
@@ -21,23 +42,12 @@ void PageFile::PutBack(CBackupFile& backup) {
   WriteCopy(region, kSecond, second);
   Flush();
 
-  const uint32_t pages = GetFileData().pages;
-  auto read = [&](BackupKind kind, auto take) {
-    backup.Read(CBackupFile::kFirstRecord, pages, kind, kind, take);
-  };
-  auto oldest = [&](BackupKind kind, Region of) {  // empty: none, or one that was never flushed
-    std::optional<Stored> found;
-    read(kind, [&](const CBackupFile::Record& record) {
-      if (!found) found.emplace(record.data.begin(), record.data.end());
-    });
-    return found && IsWhole(of, *found) ? *found : Stored();
-  };
   auto decode = [&](const Stored& stored) { return DecodeAs<TransData>(region, stored); };
 
   const bool isSecondWhole = IsWhole(region, second);
   const std::optional<TransData> undone =
       IsWhole(region, first) ? std::optional(decode(first)) : std::nullopt;
-  const Stored old = oldest(kOldTransData, region);
+  const Stored old = ReadOld(backup, kOldTransData, region);
   const uint32_t firstVersion = undone ? undone->version : 0;
   const uint32_t secondVersion = isSecondWhole ? decode(second).version : 0;
   uint32_t oldVersion = undone ? firstVersion : secondVersion;
@@ -57,17 +67,17 @@ void PageFile::PutBack(CBackupFile& backup) {
   }
 
   std::unordered_set<uint32_t> done;
-  read(kOldPage, [&](const CBackupFile::Record& record) {
-    if (done.insert(record.number).second) {
-      PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
-    }
-  });
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
+              [&](const CBackupFile::Record& record) {
+                if (!done.insert(record.number).second) return;
+                PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
+              });
 
-  if (const Stored title = oldest(kOldTitle, kTitleRegion); !title.empty()) {
+  if (const Stored title = ReadOld(backup, kOldTitle, kTitleRegion); !title.empty()) {
     WriteCopy(kTitleRegion, kFirst, title);
     WriteCopy(kTitleRegion, kSecond, title);
   }
-  if (const Stored stored = oldest(kOldFileData, kFileDataRegion); !stored.empty()) {
+  if (const Stored stored = ReadOld(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
     // Pages were taken and freed since: only the names of the control files come back.
     const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);

@@ -1,11 +1,14 @@
 // Users of a page file: who edits it, who may save, and what happens to the work of those who died.
 #include <algorithm>
+#include <filesystem>
 #include <optional>
+#include <set>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_view.h"
 #include "language/enu/strings.h"
+#include "platform/path.h"
 
 namespace storage {
 
@@ -304,14 +307,12 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   }
   CBackupFile backup;
   try {
-    if (undoNumber != kNoUndoFile) {
+    if (state >= kUserSaving && undoNumber != kNoUndoFile) {
+      OpenBackup(dead, undoNumber, backup);
+      PutBack(backup);
+    } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-      if (state >= kUserSaving) {
-        backup.Open(mask, undoNumber, GetBackupOwner(dead, mask));
-        PutBack(backup);
-      } else {
-        backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
-      }
+      backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
     }
     ReleaseItemLocksOf(dead, backup);
     LockedUsers users(*this);
@@ -334,6 +335,38 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   }
   FlushCache(true);
   return true;
+}
+
+void CPageFileView::OpenBackup(uint16_t dead, uint8_t number, CBackupFile& backup) {
+  const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
+  try {
+    backup.Open(mask, number, GetBackupOwner(dead, mask));
+  } catch (const CException&) {
+    if (!FindFormerBackup(dead, number, mask, backup)) throw;
+  }
+}
+
+// Whoever renames an infobase after a crash knows nothing of the undo file beside it, which keeps its name.
+// When there still is a file of that name, it may be a copy's.
+bool CPageFileView::FindFormerBackup(uint16_t dead, uint8_t number, const std::string& mask,
+                                     CBackupFile& backup) {
+  namespace fs = std::filesystem;
+  const auto list = [](const std::string& path) {
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end;
+         entry.increment(error))
+      files.push_back(entry->path());
+    return files;
+  };
+  std::set<uint16_t> present;
+  for (const fs::path& file : list(GetPath())) present.insert(MarkInUndoFile(file, mask));
+  for (fs::path& file : list(mask)) {
+    if (!backup.Find(file.replace_extension(kUndoMask), number, {GetIdentity(), dead})) continue;
+    if (!present.contains(backup.ReadMark()) && IsOfLastSave(backup)) return true;
+    backup.Close();
+  }
+  return false;
 }
 
 // Item locks never stop a recovery. When nobody else is left, their file goes as a whole.
