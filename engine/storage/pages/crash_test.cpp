@@ -1,6 +1,6 @@
 // After any crash an infobase opens in the state before or after the save, also when the recovery crashes
 // too.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
@@ -284,6 +284,50 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
       std::filesystem::remove("law.tav");
     });
   }
+  EXPECT_GT(refused, 10u);
+}
+
+// That has stayed behind when the infobase was renamed, and lies there when it gets its name back.
+TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
+  std::mt19937 random(6);
+  Make();
+  {
+    Session session(*this);
+    session.transaction.LogItemLocks({{kFirstItemLock, 0, {1, 2, 3}}});
+    std::filesystem::create_hard_link("a.000", "earlier");
+    Change(session.transaction);
+    session.transaction.Commit();
+  }
+  const DiskFiles start = ReadDisk();
+  std::string before, after;
+  std::vector<DiskRecorder::Event> events;
+  {
+    DiskRecorder recorder(IsOurs);
+    Session session(*this);
+    before = Content::Read(session.transaction);
+    Change(session.transaction);
+    session.transaction.Commit();
+    events = recorder.GetEvents();
+    after = Content::Read(session.transaction);
+  }
+  size_t opened = 0, refused = 0;
+  for (size_t count = 0; count <= events.size(); ++count) {
+    SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
+    CrashedDisk(start, events, count).ForEach(4, random, [&](const DiskFiles& disk) {
+      if (HasFailure()) return;
+      WriteDisk(disk);
+      std::filesystem::copy("earlier", "a.000", std::filesystem::copy_options::overwrite_existing);
+      try {
+        const std::string found = OpenAndSave(nullptr, nullptr);
+        ASSERT_TRUE(found == before || found == after) << found;
+        ++opened;
+      } catch (const common::CException& error) {
+        ASSERT_THAT(error.GetText(), testing::HasSubstr("could not be found"));
+        ++refused;
+      }
+    });
+  }
+  EXPECT_GT(opened, 10u);
   EXPECT_GT(refused, 10u);
 }
 

@@ -106,8 +106,11 @@ class PageFile {
   // The same for the last write alone, if this machine stood still before it reached the file: by then others
   // have put back the old images, and forgotten the user.
   void TakeBackLateWrite(uint16_t user, CBackupFile& backup);
-  // Whether the undo file is that of the last save that began here.
-  bool IsOfLastSave(CBackupFile& backup);
+  // Whether the undo file is that of the save that broke off, and not of an earlier one. True, too, when that
+  // can't be known.
+  bool IsUndoneBy(CBackupFile& backup);
+  // The save that broke off was complete, or had changed nothing yet. Reads all pages.
+  bool NeedsNoUndoing();
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);

@@ -20,15 +20,31 @@ PageFile::Stored PageFile::ReadOld(CBackupFile& backup, BackupKind kind, Region 
   return found && IsWhole(region, *found) ? *found : Stored();
 }
 
-// A save raises the version by one, and writes it into one copy after the other.
-bool PageFile::IsOfLastSave(CBackupFile& backup) {
+// The second copy is the old one until the save is complete, and what was logged is the same.
+bool PageFile::IsUndoneBy(CBackupFile& backup) {
   const Region region = kTransDataRegion;
+  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const Stored old = ReadOld(backup, kOldTransData, region);
-  const auto isNextTo = [&](const Stored& copy) {
-    return IsWhole(region, copy) &&
-           DecodeAs<TransData>(region, copy).version - DecodeAs<TransData>(region, old).version <= 1;
-  };
-  return !old.empty() && (isNextTo(ReadCopy(region, kFirst)) || isNextTo(ReadCopy(region, kSecond)));
+  if (!old.empty() && (old == first || old == second)) return true;
+  // A recovery that broke off has put newer ones there, or a power loss has torn them.
+  const auto version = [&](const Stored& copy) { return DecodeAs<TransData>(region, copy).version; };
+  return !(IsWhole(region, first) && IsWhole(region, second) && version(first) >= version(second));
+}
+
+bool PageFile::NeedsNoUndoing() {
+  const Region region = kTransDataRegion;
+  const Stored first = ReadCopy(region, kFirst);
+  if (!IsWhole(region, first) || first != ReadCopy(region, kSecond)) return false;
+  const uint32_t version = DecodeAs<TransData>(region, first).version, pages = GetFileData().pages;
+  std::array<uint8_t, kPageSize> page;
+  for (uint32_t number = kFirstDataPage; number < pages; ++number) {
+    const size_t size = file_.ReadSome(uint64_t{number} * kPageSize, page.data(), page.size());
+    if (std::all_of(page.begin(), page.begin() + size, [](uint8_t byte) { return byte == 0; })) continue;
+    if (size < page.size() || !IsWholePage(number, page.data())) return false;
+    cipher_.Decrypt(&page[4], 4088);
+    if (GetStamp(page.data()) > version) return false;
+  }
+  return true;
 }
 
 // Of a page or region that was logged more than once the oldest image counts. The transaction data come last,

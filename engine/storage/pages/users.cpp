@@ -308,8 +308,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   CBackupFile backup;
   try {
     if (state >= kUserSaving && undoNumber != kNoUndoFile) {
-      OpenBackup(dead, undoNumber, backup);
-      PutBack(backup);
+      UndoSaveOf(dead, undoNumber, backup);
     } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
       backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
@@ -337,13 +336,21 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   return true;
 }
 
-void CPageFileView::OpenBackup(uint16_t dead, uint8_t number, CBackupFile& backup) {
+// An infobase that was renamed or moved may find an undo file of a former save there, which would damage it.
+void CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
+  const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
   try {
-    backup.Open(mask, number, GetBackupOwner(dead, mask));
+    backup.Open(mask, number, owner);
+    if (!IsUndoneBy(backup)) CException::Throw(TAV_FAILED, msg::kMissingBackup, {backup.GetPath()});
   } catch (const CException&) {
-    if (!FindFormerBackup(dead, number, mask, backup)) throw;
+    if (!FindFormerBackup(dead, number, mask, backup)) {
+      if (!NeedsNoUndoing()) throw;
+      backup.Find(mask, number, owner);
+      return;
+    }
   }
+  PutBack(backup);
 }
 
 // Whoever renames an infobase after a crash knows nothing of the undo file beside it, which keeps its name.
@@ -363,7 +370,7 @@ bool CPageFileView::FindFormerBackup(uint16_t dead, uint8_t number, const std::s
   for (const fs::path& file : list(GetPath())) present.insert(MarkInUndoFile(file, mask));
   for (fs::path& file : list(mask)) {
     if (!backup.Find(file.replace_extension(kUndoMask), number, {GetIdentity(), dead})) continue;
-    if (!present.contains(backup.ReadMark()) && IsOfLastSave(backup)) return true;
+    if (!present.contains(backup.ReadMark()) && IsUndoneBy(backup)) return true;
     backup.Close();
   }
   return false;
