@@ -293,6 +293,14 @@ void KeepMastersText(CInfobase& infobase, const STAVID& id, const CBRecord* mast
 
 namespace {
 
+// A lock keeps nobody off the master: what it had when its text was locked is what the user has seen.
+void KeepTextToChange(CInfobase& infobase, const CBRecord& record) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const bool isOwn = record.source == &work || record.source == &infobase.GetFileTransaction();
+  if (infobase.IsShadow() && !isOwn && !HoldsItself(work, storage::CBOldRecord::Of(record.id)))
+    KeepMastersText(infobase, record.id, &record);
+}
+
 void ForgetSets(CInfobase& infobase) {
   infobase.GetSetCache().Flush();
   infobase.Get<HeadingLists>().Forget();
@@ -305,9 +313,7 @@ tagSRVRECORD& OpenRecords::Open(tagSRVPAGE* page, const STAVID& id) {
     CException::Throw(TAV_FAILED, msg::kRecordAlreadyOpen,
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = RecordClaim(infobase_, id);
-  const bool isOwn =
-      record.source == &infobase_.GetWorkingTransaction() || record.source == &infobase_.GetFileTransaction();
-  if (infobase_.IsShadow() && !isOwn) KeepMastersText(infobase_, id, &record);
+  KeepTextToChange(infobase_, record);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(new tagSRVRECORD{infobase_, page, std::move(record)}));
   return *open_.back();
 }
@@ -405,6 +411,11 @@ void LockRecords(CInfobase& infobase, const storage::CBasicSet& records, uint32_
     for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
       scope.Lock(storage::CBLockRecord{.position = position});
   });
+  if (!infobase.IsShadow()) return;
+  CTumbler position;
+  for (uint32_t i = 0; i < count && records.ReadAt(first + i, position); ++i)
+    if (const auto record = storage::Retrieve(infobase.GetWorkingTransaction(), CBRecord::At(position)))
+      KeepTextToChange(infobase, *record);
 }
 
 }  // namespace engine

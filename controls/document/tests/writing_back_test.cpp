@@ -8,6 +8,8 @@ namespace {
 
 class WritingBackTest : public EditingTest {
  protected:
+  static constexpr uint32_t kAllVersions = 7;
+
   void MakeShadow() {
     const tagTAVCREATEOPTIONSA options{
         .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
@@ -431,9 +433,45 @@ TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
   for (const uint32_t index : {0u, 1u, 2u}) Sample().Rewrite(index, "new " + std::to_string(index));
   Save();
   shadow.emplace("mine.sdw", SampleInfobase::Existing{});
-  constexpr uint32_t kAllVersions = 7;
   Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
   EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
+}
+
+// A lock keeps nobody off the master.
+TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWrite) {
+  const std::function<void()> type = [&] { Type("mine "); };
+  const std::function<void()> remove = [&] {
+    Document_SetSelection(window_, 1, 0, 0, 0);
+    ASSERT_DONE(Document_Delete(window_, 1, 1));
+  };
+  const std::function<void()> split = [&] {
+    ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
+  };
+  const std::function<void()> undo = [&] { UndoAll(); };
+  const std::tuple<std::function<void()>, std::function<void()>, const char*> cases[] = {
+      {type, type, "mine mine one|one|new|"},
+      {type, split, "mine |one|new|"},
+      {type, undo, "new|"},
+      {remove, undo, "new|"}};
+  for (const auto& [before, after, outcome] : cases) {
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    for (const char* file : {"sample.tav", "mine.sdw"}) std::remove(file);
+    Show({"one", "two"});
+    Reopen();
+    MakeShadow();
+    std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
+    ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
+    before();
+    Sample().Rewrite(0, "new");
+    Save();
+    after();
+    ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    shadow.emplace("mine.sdw", SampleInfobase::Existing{});
+    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), Contains(outcome));
+  }
 }
 
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
