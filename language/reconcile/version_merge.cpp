@@ -49,8 +49,7 @@ class VersionText : private tagTAVWRITE {
     const int32_t result = table.Reconcile_ReadRecord(&table, number, Take, this);
     if (failure_) std::rethrow_exception(failure_);
     Check(table, result);
-    const tagTAVCHARA plain{.size = sizeof plain};
-    writer_.WriteTxr(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&plain), 0);
+    EndFormats();
     writer_.Finish();
   }
   common::Bytes Get() const { return text_; }
@@ -62,10 +61,20 @@ class VersionText : private tagTAVWRITE {
     text.insert(text.end(), begin, begin + count);
     return 1;
   }
+  void EndFormats() {
+    const tagTAVCHARA plain{.size = sizeof plain};
+    writer_.WriteTxr(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&plain), 0);
+    if (hasStyle_) writer_.WriteTxr(TXR_CHAR_STYLE, 0, 0);
+    writer_.WriteTxr(TXR_LINK, 0, 0);
+    for (const auto& [token, id] : spans_) writer_.WriteTxr(token, 0, reinterpret_cast<uintptr_t>(&id));
+  }
   // Called by the engine, which no exception may reach.
   static int Take(void* context, uint32_t token, uintptr_t a, uintptr_t b) {
     auto& self = *static_cast<VersionText*>(context);
     try {
+      if (token == TXR_CHAR_STYLE) self.hasStyle_ = a != 0;
+      if ((token == TXR_FIELD || token == TXR_HIGHLIGHTER) && a)
+        self.spans_.emplace_back(token, *reinterpret_cast<const tagTAVID*>(b));
       self.writer_.WriteTxr(token, a, b);
     } catch (...) {
       self.failure_ = std::current_exception();
@@ -75,6 +84,8 @@ class VersionText : private tagTAVWRITE {
 
   std::vector<uint8_t> text_;
   common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
+  bool hasStyle_ = false;
+  std::vector<std::pair<uint32_t, tagTAVID>> spans_;  // fields and highlighters, also those that have ended
   std::exception_ptr failure_;
 };
 

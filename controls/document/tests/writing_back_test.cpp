@@ -474,6 +474,39 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
   }
 }
 
+// Each version looks as it did, whatever another one leaves open at its end.
+TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
+  Sample().AddHighlighter("Pen", "underline=1");
+  Sample().AddField("Law", "");
+  Sample().AddCharStyle("Strong", "bold=1");
+  const tagTAVID pen = Sample().names["Pen"], law = Sample().names["Law"], strong = Sample().names["Strong"];
+  Show({"one two"});
+  Reopen();
+  MakeShadow();
+  std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
+  SelectAll();
+  ASSERT_DONE(Document_SetHighlighter(window_, &pen));
+  ASSERT_DONE(Document_AddFields(window_, &law, 1));
+  ASSERT_DONE(Document_SetCharStyle(window_, &strong));
+  PutCaret(0, 3);
+  ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));  // which looks like the words
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  Sample().Rewrite(0, "{highlighter Pen}new{/highlighter Pen}");
+  Save();
+  shadow.emplace("mine.sdw", SampleInfobase::Existing{});
+  Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+  const Record merged = RecordsOf(shadow->page).front();
+  ASSERT_EQ(TextOf(merged), "one|one two|new|");
+  for (const uint32_t offset : {0u, 4u, 12u}) {
+    const CharAttributes& attributes = *merged.Locate(offset).run->attributes;
+    EXPECT_EQ(attributes.highlighter, offset == 4 ? tagTAVID{} : pen);
+    EXPECT_EQ(attributes.style, offset == 0 ? strong : tagTAVID{});
+    EXPECT_EQ(std::ranges::count(attributes.fields, law), offset == 0);
+  }
+}
+
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
