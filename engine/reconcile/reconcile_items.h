@@ -16,6 +16,9 @@
 // that was made behind a record which is gone stays where it was. The text has to be merged when the master
 // has changed its own since the last time, or has deleted it.
 //
+// A record that was joined to another one, or moved by way of the clipboard, is deleted here, but its text
+// still shows. It comes back once the master's text is another one, and what holds the old text is merged.
+//
 // Of definitions:
 //
 //   changed here   own definition, the master's  -                         own one, "(Deleted in Master)"

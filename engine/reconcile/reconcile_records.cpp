@@ -64,6 +64,22 @@ std::vector<uint8_t> Normalized(common::Bytes text) {
   return ordered;
 }
 
+std::string Characters(common::Bytes text) {
+  std::string characters;
+  common::SifWalk walk(text);
+  for (common::SifItem item; walk.Next(item);)
+    if (item.code == common::kSifText) characters.append(item.content.begin(), item.content.end());
+  return characters;
+}
+
+// Whether it has the first or the last half of the other text.
+bool HoldsHalf(const std::string& text, const std::string& other) {
+  constexpr size_t kShortest = 12;  // fewer characters may stand anywhere
+  const size_t length = std::max(other.size() / 2, kShortest);
+  return length <= other.size() && (text.find(other.substr(0, length)) != text.npos ||
+                                    text.find(other.substr(other.size() - length)) != text.npos);
+}
+
 // A record of which the shadow holds something that it keeps.
 struct OwnRecord {
   STAVID id;
@@ -165,12 +181,15 @@ class RecordReconcile {
 
  private:
   void FindPlaces();
+  void FindMoved(const std::map<STAVID, std::string>& deleted);
+  std::vector<uint8_t> LoadKept(const STAVID& id) const;
+  std::vector<uint8_t> LoadMasters(const CBRecord* masters) const;
   bool GivesBack(const OwnRecord& own, const CBRecord* masters);
   void GiveUpOldPlaces();
   CBRecord GetOwn(const OwnRecord& own) const;
   void Store(const OwnRecord& own);
   void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel);
-  bool NeedsMerging(const CBRecord& record, const CBRecord* masters);
+  bool NeedsMerging(const CBRecord& record, const CBRecord* masters) const;
   void MoveMarks(LocalSet marks, LocalSet gone, const Set& added);
   void Unindex(CBUnindexRecord old);
 
@@ -181,6 +200,7 @@ class RecordReconcile {
   const CVRTLSession fileTexts_, workTexts_;
   std::vector<OwnRecord> own_;  // in the order of their positions now
   std::set<STAVID> levels_;
+  std::set<STAVID> holdMoved_;  // records of the master that hold the old text of others
   Set toMerge_;
   ReconciledRecords result_;
 };
@@ -205,10 +225,15 @@ bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
 void RecordReconcile::FindPlaces() {
   Placement placement(layers_);
   std::vector<OwnRecord> alone;
+  std::map<STAVID, std::string> overtaken;  // deleted here; the master has another text, or none
   ForEachHeld<CBRecord>(layers_, 0, [&](const HeldItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
     const auto masters = RetrieveAll(layers_.master, CBRecord::WithId(own.id));
     if (GivesBack(own, masters ? &*masters : nullptr)) return;
+    if (own.isDeleted && (!masters || masters->version > masterVersion_)) {
+      std::string text = Characters(LoadKept(own.id));
+      if (text != Characters(LoadMasters(masters ? &*masters : nullptr))) overtaken[own.id] = std::move(text);
+    }
     if (masters) {
       own.now = masters->position;
       placement.Keep(own);
@@ -220,7 +245,26 @@ void RecordReconcile::FindPlaces() {
   std::sort(alone.begin(), alone.end(), [](auto& a, auto& b) { return a.before < b.before; });
   for (OwnRecord& own : alone) placement.Place(own);
   own_.insert(own_.end(), alone.begin(), alone.end());
+  if (!overtaken.empty()) FindMoved(overtaken);
   std::sort(own_.begin(), own_.end(), [](auto& a, auto& b) { return a.now < b.now; });
+}
+
+// Where the text of records still shows that were deleted here and are another's by now in the master.
+void RecordReconcile::FindMoved(const std::map<STAVID, std::string>& deleted) {
+  std::set<STAVID> moved;
+  for (const OwnRecord& own : own_) {
+    if (own.isDeleted) continue;
+    const CBRecord record = GetOwn(own);
+    const std::string before = Characters(LoadKept(own.id));
+    const std::string now =
+        Characters(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression));
+    for (const auto& [id, text] : deleted) {
+      if (!HoldsHalf(now, text) || HoldsHalf(before, text)) continue;
+      moved.insert(id);
+      holdMoved_.insert(own.id);
+    }
+  }
+  std::erase_if(own_, [&moved](const OwnRecord& own) { return own.isDeleted && moved.contains(own.id); });
 }
 
 void RecordReconcile::Unindex(CBUnindexRecord old) {
@@ -247,16 +291,25 @@ void RecordReconcile::GiveUpOldPlaces() {
   });
 }
 
+// The master's text as the user has seen it.
+std::vector<uint8_t> RecordReconcile::LoadKept(const STAVID& id) const {
+  const auto old = Retrieve(layers_.file, CBOldRecord::Of(id));
+  return old ? load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)
+             : std::vector<uint8_t>();
+}
+
+std::vector<uint8_t> RecordReconcile::LoadMasters(const CBRecord* masters) const {
+  return masters
+             ? load_(*masters->source, VSTREAM_PARTITION::kRecordText, masters->text, masters->compression)
+             : std::vector<uint8_t>();
+}
+
 // Whether its user has to look at what has become of the master's text.
-bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) {
+bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) const {
+  if (masters && holdMoved_.contains(record.id)) return true;
   if (masters && masters->version <= masterVersion_) return false;
   if (masters && !IsNone(masters->level) && masters->level != record.level) return true;
-  std::vector<uint8_t> known, now;
-  if (const auto old = Retrieve(layers_.file, CBOldRecord::Of(record.id)))
-    known = load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression);
-  if (masters)
-    now = load_(*masters->source, VSTREAM_PARTITION::kRecordText, masters->text, masters->compression);
-  return Normalized(known) != Normalized(now);
+  return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
 }
 
 void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {

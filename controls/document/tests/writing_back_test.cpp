@@ -507,6 +507,53 @@ TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   }
 }
 
+// A record that was joined is deleted, but its text still shows.
+TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoinedOrMoved) {
+  const std::function<void()> join = [&] {
+    PutCaret(1, 0);
+    ASSERT_DONE(Document_Delete(window_, 1, 0));
+  };
+  const std::function<void()> move = [&] {
+    Document_SetSelection(window_, 1, 0, 0, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    PutCaret(1, 0);
+    ASSERT_DONE(Document_Paste(window_, 0, 0));
+  };
+  const std::function<void()> remove = [&] {
+    Document_SetSelection(window_, 1, 0, 0, 0);
+    ASSERT_DONE(Document_Delete(window_, 1, 1));
+  };
+  const std::function<void()> change = [&] { Sample().Rewrite(0, "Dogs on a lead."); };
+  const std::function<void()> repeal = [&] { Sample().Remove(0); };
+  const std::function<void()> changeOther = [&] { Sample().Rewrite(2, "closed"); };
+  const std::string joined = "No dogs in the park.No fires at night.|";
+  const std::string merged = joined + "No fires at night.|No fires at night.|";
+  const std::tuple<std::function<void()>, std::function<void()>, Texts> cases[] = {
+      {join, change, {"Dogs on a lead.|", merged, "end|"}},
+      {join, repeal, {merged, "end|"}},
+      {join, changeOther, {joined, "closed|"}},
+      {move, change, {"Dogs on a lead.|", "No fires at night.|", "No dogs in the park.|end|end|", "end|"}},
+      {remove, change, {"No fires at night.|", "end|"}}};
+  for (const auto& [read, edit, outcome] : cases) {
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    for (const char* file : {"sample.tav", "mine.sdw"}) std::remove(file);
+    Show({"No dogs in the park.", "No fires at night.", "end"});
+    Reopen();
+    MakeShadow();
+    std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
+    ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
+    read();
+    ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    edit();
+    Save();
+    shadow.emplace("mine.sdw", SampleInfobase::Existing{});
+    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    EXPECT_EQ(TextsOf(RecordsOf(shadow->page)), outcome);
+  }
+}
+
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };
