@@ -150,7 +150,8 @@ void Store::Write(LoadedRecord& record) {
   if (!record.isModified) return;
   Record text = AsStored(record.layout.Text());
   NeedStorable(text);
-  if (!record.isLocked) LockAgain(record);
+  // The master of a shadow may have deleted it, which no lock prevents.
+  if (!record.isLocked || !VersionOf(text.id)) LockAgain(record);
   Rewrite(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
@@ -184,7 +185,10 @@ LoadedRecord* Store::FirstContested() {
 
 void Store::KeepBeside(LoadedRecord& record) {
   const Record& text = record.layout.Text();
-  AddBeside(text, text.id, record.formerIndex);
+  uint32_t place = record.formerIndex;
+  for (const auto& [index, loaded] : Records().Loaded())
+    if (loaded.get() == &record) place = index;  // the page does not know yet that it is gone
+  AddBeside(text, text.id, place);
   GiveUp(record);
 }
 

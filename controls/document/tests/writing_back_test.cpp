@@ -437,6 +437,24 @@ TEST_F(WritingBackTest, WhatWasUndoneInAShadowGivesWayToTheNextEdition) {
   EXPECT_THAT(TextsOf(RecordsOf(shadow->page)), ElementsAre("new 0|", "new 1|", "my own|", "new 2|"));
 }
 
+TEST_F(WritingBackTest, WhatIsTypedInAShadowIsKeptThoughTheMasterHasDeletedItsRecordMeanwhile) {
+  Show({"a", "b", "c"});
+  Reopen();
+  MakeShadow();
+  SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow.page));
+  PutCaret(1, 0);
+  Type("mine ");
+  Sample().Remove(1);
+  Save();
+  EXPECT_NE(Document_Flush(window_), 0);
+  EXPECT_EQ(Conflict(), "mine ");
+  ASSERT_DONE(Document_SettleConflict(window_, 1));
+  Must(Tav_RefreshInfobase(shadow.infobase));
+  EXPECT_THAT(TextsOf(RecordsOf(shadow.page)), ElementsAre("a|", "mine b|", "c|"));
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+}
+
 // A lock keeps nobody off the master.
 TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWrite) {
   const std::function<void()> type = [&] { Type("mine "); };
