@@ -35,6 +35,12 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
   return isTaken(longer) ? CountUp(longer, isTaken) : longer;
 }
 
+// Its name says so since an earlier edition. The last characters may have been counted up.
+bool SaysDeleted(const std::string& name) {
+  const std::string suffix = common::GetMessageText(msg::kDeletedInMasterSuffix);
+  return name.find(suffix.substr(0, suffix.size() - 1)) != name.npos;
+}
+
 // Whether one of the masters once had the item. An optimized master keeps no trace of what it has deleted,
 // but the ID tells where it was given out.
 template <class Item>
@@ -70,7 +76,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
   std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : alone) {
     const bool wasMasters = WasInMaster(layers, Item::WithId(item.id));
-    if (wasMasters || Exists(layers.work, ItemKey<Item>{item, 1}))
+    const bool isNews = wasMasters && !SaysDeleted(GetName(item, language));
+    if (isNews || Exists(layers.work, ItemKey<Item>{item, 1}))
       renamed.emplace_back(std::move(item), wasMasters ? msg::kDeletedInMasterSuffix : msg::kShadowSuffix);
     else
       Store(layers.work, item);

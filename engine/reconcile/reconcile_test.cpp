@@ -110,6 +110,13 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   ASSERT_EQ(Srv_ReadField(shadow, &notes, name, nullptr, nullptr, nullptr, nullptr, &version, error), 0)
       << error;
   EXPECT_STREQ(name, "Notes (Shadow1");
+  const std::vector<std::string> names = Names(shadow, SRV_FIELD);
+  Write(master, {}, "another edition");
+  Publish();
+  Reconcile(0, 0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Names(shadow, SRV_FIELD), names);
+  Commit(shadow);
   EXPECT_THAT(Names(shadow, SRV_LEVEL), ElementsAre("Normal Level"));
   EXPECT_EQ(RecordGet(*shadow->infobase, record).level, STAVID{});
   EXPECT_EQ(Confirm(shadow), "");
