@@ -9,6 +9,7 @@
 #include "engine/model/fields.h"
 #include "engine/model/infobase.h"
 #include "engine/model/item_messages.h"
+#include "engine/model/masters_marks.h"
 #include "engine/model/parser_version.h"
 #include "engine/model/rank_options.h"
 #include "engine/model/security_set.h"
@@ -243,6 +244,7 @@ void CInfobase::TakeOverFromMaster() {
   }
   FindSystemFields();
   SimpleContainerNew(storage::NextId(textField_), VSTREAM_PARTITION::kTumblerSet);
+  RememberMarks(*this);
 }
 
 void CInfobase::TakeOverDefinitions(CInfobase& given) {

@@ -2,6 +2,7 @@
 
 #include "common/exception.h"
 #include "engine/model/headings.h"
+#include "engine/model/masters_marks.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
 #include "engine/reconcile/reconcile_items.h"
@@ -79,15 +80,38 @@ bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
+// Whose definitions the master and the shadow's file no longer have.
+std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
+                                           const LoadStoredText& load) {
+  std::vector<MastersMark> gone = GetRememberedMarks(infobase);
+  std::erase_if(gone, [&](const MastersMark& mark) {
+    const auto field = storage::CBField::WithId(mark.field.id);
+    return Exists(layers.master, field) ||
+           PhysicalRetrieve(layers.file, field) != storage::EntryStatus::NotFound;
+  });
+  std::vector<storage::CBField> lost;
+  if (gone.empty()) return lost;
+  const std::set<STAVID> used = FindMarks(layers, load);
+  for (const MastersMark& mark : gone) {
+    if (!used.contains(mark.field.id)) continue;
+    if (!mark.format.empty())
+      infobase.SimpleContainerNew(mark.field.id, VSTREAM_PARTITION::kStyle, mark.format);
+    infobase.SimpleContainerNew(storage::NextId(mark.field.id), VSTREAM_PARTITION::kTumblerSet);
+    lost.push_back(mark.field);
+  }
+  return lost;
+}
+
 void ReconcileItems(CInfobase& infobase) {
   const ShadowLayers layers(infobase.GetWorkingTransaction());
   storage::ShadowInfo info = CPageFileView::GetShadowInfo(layers.file).value_or(storage::ShadowInfo{});
-  ReconcileDefinitions(layers, infobase.GetNameLanguage());
-  const ReconciledRecords records = ReconcileRecords(
-      layers, info.masterVersion,
-      [&](CTransaction& source, VSTREAM_PARTITION partition, storage::VHANDLE text, uint16_t compression) {
-        return LoadText(infobase, source, partition, text, compression);
-      });
+  const LoadStoredText load = [&](CTransaction& source, VSTREAM_PARTITION partition, storage::VHANDLE text,
+                                  uint16_t compression) {
+    return LoadText(infobase, source, partition, text, compression);
+  };
+  ReconcileDefinitions(layers, infobase.GetNameLanguage(), RestoreMarks(infobase, layers, load));
+  const ReconciledRecords records = ReconcileRecords(layers, info.masterVersion, load);
+  RememberMarks(infobase);
 
   info.masterVersion = layers.master.GetVersion();
   info.masterPath = layers.master.GetFilePath();

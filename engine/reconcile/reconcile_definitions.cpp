@@ -54,11 +54,11 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   return false;
 }
 
-// Fields and resources.
+// Fields and resources. `alone`: unknown to the master now.
 template <class Item>
-void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language) {
+void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language,
+                    std::vector<Item> alone = {}) {
   GiveBackAll<Item>(layers);
-  std::vector<Item> alone;  // unknown to the master now
   ForEachHeld<Item>(layers, 0, [&](HeldItem<Item> held) {
     auto& [item, isDeleted] = held;
     const auto masters = Retrieve(layers.master, Item::WithId(item.id));
@@ -106,9 +106,10 @@ void ReconcileLevels(const ShadowLayers& layers) {
 
 }  // namespace
 
-void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language) {
+void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
+                          std::vector<CBField> lost) {
   ReconcileNamed<CBResource>(layers, language);
-  ReconcileNamed<CBField>(layers, language);
+  ReconcileNamed<CBField>(layers, language, std::move(lost));
   ReconcileLevels(layers);
 }
 

@@ -27,10 +27,14 @@
 //   made here      -                            own; "(Shadow)" when the   -
 //                                               master has one of its name
 //
+// A field, highlighter or group of the master that own texts are marked with is as if it were changed here
+// once the master has deleted it.
+//
 // Everything else is the master's.
 #pragma once
 
 #include <functional>
+#include <set>
 #include <vector>
 
 #include "engine/storage/items/item_kinds.h"
@@ -48,13 +52,18 @@ struct ShadowLayers {
   storage::CTransaction& master;  // with the masters behind it
 };
 
-// Fields, resources and levels. Before the records, whose levels must be known.
-void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language);
-
 // Expands a stored text.
 using LoadStoredText =
     std::function<std::vector<uint8_t>(storage::CTransaction& source, storage::VSTREAM_PARTITION partition,
                                        storage::VHANDLE text, uint16_t compression)>;
+
+// The fields, highlighters and groups in the shadow's own texts.
+std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& load);
+
+// Fields, resources and levels. Before the records, whose levels must be known. `lost`: fields of the master
+// that have gone there, but not from the shadow's own texts.
+void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
+                          std::vector<storage::CBField> lost);
 
 // A place among the headings where the shadow differs from its master. Zero levels: no heading.
 struct ChangedPlace {

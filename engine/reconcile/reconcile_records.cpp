@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 
+#include "common/compressed_id.h"
 #include "common/exception.h"
 #include "common/sif_walk.h"
 #include "engine/reconcile/give_back.h"
@@ -373,6 +374,25 @@ ReconciledRecords RecordReconcile::Run() {
 }
 
 }  // namespace
+
+std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& load) {
+  constexpr uint8_t kField = 0, kHighlighter = 2;
+  std::set<STAVID> marks;
+  ForEachHeld<CBRecord>(layers, 1, [&](const HeldItem<CBRecord>& held) {
+    if (held.isDeleted) return;
+    const CBRecord& record = held.item;
+    const std::vector<uint8_t> text =
+        load(layers.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression);
+    common::SifWalk walk(text);
+    for (common::SifItem item; walk.Next(item);) {
+      const bool isField =
+          item.code == common::kSifField && (item.kind == kField || item.kind == kHighlighter);
+      if (!isField && item.code != common::kSifGroups) continue;
+      for (STAVID id; !item.content.empty() && common::Srv_DecompressID(item.content, id);) marks.insert(id);
+    }
+  });
+  return marks;
+}
 
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
                                    const LoadStoredText& load) {

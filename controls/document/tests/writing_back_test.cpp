@@ -492,6 +492,45 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
   }
 }
 
+TEST_F(WritingBackTest, WhatTheReaderHasMarkedKeepsHighlightersAndGroupsThatTheNextEditionLacks) {
+  for (const char* name : {"Pen", "Unused"}) Sample().AddHighlighter(name, "underline=1");
+  Sample().AddGroup("Urgent");
+  const tagTAVID pen = Sample().names["Pen"], urgent = Sample().names["Urgent"];
+  Show({"one", "two"});
+  Reopen();
+  MakeShadow();
+  std::optional<SampleInfobase> shadow(std::in_place, "mine.sdw", SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, shadow->page));
+  Select(0, 3);
+  ASSERT_DONE(Document_SetHighlighter(window_, &pen));
+  ASSERT_DONE(Document_AddGroups(window_, &urgent, 1));
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+  for (const char* name : {"Pen", "Unused"}) Must(Tav_RemoveHighlighterA(Sample().infobase, name));
+  Must(Tav_RemoveGroupA(Sample().infobase, "Urgent"));
+
+  for (int edition = 0; edition < 2; ++edition) {
+    Sample().Rewrite(1, "edition " + std::to_string(edition));
+    Save();
+    shadow.emplace("mine.sdw", SampleInfobase::Existing{});
+    Must(Tav_ReconcileShadowA(shadow->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
+    Must(Tav_CommitA(shadow->infobase, nullptr, nullptr));
+    char name[TAV_NAME_SIZE];
+    tagTAVCHARA format{sizeof format};
+    Must(Tav_GetHighlighterNameA(shadow->infobase, &pen, name));
+    Must(Tav_ReadHighlighterA(shadow->infobase, &pen, &format));
+    EXPECT_STREQ(name, "Pen (Deleted in Master)");
+    EXPECT_TRUE(format.underline);
+    for (const char* query : {"[highlighter,Pen*]", "[group,Urgent*]"}) {
+      shadow->Ask(query);
+      tagTAVCOUNT count{sizeof count};
+      Must(Tav_GetCount(shadow->page, &count));
+      EXPECT_EQ(count.hits, 1u) << query;
+    }
+    EXPECT_NE(Tav_GetHighlighterIDA(shadow->infobase, "Unused (Deleted in Master)", nullptr), TAV_OK);
+  }
+}
+
 // Each version looks as it did, whatever another one leaves open at its end.
 TEST_F(WritingBackTest, FormatsDoNotRunOnFromOneReconciledVersionIntoTheNext) {
   Sample().AddHighlighter("Pen", "underline=1");

@@ -1,0 +1,20 @@
+// The fields, highlighters and groups of its master that a shadow knows. Readers mark text with them, and the
+// next edition may lack some.
+#pragma once
+
+#include <vector>
+
+#include "engine/model/infobase.h"
+
+namespace engine {
+
+struct MastersMark {
+  storage::CBField field;
+  std::vector<uint8_t> format;  // a group has none
+};
+
+// As the master has them now. Nothing is left of the edition before once there is a new one.
+void RememberMarks(CInfobase& shadow);
+std::vector<MastersMark> GetRememberedMarks(CInfobase& shadow);
+
+}  // namespace engine
