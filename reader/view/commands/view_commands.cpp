@@ -26,7 +26,10 @@ EXECUTE_PROC(TavView_DoReconcile) {
   constexpr uint32_t kAllVersions =
       TAVRECONCILE_WITH_ORIGINAL_MASTER | TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW;
   const std::optional<uint32_t> options = GetReconcileOptions(view->window, kAllVersions);
-  return !options || (TavView_FlushDocuments(view) && TavView_Reconcile(view, TAVRECONCILE_ALL, *options));
+  if (!options) return 1;
+  if (!TavView_FlushDocuments(view)) return 0;
+  const bool isSaved = !Tav_IsModified(view->infobase.get()) || TavView_Save(view);
+  return isSaved && TavView_Reconcile(view, TAVRECONCILE_ALL, *options);
 }
 
 UPDATE_PROC(TavView_DoReconcileUI) {

@@ -355,6 +355,21 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   Settle();
   EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
   EXPECT_TRUE(HasGroup("Later"));
+  Command("Save");
+  Command("Close");
+
+  // What the reader has changed before is saved first.
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  AddGroup("Much later");
+  Command("Save");
+  Command("Close");
+  OnMessage("No");
+  ASSERT_TRUE(TavView_Open("mine.sdw"));
+  AddGroup("Mine");
+  Answer(kSheetDialog, kIdOk);
+  Command("Reconcile Shadow");
+  EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
+  EXPECT_TRUE(HasGroup("Mine"));
 }
 
 TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
