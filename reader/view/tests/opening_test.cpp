@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "controls/document_editing.h"
 #include "controls/ole.h"
 #include "platform/desk/sheet.h"
 #include "platform/test_programs.h"
@@ -333,18 +334,33 @@ TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
 
 TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   StartOnBook();
+  const tagTAVCHARA italic{.size = sizeof italic, .mask = TAVCHAR_ITALIC, .italic = 255};
+  tagTAVID pen{};
+  Must(Tav_AddHighlighterA(TavView_GetTav(View()), "Pen", &italic, nullptr, &pen));
+  Command("Save");
   const tagTAVCREATEOPTIONSA options{
       .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
   ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false)) << uikit::Brevio_GetError();
   EXPECT_THAT(Wnd_GetText(View()), testing::EndsWith(" (shadow)"));
+  Document_SetSelection(Text(), 0, 3, 0, 0);
+  ASSERT_EQ(Document_SetHighlighter(Text(), &pen), 0);
+  Command("Save");
   Command("Close");
+  Must(Tav_RemoveHighlighterA(TavView_GetTav(View()), "Pen"));
   AddGroup("Later");
   Command("Save");
   Command("Close");
 
   for (const int32_t progress : {10020, 10022}) AllowDialog(progress);
+  const auto isMarkShown = [] {
+    Document_SetSelection(Text(), 0, 3, 0, 0);
+    tagTAVCHARA shown{.size = sizeof shown};
+    Document_GetCharFormat(Text(), &shown);
+    return shown.italic != 0;
+  };
   OnMessage("Yes");
-  OnDialog(kSheetDialog, [](ZWND sheet) {
+  OnDialog(kSheetDialog, [&](ZWND sheet) {
+    EXPECT_FALSE(isMarkShown());
     const ZWND page = Sheet_CurrentPage(sheet);
     SavePng(sheet, "reconcile");
     ClickItem(page, 199);
@@ -355,6 +371,7 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   Settle();
   EXPECT_FALSE(IsEnabled("Reconcile Shadow"));
   EXPECT_TRUE(HasGroup("Later"));
+  EXPECT_TRUE(isMarkShown());
   Command("Save");
   Command("Close");
 

@@ -239,8 +239,7 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
   if (Tav_ReconcileShadowA(view->infobase.get(), append, options, uikit::Tav_ProgressStatus,
                            progress.get()) != TAV_OK)
     return uikit::Brevio_Fail(msg::kCannotReconcile, {Tav_GetErrorA()});
-  TavView_SetWindowCaption(view);
-  return true;
+  return TavView_Refresh(view);  // definitions have changed too
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
