@@ -33,8 +33,8 @@ std::string NameOfPlace(std::string_view written) {
   return PercentDecode(PercentDecode(Trim(written)));
 }
 
-Anchors::Anchors(TextFlow& flow, CUrlManager& urls, CUrl& document)
-    : flow_(flow), urls_(urls), document_(document), base_(document.address) {
+Anchors::Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
+    : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {
   document.isPending = false;
   Mark("");
   const auto markMissing = [&](const CUrl& asked) {
@@ -105,6 +105,8 @@ std::optional<Url> Anchors::FindPicture(std::string_view reference) {
 
 std::optional<Url> Anchors::Resolve(const Url& base, std::string_view reference) const {
   std::optional<Url> address = base.Resolve(reference);
+  if (address && base.IsFile() && Url::IsFromRoot(reference))
+    address = site_.Find(document_.address, *address);
   if (address) address->TakeLoginOf(document_.address);
   return address;
 }

@@ -7,6 +7,7 @@
 #include <string>
 #include <unordered_set>
 
+#include "filters/html/reading/saved_site.h"
 #include "filters/html/text/text_flow.h"
 #include "filters/html/web/url_manager.h"
 
@@ -18,7 +19,7 @@ std::string NameOfPlace(std::string_view written);
 class Anchors {
  public:
   // Marks the document's start, whose places must be known. Links that were written before arrive here too.
-  Anchors(TextFlow& flow, CUrlManager& urls, CUrl& document);
+  Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document);
 
   // Only the first of a name counts.
   void Mark(std::string_view written);
@@ -47,6 +48,7 @@ class Anchors {
 
   TextFlow& flow_;
   CUrlManager& urls_;
+  SavedSite& site_;
   const CUrl& document_;
   Url base_;
   std::unordered_set<std::string> marked_;

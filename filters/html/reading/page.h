@@ -17,6 +17,7 @@ struct Run {
   Status& status;
   TextFlow flow;
   CUrlManager urls;
+  SavedSite site;
   Objects objects;
   bool offersUnhandled = true;  // until the writer has refused a tag
 };

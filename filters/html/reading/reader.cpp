@@ -18,7 +18,7 @@ namespace {
 namespace fs = std::filesystem;
 
 void WriteLink(Run& run, CUrl& document, const Link& link, std::string_view text) {
-  const Anchors places(run.flow, run.urls, document);
+  const Anchors places(run.flow, run.urls, run.site, document);
   run.flow.BeginLink(link);
   run.flow.Text(ToInfobaseText(text));
 }
@@ -119,11 +119,14 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
     FltLogMessage(msg::kInvalidUrl, {shown});
     return TFERR_GENERAL;
   }
+  std::vector<Url> named = GetSources();
+  named.push_back(*start);
   Run run{*this,
           options_,
           status_,
           {*this, status_},
           CUrlManager(options_.limits, GetDocuments(), GetNaming()),
+          SavedSite(*this, named),
           {*this, retrieval_}};
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
@@ -160,17 +163,24 @@ void HTMLFromFilter::EndEarly(Run& run) {
   }
 }
 
-// With the pages among the session's sources. Whichever reader comes first names them.
+// The pages among the session's sources.
+std::vector<Url> HTMLFromFilter::GetSources() const {
+  std::vector<Url> pages;
+  for (const tagFLTSOURCE& source : Session()->sources)
+    if (std::optional<Url> address =
+            StartsIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt)
+      pages.push_back(std::move(*address));
+  return pages;
+}
+
+// With those. Whichever reader comes first names them.
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
   Objects::GetMissing(Tool()).clear();
   const CUrlManager::Naming name = GetNaming();
-  for (const tagFLTSOURCE& source : Session()->sources) {
-    const std::optional<Url> address =
-        StartsIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt;
-    if (address && !documents.contains(address->Key())) documents[address->Key()] = {name(*address)};
-  }
+  for (const Url& address : GetSources())
+    if (!documents.contains(address.Key())) documents[address.Key()] = {name(address)};
   return &documents;
 }
 
@@ -281,7 +291,8 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
   if (IsPlainText(type, item.address, item.head)) text = TextAsPage(std::move(text));
   const Survey survey(text);
   document.places = survey.GetPlaces();
-  Anchors anchors(run.flow, run.urls, document);
+  run.site.Learn(document.address, survey.GetNamedFromRoot());
+  Anchors anchors(run.flow, run.urls, run.site, document);
   Page page(run, document, anchors, text, survey);
   try {
     page.Read();
@@ -299,7 +310,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
 bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const Item& item) {
   const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
   if (!object) return false;
-  const Anchors places(run.flow, run.urls, document);
+  const Anchors places(run.flow, run.urls, run.site, document);
   run.flow.Picture(*object);
   return true;
 }

@@ -21,6 +21,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
  private:
   int32_t GetRemoteFileName(std::string* name) const;
   int32_t Import(const std::string& name);
+  std::vector<Url> GetSources() const;
   KnownDocuments* GetDocuments() const;
   CUrlManager::Naming GetNaming() const;
   void BeginOutput() const;

@@ -197,6 +197,9 @@ Survey::Survey(std::string_view page) {
   for (; const Token* token = tokens.Next(); ++count) {
     elements.Add(*token, count);
     for (const std::string& name : PlacesOf(*token)) places_.insert(ChecksumOf(NameOfPlace(name)));
+    for (const char* name : {"href", "src"})
+      if (auto reference = token->SearchForAttr(name); reference && Url::IsFromRoot(*reference))
+        namedFromRoot_.insert(std::move(*reference));
     const std::string controlled = token->SearchForAttr("aria-controls").value_or("");
     for (std::string_view rest = controlled; !rest.empty();)
       if (const std::string_view id = TakeUntil(rest, kWhiteSpace); !id.empty()) opened.emplace(id);

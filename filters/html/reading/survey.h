@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -26,10 +27,13 @@ class Survey {
   Part PartOf(size_t token) const { return parts_[token]; }
   // The checksums of the names.
   const std::unordered_set<uint64_t>& GetPlaces() const { return places_; }
+  // What the page names from the root of its server.
+  const std::set<std::string>& GetNamedFromRoot() const { return namedFromRoot_; }
 
  private:
   std::vector<Part> parts_;
   std::unordered_set<uint64_t> places_;
+  std::set<std::string> namedFromRoot_;
 };
 
 // The names that the tag gives to the place where it stands.

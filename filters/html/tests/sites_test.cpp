@@ -131,6 +131,32 @@ TEST_F(Sites, AFolderStandsForThePageInIt) {
             "'file:///empty/' END_LINK");
 }
 
+TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
+  fs::create_directories("site/guide/install");
+  Put("secret.html", "secret"), Put("site/dot.gif", kGif);
+  Put("site/index.html", "<a href=/guide/install.html#x>1</a><a href='/index.html'>2</a>");
+  Put("site/guide/install.html",
+      "<p id=x><img src=/dot.gif><a href=/guide/install/>3</a><a href=/../secret.html>4</a>");
+  Put("site/guide/install/index.html", "<base href=/guide/><a href=install.html>5</a><a href=//host/a>6</a>");
+  EXPECT_EQ(Import("site/index.html", "FollowLinks=1;LevelsDeep=9"),
+            "AT('#A') JUMP('B#x') '1' END_LINK JUMP('#A') '2' END_LINK "
+            "DEFINE_OBJECT('Obj:C', {file='/site/dot.gif' originalFile='/site/dot.gif' type='gif' "
+            "handler='Picture') | AT('#B') AT('B#x') OBJECT('Obj:C', {}) JUMP('#D') '3' END_LINK JUMP('#E') "
+            "'4' END_LINK | "
+            "AT('#D') JUMP('#B') '5' END_LINK WEB('file://host/a') '6' END_LINK | "
+            "AT('#E') WEB('file:///site/secret.html') 'file:///site/secret.html' END_LINK");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
+}
+
+TEST_F(Sites, NothingOutsideTheFolderOfTheFirstPageIsLookedForFromTheRoot) {
+  fs::create_directories("site/guide");
+  Put("site/dot.gif", kGif), Put("site/index.html", "home"), Put("site/guide/a.html", "a");
+  Put("site/guide/index.html", "<a href=/guide/a.html>1</a><a href=/>2</a><img src=/dot.gif alt=3>");
+  EXPECT_EQ(Import("site/guide/index.html", "FollowLinks=1;LevelsDeep=9"),
+            "AT('#A') JUMP('#B') '1' END_LINK '2[3]' | AT('#B') 'a'");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
+}
+
 TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
   Put("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");

@@ -166,6 +166,11 @@ Url Url::OfFile(const std::string& fullPath) {
   return {.scheme = "file", .hasAuthority = true, .path = WithoutDotSteps(EncodeFilePath(fullPath))};
 }
 
+bool Url::IsFromRoot(std::string_view reference) {
+  reference = Trim(reference);
+  return std::min(reference.find_first_not_of("/\\"), reference.size()) == 1;
+}
+
 std::optional<Url> Url::Resolve(std::string_view reference) const {
   Url given = Split(reference);
   if (!given.scheme.empty()) return Normalize(std::move(given));

@@ -13,6 +13,8 @@ struct Url {
   // None without a scheme, or without a host where that needs one.
   static std::optional<Url> Parse(std::string_view text);
   static Url OfFile(const std::string& fullPath);
+  // Whether a reference names something from the root of its page's server.
+  static bool IsFromRoot(std::string_view reference);
   // Where a reference on the page of this address leads.
   std::optional<Url> Resolve(std::string_view reference) const;
 

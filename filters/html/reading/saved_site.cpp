@@ -1,0 +1,73 @@
+#include "filters/html/reading/saved_site.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "filters/html/html.enu.h"
+
+namespace html {
+namespace {
+
+// The paths of all folders around the page, without their last slashes, the highest first.
+std::vector<std::string> FoldersAround(const Url& page) {
+  std::vector<std::string> folders;
+  for (size_t at = 0; at != page.path.npos; at = page.path.find('/', at + 1))
+    folders.push_back(page.path.substr(0, at));
+  return folders;
+}
+
+Url Below(const std::string& root, Url named) {
+  named.path.insert(0, root);
+  return named;
+}
+
+bool IsFile(const Url& address) {
+  std::error_code error;
+  const std::filesystem::path path = address.LocalPath();
+  return std::filesystem::is_regular_file(path, error) ||
+         std::filesystem::is_regular_file(path / "index.html", error);
+}
+
+}  // namespace
+
+SavedSite::SavedSite(const flt::Messages& messages, const std::vector<Url>& pages) : messages_(messages) {
+  for (const Url& page : pages) {
+    std::error_code error;
+    const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.LocalPath(), error);
+    if (isFolder)
+      folders_.push_back(page.path + '/');
+    else if (page.IsFile())
+      folders_.push_back(page.path.substr(0, page.path.rfind('/') + 1));
+  }
+}
+
+bool SavedSite::IsInside(const Url& address) const {
+  return std::ranges::any_of(folders_,
+                             [&](const std::string& folder) { return address.path.starts_with(folder); });
+}
+
+void SavedSite::Learn(const Url& page, const std::set<std::string>& references) {
+  if (!page.IsFile() || references.empty()) return;
+  const std::vector<std::string> roots = FoldersAround(page);
+  for (const std::string& reference : references) {
+    const std::optional<Url> named = page.Resolve(reference);
+    if (!named || !known_.insert(roots.back() + '?' + named->path).second) continue;
+    for (const std::string& root : roots)
+      if (const Url address = Below(root, *named); IsInside(address) && IsFile(address)) ++found_[root];
+  }
+}
+
+std::optional<Url> SavedSite::Find(const Url& page, const Url& named) {
+  const std::vector<std::string> roots = FoldersAround(page);
+  const auto count = [&](const std::string& root) {
+    const auto found = found_.find(root);
+    return found == found_.end() ? 0 : found->second;
+  };
+  const std::string& root = *std::ranges::max_element(roots, {}, count);
+  Url address = Below(root, named);
+  if (count(root) > 0 && IsInside(address)) return address;
+  if (missing_.insert(named.path).second) messages_.FltLogMessage(msg::kNotInFolder, {named.path});
+  return std::nullopt;
+}
+
+}  // namespace html
