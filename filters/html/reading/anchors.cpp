@@ -33,23 +33,15 @@ std::string NameOfPlace(std::string_view written) {
   return PercentDecode(PercentDecode(Trim(written)));
 }
 
-Anchors::Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
-    : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {
-  document.isPending = false;
+void Anchors::MarkStart() {
+  document_.isPending = false;
   Mark("");
-  const auto markMissing = [&](const CUrl& asked) {
-    for (const std::string& name : asked.wantedNames)
-      if (!document.HasPlace(name)) AddDestination(asked.id, name);
-  };
-  markMissing(document);
-  for (const CUrl* other : document.others) markMissing(*other);
+  for (const std::string& name : document_.wantedNames)
+    if (!document_.HasPlace(name)) AddDestination(document_.id, name);
 }
 
 void Anchors::Mark(std::string_view written) {
-  const std::string name = NameOfPlace(written);
-  AddDestination(document_.id, name);
-  for (const CUrl* other : document_.others)
-    if (other->wantedNames.contains(name)) AddDestination(other->id, name);
+  AddDestination(document_.id, NameOfPlace(written));
 }
 
 void Anchors::AddDestination(const std::string& id, std::string_view name) {
@@ -65,25 +57,9 @@ bool Anchors::IsInDocument(std::string_view reference) {
   return Trim(reference).starts_with('#');
 }
 
-std::optional<Link> Anchors::Follow(std::string_view reference, bool mayQueue) {
-  if (IsInDocument(reference))
-    return JumpTo(document_.id, PlaceIn(document_, NameOfPlace(Trim(reference).substr(1))));
-  const std::optional<Url> address = Resolve(base_, reference);
-  if (!address) return std::nullopt;
-  const std::string name = NameOfPlace(address->fragment.value_or(""));
-  const tagFLTDOCUMENT* const other = urls_.FindOther(*address);
-  if (other && !other->name.empty()) return JumpTo(other->name, other->hasPlaces ? name : "");
-  const int32_t level = mayQueue ? document_.level + 1 : INT32_MAX;
-  CUrl* target = !other && MayTake(*address) ? urls_.AddUrl(*address, level) : nullptr;
-  if (!target || target->id.empty()) return WebLinkTo(*address);
-  if (!target->isPending) return JumpTo(target->id, PlaceIn(*target, name));
-  target->wantedNames.insert(name);
-  return JumpTo(target->id, name);
-}
-
-CUrl* Anchors::Queue(std::string_view reference, int32_t level) {
-  const std::optional<Url> address = Resolve(base_, reference);
-  return address && MayTake(*address) && !urls_.FindOther(*address) ? urls_.AddUrl(*address, level) : nullptr;
+void Anchors::Queue(std::string_view reference, int32_t level) {
+  const std::optional<Url> address = IsInDocument(reference) ? std::nullopt : Resolve(base_, reference);
+  if (address && MayTake(*address) && !urls_.FindOther(*address)) urls_.AddUrl(*address, level);
 }
 
 void Anchors::Queue(std::string_view reference) {
@@ -91,7 +67,28 @@ void Anchors::Queue(std::string_view reference) {
 }
 
 void Anchors::QueueFrame(std::string_view reference) {
-  if (CUrl* frame = Queue(reference, document_.level)) frame->wantedNames.insert("");
+  Queue(reference, document_.level);
+}
+
+std::optional<Link> Anchors::Follow(std::string_view reference) {
+  if (IsInDocument(reference))
+    return JumpTo(document_.id, PlaceIn(document_, NameOfPlace(Trim(reference).substr(1))));
+  const std::optional<Url> address = Resolve(base_, reference);
+  if (!address) return std::nullopt;
+  const std::string name = NameOfPlace(address->fragment.value_or(""));
+  const tagFLTDOCUMENT* const other = urls_.FindOther(*address);
+  if (other && !other->name.empty()) return JumpTo(other->name, other->hasPlaces ? name : "");
+  CUrl* const target = Find(*address);
+  if (!target || target->id.empty()) return WebLinkTo(*address);
+  if (!target->isPending) return JumpTo(target->id, PlaceIn(*target, name));
+  target->wantedNames.insert(name);
+  return JumpTo(target->id, name);
+}
+
+bool Anchors::IsLost(std::string_view reference) const {
+  const std::optional<Url> address = Resolve(base_, reference);
+  const CUrl* const target = address ? Find(*address) : nullptr;
+  return target && target->id.empty();
 }
 
 std::optional<Url> Anchors::FindPicture(std::string_view reference) {

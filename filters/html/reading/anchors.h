@@ -18,20 +18,24 @@ std::string NameOfPlace(std::string_view written);
 
 class Anchors {
  public:
-  // Marks the document's start, whose places must be known. Links that were written before arrive here too.
-  Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document);
+  Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
+      : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {}
 
+  // These are for before the first word is written, so that each link knows where it arrives.
+  void SetBase(std::string_view reference);
+  void Queue(std::string_view reference);
+  void QueueFrame(std::string_view reference);
+
+  // The document's places must be known. Those that links want and it lacks are here too.
+  void MarkStart();
   // Only the first of a name counts.
   void Mark(std::string_view written);
 
-  void SetBase(std::string_view reference);
   static bool IsInDocument(std::string_view reference);
-  // A jump when the document is a source, or known, or can be queued, else a web link. None for what is no
-  // address.
-  std::optional<Link> Follow(std::string_view reference, bool mayQueue = true);
-  // Without a link.
-  void Queue(std::string_view reference);
-  void QueueFrame(std::string_view reference);
+  // A jump when the document is a source or comes in, else a web link. None for what is no address.
+  std::optional<Link> Follow(std::string_view reference);
+  // Whether it was queued and has not come.
+  bool IsLost(std::string_view reference) const;
   // None also for what this document may not embed: a page on disk takes pictures from the web only when any
   // host is allowed.
   std::optional<Url> FindPicture(std::string_view reference);
@@ -43,13 +47,14 @@ class Anchors {
  private:
   std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
   bool MayTake(const Url& address) const;
-  CUrl* Queue(std::string_view reference, int32_t level);
+  void Queue(std::string_view reference, int32_t level);
+  CUrl* Find(const Url& address) const { return MayTake(address) ? urls_.Find(address) : nullptr; }
   void AddDestination(const std::string& id, std::string_view name);
 
   TextFlow& flow_;
   CUrlManager& urls_;
   SavedSite& site_;
-  const CUrl& document_;
+  CUrl& document_;
   Url base_;
   std::unordered_set<std::string> marked_;
   bool hasLeftOutPictures_ = false;

@@ -55,14 +55,6 @@ std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
   return AREATAG{"POLYGON", std::move(n), *reference};
 }
 
-void ImageMaps::HandleTag(const Token& tag) {
-  if (tag.element == Element::kMap) {
-    isInMap_ = NameOfMap(tag).has_value();
-  } else if (const auto area = isInMap_ ? ReadArea(tag) : std::nullopt) {
-    anchors_.Follow(area->reference);
-  }
-}
-
 void ImageMaps::Collect() {
   maps_.emplace();
   IMAGEMAP* open = nullptr;

@@ -19,8 +19,6 @@ class ImageMaps {
 
   // The lines of the first map that a USEMAP names, wherever that stands. None when the page has no such map.
   std::optional<std::string> Find(std::string_view useMap);
-  // Queues the targets of a map's areas, whether a picture uses it or not.
-  void HandleTag(const Token& tag);
 
  private:
   struct AREATAG {
@@ -40,7 +38,6 @@ class ImageMaps {
   const std::string_view page_;
   Anchors& anchors_;
   std::optional<std::unordered_map<std::string, IMAGEMAP>> maps_;  // few pages need them
-  bool isInMap_ = false;
 };
 
 }  // namespace html

@@ -80,6 +80,16 @@ bool IsLinkToFollow(const Token& tag) {
          common::AsciiLower(tag.SearchForAttr("rel").value_or("")).find("nofollow") == std::string::npos;
 }
 
+// Where a page that has moved leads: <meta http-equiv=refresh content="0; url=new.html">.
+std::optional<std::string> FindForward(const Token& meta) {
+  if (!common::EqualIgnoringCase(meta.SearchForAttr("http-equiv").value_or(""), "refresh"))
+    return std::nullopt;
+  const std::string content = meta.SearchForAttr("content").value_or("");
+  const size_t at = common::AsciiLower(content).find("url=");
+  if (at == content.npos) return std::nullopt;
+  return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
+}
+
 // Whether it begins a drawing with words, such as a diagram. `rest` is what follows on the page.
 bool HoldsDrawnText(const Token& tag, std::string_view rest) {
   return tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg") &&
@@ -100,6 +110,27 @@ Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view te
       tables_(flow_, formats_),
       maps_(text, anchors) {}
 
+void Page::QueueLinks() {
+  VisibleTokens tokens(text_);
+  bool isInTitle = false;
+  for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
+    const Survey::Part part = survey_.PartOf(number);
+    if (token->kind == Token::kText)
+      hasText_ |= part == Survey::kText && !isInTitle && !std::ranges::all_of(token->text, PartsWords);
+    if (token->element == kTitle) isInTitle = token->IsStart();
+    const bool isFrame = token->element == kFrame && part != Survey::kHidden;
+    const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
+    if (token->element == kMeta) forward_ = FindForward(*token).value_or(forward_);
+    if (!reference) continue;
+    if (token->element == kBase) anchors_.SetBase(*reference);
+    if (isFrame) anchors_.QueueFrame(*reference);
+    if (token->element == kArea || (run_.options.followLinks && IsLinkToFollow(*token)))
+      anchors_.Queue(*reference);
+  }
+  if (hasText_) forward_.clear();
+  if (!forward_.empty() && run_.options.followLinks) anchors_.Queue(forward_);
+}
+
 void Page::Read() {
   if (run_.options.addTitle) AddMissingTitle();
   for (size_t number = 0; const Token* token = tokens_.Next(); ++number) {
@@ -118,7 +149,7 @@ void Page::Read() {
       HandleTag(*token);
     }
   }
-  if (!hasText_ && !forward_.empty()) AddForwardLink();
+  if (!forward_.empty()) AddPlainLink(forward_);
 }
 
 void Page::MarkRest() {
@@ -129,13 +160,9 @@ void Page::MarkPlaces(const Token& tag) {
   for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
 }
 
-// The pages come all the same that only a menu leads to.
 void Page::LeaveOut(const Token& tag, Survey::Part part) {
   MarkPlaces(tag);
-  const auto reference = IsLinkToFollow(tag) ? tag.SearchForAttr("href") : std::nullopt;
-  if (reference && run_.options.followLinks) anchors_.Queue(*reference);
-  if (tag.element == kMap || tag.element == kArea || (tag.element == kFrame && part == Survey::kMenu))
-    HandleTag(tag);
+  if (tag.element == kFrame && part == Survey::kMenu) HandleFrame(tag);
 }
 
 void Page::Close() {
@@ -153,7 +180,6 @@ void Page::HandleText(std::string_view text) {
   const bool isBlank = std::ranges::all_of(text, PartsWords);
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.NeedCell();
-  hasText_ |= !isBlank && !isInTitle_;
   if (converted.find('?') != converted.npos) return WriteForeignText(original);
   isRaw_ ? WriteRawText(text) : WriteWords(text);
 }
@@ -216,15 +242,8 @@ void Page::HandleTag(const Token& tag) {
       return HandleUnknown(tag);
     case kTitle:
       return HandleTitle(tag);
-    case kBase:
-      if (const auto reference = tag.SearchForAttr("href")) anchors_.SetBase(*reference);
-      return;
     case kFrame:
-      if (const auto reference = tag.SearchForAttr("src")) {
-        anchors_.QueueFrame(*reference);
-        hasFrames_ = true;
-      }
-      return;
+      return HandleFrame(tag);
     case kList:
     case kOrderedList:
       return HandleList(tag);
@@ -242,10 +261,11 @@ void Page::HandleTag(const Token& tag) {
     case kQuote:
       return HandleQuote(tag);
     case kMeta:
-      return HandleMeta(tag);
+      return HandleUnknown(tag);
+    case kBase:
     case kMap:
     case kArea:
-      return maps_.HandleTag(tag);
+      return;
     case kTab:
       tables_.NeedCell();
       return flow_.Tab();
@@ -400,8 +420,7 @@ void Page::HandleAnchor(const Token& tag) {
   const auto reference = tag.SearchForAttr("href");
   isInPageLink_ = reference && Anchors::IsInDocument(*reference);
   if (!reference || !(run_.options.followLinks || isInPageLink_)) return;
-  if (std::optional<Link> link = anchors_.Follow(*reference, IsLinkToFollow(tag)))
-    flow_.BeginLink(std::move(*link));
+  if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
 }
 
 void Page::HandleImage(const Token& tag) {
@@ -427,20 +446,21 @@ void Page::HandleQuote(const Token& tag) {
   HandleText(tag.IsStart() ? isInner ? "\u2018" : "\u201C" : isInner ? "\u2019" : "\u201D");
 }
 
-// A page that has moved: <meta http-equiv=refresh content="0; url=new.html">.
-void Page::HandleMeta(const Token& tag) {
-  if (common::EqualIgnoringCase(tag.SearchForAttr("http-equiv").value_or(""), "refresh")) {
-    const std::string content = tag.SearchForAttr("content").value_or("");
-    const size_t at = common::AsciiLower(content).find("url=");
-    if (at != content.npos) forward_ = Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\"");
-  }
-  HandleUnknown(tag);
+// One that has not come, such as a PDF file, can still be opened.
+void Page::HandleFrame(const Token& tag) {
+  const auto reference = tag.SearchForAttr("src");
+  if (!reference) return;
+  hasFrames_ = true;
+  if (!tag.IsStart() || !anchors_.IsLost(*reference)) return;
+  flow_.BreakRecord();
+  AddPlainLink(*reference);
+  flow_.BreakRecord();
 }
 
-void Page::AddForwardLink() {
-  auto link = run_.options.followLinks ? anchors_.Follow(forward_) : std::nullopt;
+void Page::AddPlainLink(const std::string& reference) {
+  auto link = run_.options.followLinks ? anchors_.Follow(reference) : std::nullopt;
   if (link) flow_.BeginLink(std::move(*link));
-  HandleText(forward_);
+  HandleText(reference);
   flow_.EndLink();
 }
 

@@ -19,7 +19,8 @@ struct Run {
   CUrlManager urls;
   SavedSite site;
   Objects objects;
-  bool offersUnhandled = true;  // until the writer has refused a tag
+  std::unordered_map<const CUrl*, Item> items = {};  // what has been retrieved and not yet read
+  bool offersUnhandled = true;                       // until the writer has refused a tag
 };
 
 class Page {
@@ -27,13 +28,16 @@ class Page {
   // The text is UTF-8.
   Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey);
 
+  // Queues what links and frames lead to, in their order, also where only a menu has them.
+  void QueueLinks();
+  // Once that has come.
   void Read();
   // After a stop: links to what has not been read arrive where it ends.
   void MarkRest();
   // Ends the tables that are open, also after a stop.
   void Close();
   // A page that scripts would draw has neither text nor frames.
-  bool IsEmpty() const { return !hasText_ && !hasFrames_; }
+  bool IsEmpty() const { return !hasText_ && !hasFrames_ && forward_.empty(); }
   // Of drawings that are left out.
   bool HasDrawnText() const { return hasDrawnText_; }
 
@@ -63,8 +67,8 @@ class Page {
   void HandleAnchor(const Token& tag);
   void HandleImage(const Token& tag);
   void HandleQuote(const Token& tag);
-  void HandleMeta(const Token& tag);
-  void AddForwardLink();
+  void HandleFrame(const Token& tag);
+  void AddPlainLink(const std::string& reference);
   void HandleUnknown(const Token& tag);
 
   Run& run_;

@@ -17,8 +17,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
+std::string TypeOf(const Item& item) {
+  return item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
+}
+
 void WriteLink(Run& run, CUrl& document, const Link& link, std::string_view text) {
-  const Anchors places(run.flow, run.urls, run.site, document);
+  Anchors(run.flow, run.urls, run.site, document).MarkStart();
   run.flow.BeginLink(link);
   run.flow.Text(ToInfobaseText(text));
 }
@@ -142,10 +146,10 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
 }
 
 void HTMLFromFilter::ConvertAll(Run& run) {
+  RetrieveAll(run);
   while (CUrl* document = run.urls.NextDocument()) {
     Convert(run, *document);
-    run.flow.EndDocument();
-    FltLogMessage(msg::kDocumentDone, {document->address.Text()});
+    if (status_.IsStopped()) flt::Fail(TFERR_CANCELLED);
     if (const size_t remaining = run.urls.DocumentsRemaining())
       FltLogMessage(msg::kDocumentsRemaining, {remaining});
   }
@@ -158,8 +162,13 @@ void HTMLFromFilter::EndEarly(Run& run) {
   status_.GoOn();
   run.flow.EndDocument();
   for (CUrl* document : pending) {
-    Skip(run, *document, Anchors::WebLinkTo(document->address));
-    run.flow.EndDocument();
+    const auto item = run.items.find(document);
+    if (item != run.items.end() && item->second.IsDownloaded()) {
+      Convert(run, *document);
+    } else {
+      Skip(run, *document);
+      run.flow.EndDocument();
+    }
   }
 }
 
@@ -230,11 +239,22 @@ void HTMLFromFilter::DefineStyles() const {
   define(TF_DEFINE_PARA_STYLE, kDefinitionStyle);
 }
 
-void HTMLFromFilter::Convert(Run& run, CUrl& document) {
-  const size_t total = run.urls.DocumentsTotal(), remaining = run.urls.DocumentsRemaining();
-  const std::string address = document.address.Text();
-  status_.BeginDocument(
-      total == 1 ? address : common::FormatPrintf(String(msg::kPageOf), {address, total - remaining, total}));
+// All that a page leads to is here before its first word is written, so that each link knows where it
+// arrives. After a cancel the page still comes.
+void HTMLFromFilter::RetrieveAll(Run& run) {
+  while (CUrl* document = run.urls.NextToRetrieve()) {
+    try {
+      status_.IsStopped() ? run.urls.DocumentSkip(*document) : Retrieve(run, *document);
+    } catch (const flt::Failure& failure) {
+      if (failure.result != TFERR_CANCELLED || run.urls.IsStart(*document)) throw;
+      status_.GoOn();
+      run.urls.DocumentSkip(*document);
+    }
+  }
+}
+
+void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
+  TellDocument(run, document, run.urls.DocumentsToRetrieve());
   FltLogMessage(msg::kReceivingData, {document.address.Text()});
   if (!options_.binaryLinks && retrieval_.IsBinary(document.address)) return PassOver(run, document);
 
@@ -242,43 +262,63 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
   const std::optional<Item> item =
       retrieval_.GetDocument(document.address, isStart ? msg::kStartNotRetrieved : msg::kNotRetrieved);
   if (!item && isStart) flt::Fail(TFERR_FILE);
-  if (!item) return Skip(run, document, Anchors::WebLinkTo(document.address));
+  if (!item) return run.urls.DocumentSkip(document);
+  if (!Takes(*item)) return retrieval_.RemoveFile(*item), PassOver(run, document);
   if (isStart) BeginOutput();
 
   const auto [arrived, known] = run.urls.Arrive(document, item->address, item->checksum);
-  if (!arrived) {
-    Skip(run, document, known.empty() ? Anchors::WebLinkTo(document.address) : Anchors::JumpTo(known));
-  } else if (ConvertItem(run, *arrived, *item)) {
-    run.urls.DocumentDone(*arrived);
-  } else {
-    PassOver(run, *arrived);
-  }
+  if (arrived) return void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
+  if (isStart) {
+    WriteLink(run, document, Anchors::JumpTo(known), document.address.Text());
+    run.flow.EndDocument();
+  }
+  if (known.empty()) run.urls.DocumentSkip(document);
+}
+
+bool HTMLFromFilter::Takes(const Item& item) const {
+  const std::string type = TypeOf(item);
+  return IsTextType(type)    ? !IsFeed(item.head)
+         : IsImageType(type) ? options_.imageLinks
+                             : options_.binaryLinks;
+}
+
+void HTMLFromFilter::TellDocument(const Run& run, const CUrl& document, size_t remaining) {
+  const size_t total = run.urls.DocumentsTotal();
+  const std::string address = document.address.Text();
+  status_.BeginDocument(
+      total == 1 ? address : common::FormatPrintf(String(msg::kPageOf), {address, total - remaining, total}));
+}
+
+void HTMLFromFilter::Convert(Run& run, CUrl& document) {
+  TellDocument(run, document, run.urls.DocumentsRemaining());
+  const Item item = run.items.extract(&document).mapped();
+  ConvertItem(run, document, item) ? run.urls.DocumentDone(document) : PassOver(run, document);
+  retrieval_.RemoveFile(item);
+  run.flow.EndDocument();
+  FltLogMessage(msg::kDocumentDone, {document.address.Text()});
 }
 
 void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
   const bool isStart = run.urls.IsStart(document);
   FltLogMessage(isStart ? msg::kStartIsNoPage : msg::kPassedOver, {document.address.Text()});
   if (isStart) flt::Fail(TFERR_FILE);
-  Skip(run, document, Anchors::WebLinkTo(document.address));
+  Skip(run, document);
 }
 
 // Links to it that have been written need a place to arrive at.
-void HTMLFromFilter::Skip(Run& run, CUrl& document, const Link& link) {
-  const auto isWanted = [](const CUrl* asked) { return !asked->wantedNames.empty(); };
-  if (run.urls.IsStart(document) || isWanted(&document) || std::ranges::any_of(document.others, isWanted))
-    WriteLink(run, document, link, document.address.Text());
+void HTMLFromFilter::Skip(Run& run, CUrl& document) {
+  if (!document.wantedNames.empty())
+    WriteLink(run, document, Anchors::WebLinkTo(document.address), document.address.Text());
   run.urls.DocumentSkip(document);
 }
 
 // False when it is nothing that this run takes.
 bool HTMLFromFilter::ConvertItem(Run& run, CUrl& document, const Item& item) {
   status_.StatusUpdate(common::FormatPrintf(String(msg::kConverting), {document.address.Text()}));
-  const std::string type =
-      item.contentType.empty() ? GuessContentType(item.address, item.head) : item.contentType;
-  if (IsTextType(type)) return !IsFeed(item.head) && (ConvertPage(run, document, item, type), true);
-  if (IsImageType(type)) return options_.imageLinks && InsertImageItem(run, document, item);
-  if (!options_.binaryLinks) return false;
+  const std::string type = TypeOf(item);
+  if (IsTextType(type)) return ConvertPage(run, document, item, type), true;
+  if (IsImageType(type)) return InsertImageItem(run, document, item);
   return (StartsIgnoringCase(type, "application/") && InsertProgramLink(run, document, item)) ||
          InsertDataItem(run, document, item, type);
 }
@@ -294,6 +334,9 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
   run.site.Learn(document.address, survey.GetNamedFromRoot());
   Anchors anchors(run.flow, run.urls, run.site, document);
   Page page(run, document, anchors, text, survey);
+  page.QueueLinks();
+  RetrieveAll(run);
+  anchors.MarkStart();
   try {
     page.Read();
   } catch (const flt::Failure& failure) {
@@ -310,7 +353,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
 bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const Item& item) {
   const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
   if (!object) return false;
-  const Anchors places(run.flow, run.urls, run.site, document);
+  Anchors(run.flow, run.urls, run.site, document).MarkStart();
   run.flow.Picture(*object);
   return true;
 }

@@ -27,16 +27,20 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void BeginOutput() const;
   void DefineStyles() const;
 
+  void RetrieveAll(Run& run);
+  void Retrieve(Run& run, CUrl& document);
+  bool Takes(const Item& item) const;
   void ConvertAll(Run& run);
   void EndEarly(Run& run);
   void Convert(Run& run, CUrl& document);
+  void TellDocument(const Run& run, const CUrl& document, size_t remaining);
   bool ConvertItem(Run& run, CUrl& document, const Item& item);
   void ConvertPage(Run& run, CUrl& document, const Item& item, std::string_view type);
   bool InsertImageItem(Run& run, CUrl& document, const Item& item);
   bool InsertProgramLink(Run& run, CUrl& document, const Item& item);
   bool InsertDataItem(Run& run, CUrl& document, const Item& item, const std::string& contentType);
   void PassOver(Run& run, CUrl& document);
-  void Skip(Run& run, CUrl& document, const Link& link);
+  void Skip(Run& run, CUrl& document);
 
   const ReaderOptions options_;
   Status status_;

@@ -64,6 +64,7 @@ std::optional<Item> Retrieval::Unpack(const Url& address) {
 }
 
 std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
+  if (status_.IsStopped() && !address.IsFile()) return std::nullopt;
   Item item{address, address.IsFile() ? address.LocalPath() : MakeFileName()};
   const auto fail = [&](const std::string& reason) {
     RemoveFile(item);

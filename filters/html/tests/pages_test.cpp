@@ -185,8 +185,9 @@ TEST_F(Pages, PlacesAndLinks) {
       {"<a href=#>a<p>b<h1>c</h1>d",
        "JUMP('#A') 'a' END_PARA 'b' END_LINK |('H1') JUMP('#A') 'c' END_LINK | JUMP('#A') 'd' END_LINK"},
       {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
-      {"<a id=x href='page.html#x'>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
-       "AT('A#x') JUMP('A#x') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' "
+      {"<a id=x href='page.html#x'>a", "AT('A#x') JUMP('A#x') 'a' END_LINK", "FollowLinks=1"},
+      {"<a href=a>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
+       "WEB('http://u@h/d/a') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' "
        "END_LINK",
        "FollowLinks=1"},
   });

@@ -57,11 +57,11 @@ TEST_F(Sites, AManualOnDisk) {
       "href=notes.txt>4</a><a rel='external noFollow' href=source.html>5</a>");
   EXPECT_EQ(
       Import("index.html", "FollowLinks=1;LevelsDeep=1;FixedFont="),
-      "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('C#x') '3' END_LINK JUMP('#D') '4' "
-      "END_LINK WEB('file:///source.html') '5' END_LINK | "
+      "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK WEB('file:///pipe.html#x') '3' END_LINK "
+      "JUMP('#C') '4' END_LINK WEB('file:///source.html') '5' END_LINK | "
       "AT('#B') JUMP('#A') 'up' END_LINK WEB('file:///a%20b/deeper.html#x') 'down' END_LINK END_PARA "
       "TABLE ROW CELL JUMP('#B') 'open' END_LINK END_TABLE({columns=[-10000]}) | "
-      "AT('#C') AT('C#x') WEB('file:///pipe.html') 'file:///pipe.html' END_LINK | AT('#D') 'plain' END_LINE "
+      "AT('#C') 'plain' END_LINE "
       "'  <https://\\xE9>' | 'more'");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
 }
@@ -96,12 +96,14 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
 TEST_F(Sites, RedirectsFramesAndMissingPages) {
   server_.Redirect("/docs", "docs/");
   server_.Redirect("/docs/old", "/docs/");
-  server_.Serve("/docs/", "<iframe src=frame></iframe><a href=gone>1</a><a href=old>2</a><a href=.>3</a>");
+  server_.Serve("/docs/",
+                "<iframe src=frame></iframe><iframe src=gone></iframe><a href=gone>1</a><a href=old>2</a><a "
+                "href=.>3</a>");
   server_.Serve("/docs/frame", "\xA4", "text/html; charset=ISO-8859-15");
-  EXPECT_EQ(
-      Fetch("/docs", "Email=me@example.org"),
-      "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#A') '3' END_LINK | AT('#D') '\\x80' | "
-      "AT('#B') WEB('~/docs/gone') '~/docs/gone' END_LINK | AT('#C') JUMP('#A') '~/docs/old' END_LINK");
+  EXPECT_EQ(Fetch("/docs", "Email=me@example.org"),
+            "AT('#A') WEB('~/docs/gone') 'gone' END_LINK | WEB('~/docs/gone') '1' END_LINK JUMP('#A') '2' "
+            "END_LINK JUMP('#A') '3' END_LINK | "
+            "AT('#B') '\\x80'");
   EXPECT_THAT(TakeComplaints(),
               ElementsAre(HasSubstr("Request status returned: 404 (Not Found)"), HasSubstr("/docs/gone")));
   EXPECT_THAT(server_.TakeRequests(), Each(HasSubstr("From: me@example.org")));
@@ -118,7 +120,7 @@ TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
   Put("b.html", "f");
   EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
             "AT('#A') AT('A#menu') 'a ' JUMP('A#menu') 'b' END_LINK ' c d e' | AT('#B') 'f'");
-  EXPECT_THAT(shown, EndsWith("/gone.html (page 3 of 3)"));
+  EXPECT_THAT(shown, EndsWith("/b.html (page 2 of 2)"));
 }
 
 TEST_F(Sites, AFolderStandsForThePageInIt) {
@@ -126,9 +128,8 @@ TEST_F(Sites, AFolderStandsForThePageInIt) {
   Put("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
   Put("a/index.html", "<a href=b.html>4</a>");
   EXPECT_EQ(Import("index.html", "FollowLinks=1;LevelsDeep=1"),
-            "AT('#A') JUMP('#B') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#D') '3' END_LINK | "
-            "AT('#C') AT('#B') WEB('file:///a/b.html') '4' END_LINK | AT('#D') WEB('file:///empty/') "
-            "'file:///empty/' END_LINK");
+            "AT('#A') JUMP('#B') '1' END_LINK JUMP('#B') '2' END_LINK WEB('file:///empty/') '3' END_LINK | "
+            "AT('#B') WEB('file:///a/b.html') '4' END_LINK");
 }
 
 TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
@@ -141,10 +142,9 @@ TEST_F(Sites, APageThatWasSavedFromAServerNamesOthersFromItsRoot) {
   EXPECT_EQ(Import("site/index.html", "FollowLinks=1;LevelsDeep=9"),
             "AT('#A') JUMP('B#x') '1' END_LINK JUMP('#A') '2' END_LINK "
             "DEFINE_OBJECT('Obj:C', {file='/site/dot.gif' originalFile='/site/dot.gif' type='gif' "
-            "handler='Picture') | AT('#B') AT('B#x') OBJECT('Obj:C', {}) JUMP('#D') '3' END_LINK JUMP('#E') "
-            "'4' END_LINK | "
-            "AT('#D') JUMP('#B') '5' END_LINK WEB('file://host/a') '6' END_LINK | "
-            "AT('#E') WEB('file:///site/secret.html') 'file:///site/secret.html' END_LINK");
+            "handler='Picture') | AT('#B') AT('B#x') OBJECT('Obj:C', {}) JUMP('#D') '3' END_LINK "
+            "WEB('file:///site/secret.html') '4' END_LINK | "
+            "AT('#D') JUMP('#B') '5' END_LINK WEB('file://host/a') '6' END_LINK");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("/site/secret.html (there is no such file)")));
 }
 
@@ -164,14 +164,14 @@ TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
 }
 
 TEST_F(Sites, APageWithSeveralAddressesComesOnce) {
-  server_.Serve("/", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
-  server_.Serve("/index.html", "<a href=old#end>1</a><a href=new>2</a><a href=index.html>3</a>");
-  server_.Redirect("/old", "/new");
-  server_.Serve("/new", "<a href=old>4</a><p id=end>new");
+  const std::string start =
+      "<a href=old#end>1</a><a href=new>2</a><a href=home>3</a><a href=index.html>4</a>";
+  server_.Serve("/", start), server_.Serve("/index.html", start);
+  server_.Redirect("/old", "/new"), server_.Redirect("/home", "/index.html");
+  server_.Serve("/new", "<a href=old>5</a><p id=end>new");
   EXPECT_EQ(Fetch("/", "LevelsDeep=9"),
-            "AT('#A') JUMP('B#end') '1' END_LINK JUMP('#C') '2' END_LINK JUMP('#D') '3' END_LINK | "
-            "AT('#C') JUMP('#C') '4' END_LINK | AT('C#end') AT('B#end') 'new' | "
-            "AT('#D') JUMP('#A') '~/index.html' END_LINK");
+            "AT('#A') JUMP('B#end') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('#A') '3' END_LINK "
+            "JUMP('#A') '4' END_LINK | AT('#B') JUMP('#B') '5' END_LINK | AT('B#end') 'new'");
 }
 
 TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
@@ -180,10 +180,7 @@ TEST_F(Sites, ARedirectBringsInNoOtherHostAndAFeedIsNoPage) {
   server_.Redirect("/away", far);
   server_.Serve("/far", "far");
   server_.Serve("/news.xml", "<?xml version='1.0'?><!-- --><rss><title>news", "text/xml");
-  EXPECT_THAT(
-      Fetch("/"),
-      EndsWith(
-          "AT('#B') WEB('~/away') '~/away' END_LINK | AT('#C') WEB('~/news.xml') '~/news.xml' END_LINK"));
+  EXPECT_THAT(Fetch("/"), EndsWith("WEB('~/away') '1' END_LINK WEB('~/news.xml') '2' END_LINK"));
 }
 
 TEST_F(Sites, APageFromTheWebDoesNotReachLocalFiles) {
@@ -222,9 +219,7 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
             "AT('#A') JUMP('A#end') 'a' END_LINK END_PARA TABLE ROW CELL 'b' ENABLE "
             "END_TABLE({columns=[-10000]}) AT('A#end') => -906");
   CancelAt("Waiting for");
-  EXPECT_EQ(
-      Fetch("/link", "RequestInterval=900"),
-      "AT('#A') JUMP('#B') 'a' END_LINK ENABLE | AT('#B') WEB('~/picture') '~/picture' END_LINK => -906");
+  EXPECT_EQ(Fetch("/link", "RequestInterval=900"), "ENABLE AT('#A') WEB('~/picture') 'a' END_LINK => -906");
 }
 
 TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
@@ -239,8 +234,10 @@ TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/large", std::string(3000, 'a'));
   server_.Serve("/small", "b" + std::string(900, ' '));
   server_.Serve("/last", std::string(900, 'c'));
-  EXPECT_THAT(Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
-              HasSubstr("'~/large' END_LINK | AT('#C') 'b' ENABLE | AT('#D') WEB('~/last')"));
+  EXPECT_THAT(
+      Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
+      HasSubstr(
+          "WEB('~/large') '1' END_LINK JUMP('#B') '2' END_LINK WEB('~/last') '3' END_LINK | AT('#B') 'b'"));
   EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
 }
 

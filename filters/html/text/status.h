@@ -38,6 +38,7 @@ class Status {
     StatusUpdate(std::move(text));
     if (!reader_.GoesOn()) flt::Fail(TFERR_CANCELLED);
   }
+  bool IsStopped() const { return isStopped_; }
   // After a cancel, for what is still to be put in order: the writer listens again, and no report ends that.
   void GoOn() {
     if (!std::exchange(isStopped_, true)) reader_.Send(TF_ENABLE);

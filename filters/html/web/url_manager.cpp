@@ -50,12 +50,17 @@ std::string IdOf(const Url& address, const Url& folder) {
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }
 
+CUrl* CUrlManager::Find(const Url& address) const {
+  for (const auto name : {&Url::Key, &Url::PlaceKey})
+    if (const auto found = known_.find((address.*name)()); found != known_.end()) return found->second;
+  return nullptr;
+}
+
 CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   if (!address.CanBeRetrieved()) return nullptr;
-  const std::string key = address.Key(), place = address.PlaceKey();
-  for (const std::string& name : {key, place})
-    if (const auto found = known_.find(name); found != known_.end()) return found->second;
+  if (CUrl* known = Find(address)) return known;
   if (!Admits(address, level)) return nullptr;
+  const std::string key = address.Key();
   if (counted_ >= limits_.maxDocs) return leftOut_.insert(key), nullptr;
   leftOut_.erase(key);
 
@@ -65,16 +70,16 @@ CUrl* CUrlManager::AddUrl(const Url& address, int32_t level) {
   CUrl& document = documents_.emplace_back(CUrl{address, std::move(id), level});
   document.address.fragment.reset();
   if (starts_.empty()) starts_.push_back(address);
-  AddKeys(document, {key, place});
-  limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
-                                                : pending_.push_front(&document);
+  AddKeys(document, {key, address.PlaceKey()});
+  asked_.push_back(&document);
   ++counted_;
   return &document;
 }
 
 const tagFLTDOCUMENT* CUrlManager::FindOther(const Url& address) const {
   if (!others_) return nullptr;
-  for (const std::string& key : {address.Key(), address.PlaceKey()}) {
+  for (const auto name : {&Url::Key, &Url::PlaceKey}) {
+    const std::string key = (address.*name)();
     if (known_.contains(key)) return nullptr;
     if (const auto found = others_->find(key); found != others_->end()) return &found->second;
   }
@@ -95,6 +100,13 @@ bool CUrlManager::Admits(const Url& address, int32_t level) const {
            ((limits_.excludesParents && IsParent(address, start)) ||
             (limits_.excludesSiblings && FolderOf(address) == FolderOf(start)));
   });
+}
+
+CUrl* CUrlManager::NextToRetrieve() {
+  if (asked_.empty()) return nullptr;
+  CUrl* next = asked_.front();
+  asked_.pop_front();
+  return next;
 }
 
 CUrl* CUrlManager::NextDocument() {
@@ -133,13 +145,19 @@ CUrlManager::Arrival CUrlManager::Arrive(CUrl& document, const Url& address,
   for (const std::string& key : {address.Key(), address.PlaceKey()}) {
     const auto known = known_.find(key);
     if (known != known_.end() && known->second != &document) {
-      if (content) contents_.emplace(bytes, known->second);
-      return Join(document, *known->second);
+      CUrl& other = *known->second;
+      const Arrival joined = Join(document, other);
+      if (std::erase(asked_, &other) > 0) return Arrive(other, address, content);
+      if (content) contents_.emplace(bytes, &other);
+      return joined;
     }
     const auto other = others_ ? others_->find(key) : KnownDocuments::iterator();
     if (key == asked || !others_ || other == others_->end()) continue;
     const tagFLTDOCUMENT found = other->second;
     others_->insert_or_assign(asked, found);
+    for (const std::string& name : document.keys) known_.erase(name);
+    document.isPending = false;
+    --counted_;
     return {nullptr, found.name};
   }
   if (const auto same = contents_.find(bytes); same != contents_.end()) return Join(document, *same->second);
@@ -150,23 +168,20 @@ CUrlManager::Arrival CUrlManager::Arrive(CUrl& document, const Url& address,
   if (IsStart(document)) starts_.push_back(address);
   document.address = address;
   document.address.fragment.reset();
+  limits_.traversal == QueueLimits::kDepthFirst ? pending_.push_back(&document)
+                                                : pending_.push_front(&document);
   return {&document};
 }
 
-// From now on all addresses of the document lead to the other. One that is still to come is here now.
+// From now on all addresses of the document lead to the other.
 CUrlManager::Arrival CUrlManager::Join(CUrl& document, CUrl& other) {
-  for (const std::string& key : document.keys) {
-    known_[key] = &other;
-    if (others_ && !other.isPending) others_->try_emplace(key, other.id, true, !other.places.empty());
-  }
-  if (!other.isPending) return {nullptr, other.id};
+  for (const std::string& key : document.keys) known_[key] = &other;
   std::ranges::move(std::exchange(document.keys, {}), std::back_inserter(other.keys));
-  other.others.push_back(&document);
   other.level = std::min(other.level, document.level);
   document.isPending = false;
-  std::erase(pending_, &other);
   --counted_;
-  return {&other};
+  if (!other.isPending) DocumentDone(other);
+  return {nullptr, other.id};
 }
 
 }  // namespace html

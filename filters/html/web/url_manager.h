@@ -34,7 +34,6 @@ struct CUrl {
   bool isPending = true;                     // its places are not known yet
   std::unordered_set<uint64_t> places = {};  // the checksums of their names
   std::set<std::string> wantedNames = {};    // where links lead that were written meanwhile; "" is its start
-  std::vector<const CUrl*> others = {};      // that have turned out to be this one
   std::vector<std::string> keys = {};        // of all its addresses, that which was asked for first
 };
 
@@ -59,15 +58,29 @@ class CUrlManager {
       Naming name = [](const Url&) { return MakeId(); })
       : limits_(limits), others_(others), name_(std::move(name)) {}
 
-  // The document of that address, known or queued now; null when it is refused. The first is the start, and
-  // has the ID by which other sources know it.
+  // The document of that address; null when this run does not know it.
+  CUrl* Find(const Url& address) const;
+  // The same, or one that is to be retrieved now; null when it is refused. The first is the start, and has
+  // the ID by which other sources know it.
   CUrl* AddUrl(const Url& address, int32_t level);
   // One that only another run has read, or starts with; else null.
   const tagFLTDOCUMENT* FindOther(const Url& address) const;
   bool TakesAnyHost() const { return limits_.anyHost; }
   bool IsStart(const CUrl& document) const { return &document == &documents_.front(); }
 
-  // Null when none is left. One of the following must be called for it.
+  // The next to be retrieved; null when none is left. `Arrive` or `DocumentSkip` must follow.
+  CUrl* NextToRetrieve();
+  size_t DocumentsToRetrieve() const { return asked_.size(); }
+
+  struct Arrival {
+    CUrl* document = nullptr;  // to be read later: this one, or another that has not been retrieved
+    std::string known = {};    // else the ID under which the output has it; empty when it must not come in
+  };
+  // The document has been found at this address. Servers have several addresses for a page, so that in one
+  // folder the same content is the same document; `content` is its checksum, if it comes from a server.
+  Arrival Arrive(CUrl& document, const Url& address, std::optional<uint64_t> content = std::nullopt);
+
+  // The next to be read; null when none is left. `DocumentDone` or `DocumentSkip` must follow.
   CUrl* NextDocument();
   void DocumentDone(CUrl& document);
   // Nothing of it has come. It does not count.
@@ -77,15 +90,7 @@ class CUrlManager {
   // By the highest number of documents alone.
   size_t DocumentsLeftOut() const { return leftOut_.size(); }
 
-  struct Arrival {
-    CUrl* document = nullptr;  // to be read now: this one, or another that was still to come
-    std::string known = {};    // else the ID under which the output has it; empty when it must not come in
-  };
-  // The document has been found at this address. Servers have several addresses for a page, so that in one
-  // folder the same content is the same document; `content` is its checksum, if it comes from a server.
-  Arrival Arrive(CUrl& document, const Url& address, std::optional<uint64_t> content = std::nullopt);
-
-  // Those that have not come, after a run that was stopped.
+  // Those that have not been read, after a run that was stopped.
   std::vector<CUrl*> GetPending();
 
  private:
@@ -97,11 +102,11 @@ class CUrlManager {
   KnownDocuments* const others_;
   const Naming name_;
   std::deque<CUrl> documents_;
-  std::deque<CUrl*> pending_;
+  std::deque<CUrl*> asked_, pending_;  // to be retrieved, and then to be read
   std::unordered_map<std::string, CUrl*> known_;
   std::unordered_map<std::string, CUrl*> contents_;  // by folder and checksum
   std::vector<Url> starts_;                          // as it was given, and after redirects
-  size_t counted_ = 0;                               // pending or done
+  size_t counted_ = 0;                               // asked for, pending or done
   std::unordered_set<std::string> leftOut_;
 };
 

@@ -94,11 +94,15 @@ TEST(UrlManager, OrderSkippingAndRedirects) {
     CUrlManager urls({.levelsDeep = 9, .traversal = traversal});
     urls.AddUrl(At("http://h/s"), 0);
     std::string order;
-    while (CUrl* next = urls.NextDocument()) {
-      order += next->address.path;
+    const auto next = [&] {
+      while (CUrl* asked = urls.NextToRetrieve()) urls.Arrive(*asked, asked->address);
+      return urls.NextDocument();
+    };
+    while (CUrl* document = next()) {
+      order += document->address.path;
       if (order == "/s") urls.AddUrl(At("http://h/a"), 1), urls.AddUrl(At("http://h/b"), 1);
       if (order.ends_with("/a")) urls.AddUrl(At("http://h/c"), 2);
-      urls.DocumentDone(*next);
+      urls.DocumentDone(*document);
     }
     EXPECT_EQ(order, expected);
   }
