@@ -371,6 +371,8 @@ TEST_F(ReaderTest, Pictures) {
           {shape(R"({\sp{\sn pib}{\sv )" + png + "}}") + shape(""),
            "BRIXA_OBJECT({width=14 height=7}) BRIXA_OBJECT({width=2})"},
           {"a" + shape(R"({\shptxt b\par})") + "c", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
+          {R"(a{\deleted b)" + shape(R"({\shptxt c{\deleted d}\par})") + "e}f",
+           "'a' RECORD_NEW 'c' RECORD_NEW 'f'"},
           {R"(a{\*\do\dptxbx{\dptxbxtext b\par}\dpx1}c)", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
            "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'b' END_PARA 'c' END_TABLE({columns=[9]})"},

@@ -108,11 +108,13 @@ Parser::Group& Parser::EnterShapeContent() {
   return inner;
 }
 
-// Its paragraphs stand where it is anchored, apart from the text around them.
+// Its paragraphs stand where it is anchored, apart from the text around them. LibreOffice writes a box that
+// stands beside deleted text into that.
 void Parser::ReadTextBox(bool isLettering) {
   ++finds_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
+  inner.characters.isDeleted = false;
   Story* const story = ShowsContent() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;
