@@ -284,7 +284,11 @@ TEST_F(ReaderTest, Tables) {
   EXPECT_EQ(Codes(R"(\trowd\cellx900\intbl\itap2 a\nestcell{\nonesttables\par}b\nestcell)"
                   R"({\*\nesttableprops\trowd\cellx1\cellx2\nestrow}\itap1 c\cell\row)"),
             begin + cell + "'a' TAB 'b' TAB END_PARA 'c' 1154 END_TABLE({columns=[900]})");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("nested table found at record '0'")));
+  EXPECT_EQ(Codes(R"(\trowd\cellx900\intbl\itap3 a\nestcell\cell\cell)"
+                  R"({\*\nesttableprops\nestrow}\itap1 b\cell\row)"),
+            begin + cell + "'a' TAB END_PARA 'b' 1154 END_TABLE({columns=[900]})");
+  EXPECT_THAT(TakeLog(),
+              ElementsAre(HasSubstr("nested table found at record '0'"), HasSubstr("nested table")));
 
   std::string edges, cells;
   for (int i = 1; i <= 40; ++i) edges += "\\cellx" + std::to_string(i * 100), cells += "x\\cell ";

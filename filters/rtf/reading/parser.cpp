@@ -244,6 +244,10 @@ bool Parser::TakeBreak(Word word) {
 }
 
 void Parser::TakeTableBreak(Word word) {
+  // Around a table in a table in a table LibreOffice ends the outermost cells too early.
+  const bool isTooEarly = word == kCell && tokenCount_ == nestedCellEnd_ + 1;
+  nestedCellEnd_ = word == kNestedCell || isTooEarly ? tokenCount_ : 0;
+  if (isTooEarly) return;
   hasParagraphFormat_ = false;
   Story& story = *Top().story;
   if (word == kNestedCell || word == kNestedRow || Top().isInCell) {

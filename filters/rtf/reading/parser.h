@@ -140,6 +140,7 @@ class Parser {
   std::vector<Group> groups_;  // they never move
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
+  uint32_t nestedCellEnd_ = 0;  // the count at that token
   std::set<std::string> unknownWords_;
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
