@@ -64,7 +64,7 @@ std::optional<Item> Retrieval::Unpack(const Url& address) {
 }
 
 std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
-  if (status_.IsStopped() && !address.IsFile()) return std::nullopt;
+  if (!address.IsFile() && (status_.IsStopped() || isFull_)) return std::nullopt;
   Item item{address, address.IsFile() ? address.LocalPath() : MakeFileName()};
   const auto fail = [&](const std::string& reason) {
     RemoveFile(item);
@@ -105,7 +105,8 @@ Answer Retrieval::GrabRemoteFile(Item* item) {
     if (*info.size > options_.maxObject) return {.failure = Answer::kStopped};
     if ((total_ += *info.size) > options_.maxOutput) {
       messages_.FltLogMessage(msg::kLimitReached, {address.Text()});
-      flt::Fail(TFERR_CANCELLED);
+      isFull_ = true;
+      return {.failure = Answer::kStopped};
     }
   }
   flt::OutputFile out(messages_);

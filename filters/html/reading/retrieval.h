@@ -55,7 +55,8 @@ class Retrieval {
   Grabber grabber_;
   platform::TempFolder folder_;
   uint64_t files_ = 0;
-  uint64_t total_ = 0;  // bytes announced and bytes received
+  uint64_t total_ = 0;   // bytes announced and bytes received
+  bool isFull_ = false;  // nothing more is retrieved, but what is here comes in
   std::string previousHost_;
 };
 

@@ -236,7 +236,7 @@ TEST_F(Sites, LimitsOfSize) {
   server_.Serve("/last", std::string(900, 'c'));
   EXPECT_THAT(
       Fetch("/", "CheckFileSize=1;MaxObject=2;MaxOutput=2"),
-      HasSubstr(
+      EndsWith(
           "WEB('~/large') '1' END_LINK JUMP('#B') '2' END_LINK WEB('~/last') '3' END_LINK | AT('#B') 'b'"));
   EXPECT_THAT(TakeComplaints(), testing::Contains(HasSubstr("limit for all files")));
 }
