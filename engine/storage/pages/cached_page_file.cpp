@@ -73,20 +73,24 @@ PageLock CachedPageFile::GetPage(uint32_t number) {
   return page;
 }
 
+// A page that nobody reads at the moment changes its owner and needs no second copy.
 PageLock CachedPageFile::GetPageToChange(uint32_t number, PageOwner& owner, CBackupFile* backup) {
-  const PageId copy = owner.Allocate();
+  const PageId cached = pages_->Find(number);
+  const bool isFree = cached && PageCache::GetLockCount(cached) == 0;
+  if (isFree) PageCache::Move(cached, owner);
+  const PageId own = isFree ? cached : owner.Allocate();
   try {
-    PageLock page(copy);
-    if (PageId cached = pages_->Find(number)) {
-      memcpy(page.Bytes(), PageLock(cached).Bytes(), kPageSize);
-    } else {
+    PageLock page(own);
+    if (!cached) {
       ReadPage(number, page.Bytes());
+    } else if (!isFree) {
+      memcpy(page.Bytes(), PageLock(cached).Bytes(), kPageSize);
     }
     if (backup) LogPage(number, page.Bytes(), *backup);
-    owner.SetKey(copy, number);
+    owner.SetKey(own, number);
     return page;
   } catch (...) {
-    PageCache::Free(copy);
+    PageCache::Free(own);
     throw;
   }
 }

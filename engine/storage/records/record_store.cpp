@@ -144,9 +144,10 @@ std::vector<uint8_t> CVRTLSession::ReadOnce(VHANDLE record, size_t room) const {
   }
 }
 
-VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes) const {
-  Reached reached{record, 0};
-  size_t inserted = 0, removed = 0;
+VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
+                              std::span<const BlockPlace> known) const {
+  Reached reached{{record, 0}};
+  size_t inserted = 0, removed = 0, changed = 0;  // so far; behind `changed` all blocks are as they were
   for (auto next = changes.begin(); next != changes.end();) {
     // Those that touch are one: between two of them the record might be empty.
     Splice change = *next++;
@@ -154,9 +155,13 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes) c
       change.removed += next->removed;
       change.inserted.insert(change.inserted.end(), next->inserted.begin(), next->inserted.end());
     }
+    for (; !known.empty() && known.front().start < change.at; known = known.subspan(1))
+      if (known.front().start > changed)
+        reached = {{known.front().block, known.front().start + inserted - removed}};
     record = Replace(record, reached, change.at + inserted - removed, change.removed, change.inserted);
     inserted += change.inserted.size();
     removed += change.removed;
+    changed = std::max(changed, reached.end + removed - inserted);
   }
   return record;
 }
@@ -164,6 +169,7 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes) c
 // What only changes its value stays where it is, as does what grows or shrinks within its page.
 VHANDLE CVRTLSession::Replace(VHANDLE record, Reached& reached, size_t at, size_t removed,
                               common::Bytes inserted) const {
+  reached.end = at + inserted.size();
   {
     RecordBlock block = reached.block == record
                             ? RecordBlock::First(*transaction_, record)
@@ -173,12 +179,13 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, Reached& reached, size_t at, size_
     const auto seek = [&] {
       for (; place + (removed != 0) > block.Data().size() && block.HasNext(); block = block.Next())
         place -= block.Data().size();
-      reached = {block.Handle(), at - place};
+      reached = {{block.Handle(), at - place}, reached.end};
     };
     for (seek(); removed && !inserted.empty(); seek()) {
       if (place >= block.Data().size()) throw common::DamagedBytes();
       const size_t same = std::min({removed, inserted.size(), block.Data().size() - place});
       if (std::memcmp(block.Data().data() + place, inserted.data(), same) != 0) {
+        block.Page().Release();  // or the page would be copied
         block = RecordBlock::At(*transaction_, block.Handle(), Intent::kWrite);
         std::memcpy(block.EditData() + place, inserted.data(), same);
       }
@@ -245,6 +252,7 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, Reached& reached, size_t at, size_
 
   bytes.erase(bytes.begin() + at, bytes.begin() + at + removed);
   bytes.insert(bytes.begin() + at, inserted.begin(), inserted.end());
+  reached.end = reached.start + bytes.size();
 
   size_t parts = (bytes.size() + kMost - 1) / kMost;
   common::Bytes rest = bytes;

@@ -31,6 +31,11 @@ constexpr uint16_t kPartitionCount = 12;
 
 class RecordBlock;
 
+struct BlockPlace {
+  VHANDLE block;
+  size_t start;  // in its record
+};
+
 // The records of one partition in one transaction. Cheap to make and to copy; it holds no page between calls.
 // A chain of blocks that cannot be what was stored ends in an exception, never in a wrong record.
 class CVRTLSession {
@@ -49,7 +54,9 @@ class CVRTLSession {
   std::vector<uint8_t> ReadOnce(VHANDLE record, size_t room) const;
   // Changes a record at places that follow one another, each as the record was before. Only the pages around
   // them are written, however long the record is. Returns where it is now. The record must not become empty.
-  VHANDLE Replace(VHANDLE record, std::span<const Splice> changes) const;
+  // `known`: blocks in their order, so that the way to the places need not be gone again.
+  VHANDLE Replace(VHANDLE record, std::span<const Splice> changes,
+                  std::span<const BlockPlace> known = {}) const;
   // Gives the record's space back. A null handle is no record: nothing happens.
   void Free(VHANDLE record) const;
 
@@ -58,9 +65,8 @@ class CVRTLSession {
   VHANDLE Append(common::Bytes bytes, VHANDLE& last, bool more) const;
 
  private:
-  struct Reached {  // by the changes of a record so far
-    VHANDLE block;
-    size_t start;  // of the block in the record
+  struct Reached : BlockPlace {  // by the changes of a record so far
+    size_t end = 0;              // of the last change, with the blocks that it has built anew
   };
   VHANDLE Replace(VHANDLE record, Reached& reached, size_t at, size_t removed, common::Bytes inserted) const;
   bool Resize(RecordBlock found, size_t at, size_t removed, common::Bytes inserted) const;

@@ -43,6 +43,18 @@ std::vector<size_t> BlockSizes(CTransaction& pages, VHANDLE record) {
   }
 }
 
+// As somebody knows them who has read the record.
+std::vector<BlockPlace> SomeBlocks(Random& random, const CVRTLSession& session, VHANDLE record) {
+  std::vector<BlockPlace> known;
+  CReadBlob in(session, record);
+  size_t at = 0;
+  for (common::Bytes piece = in.ReadPiece(); !piece.empty(); piece = in.ReadPiece()) {
+    if (Pick(random, 2)) known.push_back({in.GetBlock(), at});
+    at += piece.size();
+  }
+  return known;
+}
+
 struct RecordStoreTest : testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, RecordStoreTest, testing::Bool(),
                          [](const auto& info) { return info.param ? "WhileCreating" : "Later"; });
@@ -75,8 +87,9 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
           at += removed;
         }
         changes.back().inserted.push_back('!');  // no record becomes empty
-        const VHANDLE now =
-            CVRTLSession(pages, partition).Replace({record->first.first, record->first.second}, changes);
+        const VHANDLE before{record->first.first, record->first.second};
+        const CVRTLSession owner(pages, partition);
+        const VHANDLE now = owner.Replace(before, changes, SomeBlocks(random, owner, before));
         for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
           const auto place = content.erase(content.begin() + change->at, content.begin() + change->End());
           content.insert(place, change->inserted.begin(), change->inserted.end());

@@ -20,8 +20,9 @@ class CReadBlob {
 
   size_t Read(uint8_t* out, size_t count);  // bytes copied: less than asked for only at the end
   common::Bytes ReadPiece();                // what comes next, valid until the next call; none at the end
-  bool ReadForward(uint8_t& byte);          // false at the end
-  bool ReadBackward(uint8_t& byte);         // the byte before the position; false at the start
+  VHANDLE GetBlock() const { return block_->Handle(); }  // that it stands in
+  bool ReadForward(uint8_t& byte);                       // false at the end
+  bool ReadBackward(uint8_t& byte);                      // the byte before the position; false at the start
   // Variable-length numbers, as `CReadWriteBlob::WriteNumber` stores them.
   bool ReadForward(uint32_t& number);
   bool ReadBackward(uint32_t& number);

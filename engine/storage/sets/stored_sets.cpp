@@ -84,39 +84,57 @@ void FreeHits(CTransaction& transaction, const StoredHits& stored) {
   Offsets(transaction).Free(stored.offsets);
 }
 
+namespace {
+
+// Reads a stored part of a set, and changes it without going the way again.
+class ChangedPart {
+ public:
+  ChangedPart(const CVRTLSession& session, VHANDLE& stored)
+      : session_(session), stored_(stored), in_(std::in_place, session, stored, Intent::kReadOnce) {}
+
+  common::Bytes ReadPiece() {
+    const common::Bytes piece = in_->ReadPiece();
+    if (!piece.empty()) passed_.push_back({in_->GetBlock(), size_});
+    size_ += piece.size();
+    return piece;
+  }
+  std::vector<uint8_t> ReadAll() {
+    std::vector<uint8_t> all;
+    for (common::Bytes piece = ReadPiece(); !piece.empty(); piece = ReadPiece())
+      all.insert(all.end(), piece.begin(), piece.end());
+    return all;
+  }
+  // Whether it has so many bytes.
+  bool Has(uint64_t size) { return size_ >= size || in_->SeekForward(size - size_) == size - size_; }
+  void Change(const std::vector<Splice>& splices) {
+    in_.reset();
+    if (!splices.empty()) stored_ = session_.Replace(stored_, splices, passed_);
+  }
+
+ private:
+  const CVRTLSession session_;
+  VHANDLE& stored_;
+  std::optional<CReadBlob> in_;
+  std::vector<BlockPlace> passed_;
+  size_t size_ = 0;
+};
+
+}  // namespace
+
 std::optional<int64_t> ChangeRecords(CTransaction& transaction, StoredHits& stored, const Set& gone,
                                      const CSmartSet& now) {
   constexpr uint64_t kBytesOfChange = 8;  // so many stored bytes for each changed member at least
-  SetChange change;
-  {
-    CReadBlob members(Members(transaction), stored.set);
-    uint64_t size = 0;
-    const auto read = [&] {
-      const common::Bytes piece = members.ReadPiece();
-      size += piece.size();
-      return piece;
-    };
-    change = ChangeMembers(read, gone, now);
-    const uint64_t least = change.members.size() * kBytesOfChange;
-    if (size < least) size += members.SeekForward(least - size);
-    if (change.leavesNone || size < least) return {};
-  }
-  const auto apply = [](const CVRTLSession& session, VHANDLE& stored, const std::vector<Splice>& splices) {
-    if (!splices.empty()) stored = session.Replace(stored, splices);
-  };
-  apply(Members(transaction), stored.set, change.splices);
+  ChangedPart members(Members(transaction), stored.set);
+  const SetChange change = ChangeMembers([&] { return members.ReadPiece(); }, gone, now);
+  if (change.leavesNone || !members.Has(change.members.size() * kBytesOfChange)) return {};
+  members.Change(change.splices);
   if (!stored.frequencies.IsNull()) {
-    const CVRTLSession session = Frequencies(transaction);
-    apply(session, stored.frequencies,
-          ChangeFrequencies(session.Read(stored.frequencies), change.members, now.Frequencies()));
+    ChangedPart frequencies(Frequencies(transaction), stored.frequencies);
+    frequencies.Change(ChangeFrequencies(frequencies.ReadAll(), change.members, now.Frequencies()));
   }
   if (!stored.offsets.IsNull()) {
-    const CVRTLSession session = Offsets(transaction);
-    std::optional<CReadBlob> offsets(std::in_place, session, stored.offsets);
-    const std::vector<Splice> splices =
-        ChangeOffsets([&] { return offsets->ReadPiece(); }, change.members, now.Offsets());
-    offsets.reset();
-    apply(session, stored.offsets, splices);
+    ChangedPart offsets(Offsets(transaction), stored.offsets);
+    offsets.Change(ChangeOffsets([&] { return offsets.ReadPiece(); }, change.members, now.Offsets()));
   }
   return change.difference;
 }

@@ -120,6 +120,34 @@ TEST(StoredSets, ChangeWhereTheyAreStored) {
   }
 }
 
+// Who changes a word of a large book waits for the way through its records, but only once.
+TEST(StoredSets, AreReadOnceForAChange) {
+  struct CountingPages : CMemTransaction {
+    PageHandle GetPage(uint32_t number, Intent intent) override {
+      ++taken;
+      return CMemTransaction::GetPage(number, intent);
+    }
+    int taken = 0;
+  } pages;
+  pages.StartSubtransaction();
+  constexpr uint32_t kMembers = 400000;
+  Set members;
+  SetWriter writer(members);
+  CFreqSet frequencies;
+  COffsetSet offsets;
+  for (uint32_t i = 1; i <= kMembers; ++i) {
+    writer.Append(CTumbler{i * 2});
+    frequencies.Append(1 + i % 2);
+    offsets.Append(std::vector{i % 500});
+  }
+  StoredHits stored = StoreHits(pages, CSmartSet(members, {true, true}, frequencies, offsets));
+  pages.taken = 0;
+  LoadHits(pages, stored, {true, true});
+  const int all = std::exchange(pages.taken, 0);
+  EXPECT_EQ(ChangeRecords(pages, stored, {{kMembers * 2 - 10}}, {}), -1);
+  EXPECT_LT(pages.taken, all + 30);
+}
+
 // Of long sets, dense and less dense ones, of which most members are passed over many at a time.
 TEST(StoredSets, GiveWhatTheyShareWithOthers) {
   std::mt19937 random(1);
