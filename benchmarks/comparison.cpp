@@ -23,6 +23,7 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <functional>
@@ -41,6 +42,15 @@ constexpr int kRounds = 5, kProcesses = 3;
 constexpr size_t kSaves = 50, kLeastSaves = 5;  // fewer when more records are changed
 constexpr size_t kMostChanged = 100;
 constexpr double kLongQuestion = 1000;  // in milliseconds; it is asked only once again
+constexpr uint32_t kRecordsOfChapter = 100, kRecordsOfNote = 4;
+
+// The first record of a chapter is its heading, and every fourth record is a note.
+bool IsHeading(uint32_t index) {
+  return index % kRecordsOfChapter == 0;
+}
+bool IsNote(uint32_t index) {
+  return index % kRecordsOfNote == 1;
+}
 
 struct Times {  // in milliseconds
   double passed = 0, processor = 0;
@@ -64,6 +74,8 @@ class Clock {
   Times last_ = Now();
 };
 
+constexpr char kNote[] = "XNOTE";  // Xapian's term for notes
+
 // As each side wants it asked.
 struct Wording {
   std::string query, match;
@@ -74,6 +86,7 @@ struct Question {
   const char* what;
   std::vector<Wording> wordings;          // asked one after the other
   bool isRanked = false, isRead = false;  // asks for the ten best, for the text of the first ten
+  bool countsChapters = false;
 };
 
 struct Change {  // of a record, which gets this text
@@ -96,13 +109,23 @@ class Infobase {
     options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
     options.compression = 1;
     Check(Tav_CreateInfobaseA(session_, kFile, &options, &infobase_));
+    tagTAVSTYLE style;
+    tagTAVPARA para;
+    tagTAVCHARA format;
+    TAV_INIT(style), TAV_INIT(para), TAV_INIT(format);
+    para.mask = format.mask = 0xFFFFFFFF;
+    strcpy(format.fontName, "Times New Roman");
+    format.fontSize = 240;
+    Check(Tav_AddLevelA(infobase_, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter_));
+    Check(Tav_AddFieldA(infobase_, "Note", 1, TAVFIELD_WORDS, &format, 0, nullptr, &note_));
     tagTAVRECORD* record = nullptr;
+    uint32_t index = 0;
     ForEachText([&](const std::string& text) {
       if (record)
         Check(Tav_WriteRecordA(record, TXR_RECORD_BREAK, 0, 0));
       else
         Check(Tav_CreateRecord(infobase_, nullptr, nullptr, &record));
-      Write(record, text);
+      Write(record, {index++, text});
     });
     Check(Tav_CloseRecord(record, nullptr));
     Check(Tav_CommitA(infobase_, nullptr, nullptr));
@@ -113,16 +136,18 @@ class Infobase {
     options.size = sizeof options;
     options.access = writes ? 2 : 1;
     Check(Tav_OpenInfobaseA(session_, kFile, &options, &infobase_));
+    Check(Tav_GetLevelIDA(infobase_, "Chapter", &chapter_));
+    Check(Tav_GetFieldIDA(infobase_, "Note", &note_));
     const char* texts = writes ? "[include:[universe]]" : "[include:[hitrecords][fulltext]]";
     Check(Tav_CreateBinderA(infobase_, "", 1, &texts, &page_, &binder_));
   }
   void Save(std::span<const Change> changes) {
-    for (const auto& [index, text] : changes) {
+    for (const Change& change : changes) {
       tagTAVID id;
       tagTAVRECORD* record;
-      Check(Tav_GetRecordID(page_, index, &id));
+      Check(Tav_GetRecordID(page_, change.index, &id));
       Check(Tav_OpenPageRecord(page_, &id, &record));
-      Write(record, text);
+      Write(record, change);
       Check(Tav_CloseRecord(record, nullptr));
     }
     Check(Tav_CommitA(infobase_, nullptr, nullptr));
@@ -141,14 +166,20 @@ class Infobase {
   static void Check(int32_t result) {
     if (result != TAV_OK) Fail(Tav_GetErrorA());
   }
-  static void Write(tagTAVRECORD* record, const std::string& text) {
-    Check(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(text.data()), text.size()));
+  static uintptr_t At(const void* data) { return reinterpret_cast<uintptr_t>(data); }
+  void Write(tagTAVRECORD* record, const Change& change) const {
+    const auto& [index, text] = change;
+    if (IsHeading(index)) Check(Tav_WriteRecordA(record, TXR_LEVEL_ID, At(&chapter_), 0));
+    if (IsNote(index)) Check(Tav_WriteRecordA(record, TXR_FIELD, 1, At(&note_)));
+    Check(Tav_WriteRecordA(record, TXR_TEXT, At(text.data()), text.size()));
+    if (IsNote(index)) Check(Tav_WriteRecordA(record, TXR_FIELD, 0, At(&note_)));
   }
 
   tagTAVSESSION* session_;
   tagTAV* infobase_;
   tagTAVBINDER* binder_;
   tagTAVPAGE* page_;
+  tagTAVID chapter_, note_;
 };
 
 class Table {
@@ -158,11 +189,13 @@ class Table {
   Table() { sqlite3_open(kFile, &db_); }
 
   void Build() {
-    Run("CREATE VIRTUAL TABLE texts USING fts5(text)");
+    Run("CREATE VIRTUAL TABLE texts USING fts5(text, note)");
     Run("BEGIN");
-    sqlite3_stmt* insert = Prepare("INSERT INTO texts VALUES (?)");
+    sqlite3_stmt* insert = Prepare("INSERT INTO texts VALUES (?, ?)");
+    uint32_t index = 0;
     ForEachText([&](const std::string& text) {
-      Bind(insert, 1, text);
+      const Change record{index++, text};
+      Bind(insert, record);
       if (sqlite3_step(insert) != SQLITE_DONE) Fail(sqlite3_errmsg(db_));
       sqlite3_reset(insert);
     });
@@ -173,10 +206,10 @@ class Table {
   void Open(bool) { sqlite3_finalize(Prepare("SELECT rowid FROM texts")); }  // reads the definitions
   void Save(std::span<const Change> changes) {
     Run("BEGIN");
-    sqlite3_stmt* update = Prepare("UPDATE texts SET text = ? WHERE rowid = ?");
-    for (const auto& [index, text] : changes) {
-      Bind(update, 1, text);
-      sqlite3_bind_int64(update, 2, index + 1);
+    sqlite3_stmt* update = Prepare("UPDATE texts SET text = ?, note = ? WHERE rowid = ?");
+    for (const Change& change : changes) {
+      Bind(update, change);
+      sqlite3_bind_int64(update, 3, change.index + 1);
       if (sqlite3_step(update) != SQLITE_DONE) Fail(sqlite3_errmsg(db_));
       sqlite3_reset(update);
     }
@@ -186,8 +219,10 @@ class Table {
   uint32_t Ask(const Question& question, const Wording& wording) {
     const std::string match = " FROM texts WHERE texts MATCH ?";
     if (question.isRanked) return Step("SELECT rowid" + match + " ORDER BY rank LIMIT 10", wording.match);
-    if (question.isRead) Step("SELECT text" + match + " ORDER BY rowid LIMIT 10", wording.match);
-    sqlite3_stmt* ask = Prepare("SELECT count(*)" + match);
+    if (question.isRead) Step("SELECT text || note" + match + " ORDER BY rowid LIMIT 10", wording.match);
+    const std::string chapter = "(rowid - 1) / " + std::to_string(kRecordsOfChapter);
+    sqlite3_stmt* ask =
+        Prepare("SELECT count(" + (question.countsChapters ? "DISTINCT " + chapter : "*") + ")" + match);
     Bind(ask, 1, wording.match);
     if (sqlite3_step(ask) != SQLITE_ROW) Fail(sqlite3_errmsg(db_));
     const auto hits = static_cast<uint32_t>(sqlite3_column_int64(ask, 0));
@@ -198,6 +233,11 @@ class Table {
  private:
   static void Bind(sqlite3_stmt* statement, int place, const std::string& text) {
     sqlite3_bind_text(statement, place, text.data(), static_cast<int>(text.size()), SQLITE_STATIC);
+  }
+  static void Bind(sqlite3_stmt* statement, const Change& change) {
+    static const std::string none;
+    Bind(statement, 1, IsNote(change.index) ? none : change.text);
+    Bind(statement, 2, IsNote(change.index) ? change.text : none);
   }
   void Run(const char* sql) {
     if (sqlite3_exec(db_, sql, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(sqlite3_errmsg(db_));
@@ -225,7 +265,8 @@ class Database {
 
   void Build() {
     Xapian::WritableDatabase database(kFile, Xapian::DB_CREATE);
-    ForEachText([&](const std::string& text) { database.add_document(MakeDocument(text)); });
+    uint32_t index = 0;
+    ForEachText([&](const std::string& text) { database.add_document(MakeDocument({index++, text})); });
     database.commit();
   }
   void Open(bool writes) {
@@ -235,13 +276,14 @@ class Database {
       database_ = Xapian::Database(kFile);
   }
   void Save(std::span<const Change> changes) {
-    for (const auto& [index, text] : changes) writable_.replace_document(index + 1, MakeDocument(text));
+    for (const Change& change : changes) writable_.replace_document(change.index + 1, MakeDocument(change));
     writable_.commit();
   }
   uint32_t Ask(const Question& question, const Wording& wording) {
     Xapian::Enquire enquire(database_);
     enquire.set_query(wording.xapian);
     if (question.isRanked) return enquire.get_mset(0, 10).size();
+    if (question.countsChapters) enquire.set_collapse_key(kChapter);
     enquire.set_weighting_scheme(Xapian::BoolWeight());
     const Xapian::MSet found = enquire.get_mset(0, question.isRead ? 10 : 0, database_.get_doccount());
     for (auto hit = found.begin(); hit != found.end(); ++hit) hit.get_document().get_data();
@@ -249,8 +291,13 @@ class Database {
   }
 
  private:
-  static Xapian::Document MakeDocument(const std::string& text) {
+  static constexpr Xapian::valueno kChapter = 0;
+
+  static Xapian::Document MakeDocument(const Change& record) {
+    const auto& [index, text] = record;
     Xapian::Document document;
+    document.add_value(kChapter, std::to_string(index / kRecordsOfChapter));
+    if (IsNote(index)) document.add_boolean_term(kNote);
     document.set_data(text);
     Xapian::TermGenerator words;
     words.set_document(document);
@@ -454,6 +501,7 @@ std::vector<Question> MakeQuestions(const std::string& common, const std::string
   const Wording word{common, common, Query(common)};
   return {
       {"a common word", {word}},
+      {"a rare word", {{rare, rare, Query(rare)}}},
       {"its first ten records", {word}, false, true},
       {"two common words", {MakeWording("[and:", "]", common + ' ' + other, Query::OP_AND, {common, other})}},
       {"a common and a rare word",
@@ -461,6 +509,8 @@ std::vector<Question> MakeQuestions(const std::string& common, const std::string
       {"a phrase",
        {MakeWording("[orderedprox,0:", "]", '"' + common + ' ' + other + '"', Query::OP_PHRASE,
                     {common, other}, 2)}},
+      {"a phrase of three",
+       {MakeWording("[orderedprox,0:", "]", '"' + Join(three, " ") + '"', Query::OP_PHRASE, three, 3)}},
       {"a word near another",
        {MakeWording("[windowprox,7:", "]", "NEAR(" + other + ' ' + third + ", 5)", Query::OP_NEAR,
                     {other, third}, 7)}},
@@ -468,6 +518,13 @@ std::vector<Question> MakeQuestions(const std::string& common, const std::string
       {"the ten best for them", {AskForBest(three)}, true},
       {"for words of the text, 10x", DrawWords(), true},
       {"a*", {{"a*", "a*", Query(Query::OP_WILDCARD, "a")}}},
+      {"a common word in notes",
+       {{"[field,Note:" + common + "]", "note : " + common, Query(common) & Query(kNote)}}},
+      {"the chapters that have it",
+       {{"[parents,Chapter:" + common + "]", common, Query(common)}},
+       false,
+       false,
+       true},
   };
 }
 
