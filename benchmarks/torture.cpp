@@ -2,10 +2,10 @@
 // prints.
 //
 // Half of the time several processes edit, ask, save and roll back on one infobase and are killed at any
-// moment. After each round the infobase must be sound, and what was saved must be there, whole. The rest of
-// the time damaged copies of a good file are opened, asked, edited, saved and checked: this may fail, but
-// neither crash nor hang. With an infobase given, it only damages copies of that. What fails here stays in
-// the folder that is named at the end.
+// moment. After each round the infobase must be sound, what was saved must be there, whole, and the index
+// must answer as a new one of the same texts. The rest of the time damaged copies of a good file are opened,
+// asked, edited, saved and checked: this may fail, but neither crash nor hang. With an infobase given, it
+// only damages copies of that. What fails here stays in the folder that is named at the end.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -19,6 +19,7 @@
 #include <functional>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "forged_page.h"
@@ -28,7 +29,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kShared[] = "shared.tav", kGood[] = "good.tav", kDamaged[] = "damaged.tav";
+constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shared.tav", kGood[] = "good.tav",
+               kDamaged[] = "damaged.tav";
 constexpr size_t kWriters = 4, kWords = 300;
 constexpr uint32_t kHang = 120;  // seconds
 
@@ -209,7 +211,7 @@ int WriteOn(size_t writer, uint64_t seed) {
     std::vector<std::pair<size_t, State>> changes;
     std::vector<Pair> after = own;
     bool isWhole = true;
-    for (uint32_t i = Pick(random, 6) + 1; i-- > 0 && isWhole;) {
+    for (uint32_t i = Pick(random, Pick(random, 8) ? 6 : 250) + 1; i-- > 0 && isWhole;) {
       if (after.empty() || Pick(random, 3)) {
         Pair pair{next++, {}};
         const std::string name = "pair" + std::to_string(pair.number);
@@ -250,6 +252,60 @@ int WriteOn(size_t writer, uint64_t seed) {
   }
 }
 
+// Of what the writers write, and the marks around hits.
+struct Token {
+  uint32_t kind;
+  uintptr_t begins;
+  std::string data;
+};
+std::vector<Token> ReadTokens(Infobase& infobase, tagTAVPAGE* page) {
+  std::vector<Token> tokens;
+  const auto take = [](void* user, uint32_t kind, uintptr_t a, uintptr_t b) {
+    const auto add = [&](uintptr_t begins, uintptr_t data, size_t size) {
+      static_cast<std::vector<Token>*>(user)->push_back(
+          {kind, begins, std::string(reinterpret_cast<const char*>(data), size)});
+    };
+    if (kind == TXR_TEXT) add(0, a, b);
+    if (kind == TXR_FIELD) add(a, b, sizeof(tagTAVID));
+    if (kind == TXR_LEVEL_ID) add(0, a, sizeof(tagTAVID));
+    if (kind == TXR_RECORD_BREAK || kind == TXR_CUSTOM_HEADING) add(a, 0, 0);
+    if (kind == TXR_SPAN_A) add(a, reinterpret_cast<uintptr_t>(a ? "<" : ">"), 1);
+    return 1;
+  };
+  WORKS(Tav_ReadPageRecordsA(page, 0, infobase.Count(page), take, &tokens));
+  return tokens;
+}
+std::string FindHits(Infobase& infobase, const std::string& query) {
+  std::string found = std::to_string(infobase.Ask(query)) + ' ';
+  for (const Token& token : ReadTokens(infobase, infobase.hits)) found += token.data;
+  return found;
+}
+
+bool AnswersAsNew(Infobase& infobase) {
+  fs::copy_file(kEmpty, kFresh, fs::copy_options::overwrite_existing);
+  Infobase fresh;
+  tagTAVRECORD* record;
+  if (!fresh.Open(kFresh, 2) || !WORKS(Tav_CreateRecord(fresh.tav, nullptr, nullptr, &record))) return false;
+  for (const auto& [kind, begins, data] : ReadTokens(infobase, infobase.all)) {
+    const auto at = reinterpret_cast<uintptr_t>(data.data());
+    const bool isText = kind == TXR_TEXT, isLevel = kind == TXR_LEVEL_ID;
+    if (!WORKS(Tav_WriteRecordA(record, kind, isText || isLevel ? at : begins, isText ? data.size() : at)))
+      return false;
+  }
+  if (!WORKS(Tav_CloseRecord(record, nullptr)) || !fresh.Save()) return false;
+  std::vector<std::string> queries(std::begin(kQueries), std::end(kQueries));
+  for (size_t i = 0; i < kWords; i += 7) {
+    const std::string word = "word" + std::to_string(i);
+    queries.insert(queries.end(), {word, "[orderedprox,0:" + word + " word1]"});
+  }
+  for (const std::string& query : queries) {
+    if (FindHits(infobase, query) == FindHits(fresh, query)) continue;
+    fprintf(stderr, "  other hits of %s\n", query.c_str());
+    return false;
+  }
+  return true;
+}
+
 int CheckPairs() {
   isTold = true;
   Infobase infobase;
@@ -266,7 +322,7 @@ int CheckPairs() {
   }
   const uint32_t count = infobase.Count(infobase.all);
   if (!infobase.Read(infobase.all, 0, count)) return 5;
-  return result;
+  return result ? result : AnswersAsNew(infobase) ? 0 : 6;
 }
 
 void WriteTogether(Random& random) {
@@ -359,7 +415,10 @@ int MakeGood() {
   isTold = true;
   Random random(1);
   Infobase infobase;
-  if (!infobase.Create(kGood)) return 1;
+  if (!infobase.Create(kEmpty) || !infobase.Save()) return 1;
+  Tav_CloseInfobase(std::exchange(infobase.tav, nullptr));
+  fs::copy_file(kEmpty, kGood);
+  if (!infobase.Open(kGood, 2)) return 1;
   for (int i = 0; i < 400; ++i)
     if (!infobase.Add(nullptr, MakeText(random), "good" + std::to_string(i), i % 10 == 0, nullptr)) return 1;
   if (!infobase.Save()) return 1;

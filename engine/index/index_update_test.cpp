@@ -224,7 +224,7 @@ TEST_F(IndexUpdateTest, SavesOfSomeRecordsAddUp) {
     }
   };
   for (int save = 0; save < 60 && !HasFailure(); ++save) {
-    for (int changes = std::array{1, 12, 40}[random() % 3]; changes > 0; --changes) change();
+    for (int changes = std::array{1, 12, 40, 500}[random() % 4]; changes > 0; --changes) change();
     if (save % 3 == 0) {  // what fails is saved with the next changes
       const FailingDisk disk(static_cast<int>(random() % 100), 1);
       Srv_Commit(tav, nullptr, nullptr, &version, error);
