@@ -3,6 +3,7 @@
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
+#include "engine/model/masters_marks.h"
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
@@ -86,6 +87,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   Report(progress, user, 0, "Starting");
   ContinueTemplate(progress, user);
   StoreRevisionDate();
+  if (!masters_.empty() && !HasRememberedMarks(*this)) RememberMarks(*this);
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {
     const uint64_t indexing = (records / 2500 + 1000) * 10;

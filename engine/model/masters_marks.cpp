@@ -43,6 +43,10 @@ void RememberMarks(CInfobase& shadow) {
   storage::RegistryBinarySave(shadow.GetWorkingTransaction(), kMarksValue, marks.Get());
 }
 
+bool HasRememberedMarks(CInfobase& shadow) {
+  return storage::RegistryBinaryRetrieve(shadow.GetWorkingTransaction(), kMarksValue).has_value();
+}
+
 std::vector<MastersMark> GetRememberedMarks(CInfobase& shadow) {
   const auto stored = storage::RegistryBinaryRetrieve(shadow.GetWorkingTransaction(), kMarksValue);
   std::vector<MastersMark> marks;

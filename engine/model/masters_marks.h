@@ -15,6 +15,7 @@ struct MastersMark {
 
 // As the master has them now. Nothing is left of the edition before once there is a new one.
 void RememberMarks(CInfobase& shadow);
+bool HasRememberedMarks(CInfobase& shadow);  // not if it is older than they are
 std::vector<MastersMark> GetRememberedMarks(CInfobase& shadow);
 
 }  // namespace engine

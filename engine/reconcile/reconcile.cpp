@@ -80,7 +80,7 @@ bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
-// Whose definitions the master and the shadow's file no longer have.
+// What the shadow's own texts are marked with, though neither it nor its master has the definition any more.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
   std::vector<MastersMark> gone = GetRememberedMarks(infobase);

@@ -1,9 +1,11 @@
 // A publisher sends new editions, readers keep their notes.
 #include "common/options.h"
 #include "engine/model/fields.h"
+#include "engine/model/masters_marks.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/reconcile/test_shadow.h"
 #include "engine/storage/items/merged_sets.h"
+#include "engine/storage/items/registry.h"
 
 namespace engine {
 namespace {
@@ -257,6 +259,15 @@ TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {
     else
       EXPECT_THAT(findWords(), ElementsAre("cooperate", "lakeland", "lakeland's"));
   }
+}
+
+TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
+  AddField(master, "Author");
+  Publish();
+  storage::RegistryItemRemove(shadow->infobase->GetWorkingTransaction(), "_MastersMarks");
+  ASSERT_FALSE(HasRememberedMarks(*shadow->infobase));
+  Commit(shadow);
+  EXPECT_EQ(GetRememberedMarks(*shadow->infobase).size(), 1u);
 }
 
 // By the version, clients know whether the names that they keep are still right.
