@@ -60,7 +60,7 @@ void UseLargePages(const void* memory, size_t size) {
 }
 
 void ReturnFreeMemory() {
-  constexpr size_t kMuch = 64 << 20;
+  constexpr size_t kMuch = 128 << 20;  // what a save of some hundred records needs again and again
   if (mallinfo2().fordblks > kMuch) malloc_trim(0);
 }
 

@@ -73,24 +73,20 @@ PageLock CachedPageFile::GetPage(uint32_t number) {
   return page;
 }
 
-// A page that nobody reads at the moment changes its owner and needs no second copy.
 PageLock CachedPageFile::GetPageToChange(uint32_t number, PageOwner& owner, CBackupFile* backup) {
-  const PageId cached = pages_->Find(number);
-  const bool isFree = cached && PageCache::GetLockCount(cached) == 0;
-  if (isFree) PageCache::Move(cached, owner);
-  const PageId own = isFree ? cached : owner.Allocate();
+  const PageId copy = owner.Allocate();
   try {
-    PageLock page(own);
-    if (!cached) {
-      ReadPage(number, page.Bytes());
-    } else if (!isFree) {
+    PageLock page(copy);
+    if (PageId cached = pages_->Find(number)) {
       memcpy(page.Bytes(), PageLock(cached).Bytes(), kPageSize);
+    } else {
+      ReadPage(number, page.Bytes());
     }
     if (backup) LogPage(number, page.Bytes(), *backup);
-    owner.SetKey(own, number);
+    owner.SetKey(copy, number);
     return page;
   } catch (...) {
-    PageCache::Free(own);
+    PageCache::Free(copy);
     throw;
   }
 }

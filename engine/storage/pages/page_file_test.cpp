@@ -431,12 +431,10 @@ TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
   CBackupFile backup;
   backup.Create("Law.???", {file.GetIdentity(), 2}, {kName, [](uint8_t) { return false; }, [] {}});
   PageOwner owner(PageKind::kWork);
-  const PageId unread = file.GetPage(4).Id();
-  const PageLock read = file.GetPage(6);
-  for (uint32_t number : {4u, 5u, 6u}) {  // one from the cache, one from the file, one that has a reader
+  file.GetPage(4);
+  for (uint32_t number : {4u, 5u}) {  // one from the cache, one from the file
     PageLock page = file.GetPageToChange(number, owner, &backup);
     EXPECT_EQ(owner.Find(number), page.Id());
-    EXPECT_EQ(page.Id() == unread, number == 4) << "no second copy";
     page.Bytes()[9] = 99;
     EXPECT_EQ(file.GetPage(number).Bytes()[9], number);
     file.WritePage(number, page.Bytes());
@@ -448,8 +446,7 @@ TEST_F(PageFileTest, ChangedPagesArePrivateAndTheirOldImageIsLogged) {
     logged += std::to_string(record.number) + (record.data[9] == record.number ? "old " : "new ");
     EXPECT_NE(ReadBytes(offset, kPageSize), std::string(record.data.begin(), record.data.end()));
   });
-  EXPECT_EQ(read.Bytes()[9], 6);
-  EXPECT_EQ(logged, "4old 5old 6old ");
+  EXPECT_EQ(logged, "4old 5old ");
 }
 
 }  // namespace

@@ -185,7 +185,6 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, Reached& reached, size_t at, size_
       if (place >= block.Data().size()) throw common::DamagedBytes();
       const size_t same = std::min({removed, inserted.size(), block.Data().size() - place});
       if (std::memcmp(block.Data().data() + place, inserted.data(), same) != 0) {
-        block.Page().Release();  // or the page would be copied
         block = RecordBlock::At(*transaction_, block.Handle(), Intent::kWrite);
         std::memcpy(block.EditData() + place, inserted.data(), same);
       }
