@@ -195,11 +195,15 @@ bool CInfobase::ContinueWork() noexcept {
   }
   try {
     file_->StartSubtransaction();
-    PageCacheFlushed();
-    return true;
   } catch (const CException&) {
     return false;
   }
+  try {
+    PageCacheFlushed();
+  } catch (const CException&) {  // the file is out of reach, and as it was when this save began
+    Forget(Change::kRefreshed);
+  }
+  return true;
 }
 
 void CInfobase::Rollback() {

@@ -204,6 +204,22 @@ TEST_F(NetworkFolder, NobodySeemsToEditWhoGaveUpWithoutAConnection) {
   EXPECT_FALSE(Files().contains(".law.tav.editor"));
 }
 
+TEST_F(NetworkFolder, AServerThatGoesAwayInMidSaveTakesNoWorkAlong) {
+  open = Open(kFar);
+  Write(open, {}, "kept");
+  const auto goAway = [](void* far, uint32_t, const char* step) {
+    const bool isWriting = std::string_view(step).starts_with("PC-");
+    if (isWriting) static_cast<platform::TestNetworkFolder*>(far)->SetReachable(false);
+    return 1;
+  };
+  EXPECT_NE(Srv_Commit(open, goAway, &*network, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("can't be reached"));
+  network->SetReachable(true);
+  EXPECT_EQ(Read(open).size(), 2u);
+  Commit(open);
+  Srv_CloseInfobase(open);
+}
+
 TEST_F(NetworkFolder, WhoLosesANewInfobaseHearsWhy) {
   open = Create("far/new.tav");
   Write(open, {}, "lost");
