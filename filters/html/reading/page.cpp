@@ -145,7 +145,8 @@ void Page::Read() {
     } else {
       MarkPlaces(*token);
       hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens_.GetPosition()));
-      formats_.HandleTag(*token);
+      // Where tables arrange a page, its ground is behind them, and not behind the text.
+      if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
       HandleTag(*token);
     }
   }
@@ -162,6 +163,7 @@ void Page::MarkPlaces(const Token& tag) {
 
 void Page::LeaveOut(const Token& tag, Survey::Part part) {
   MarkPlaces(tag);
+  if (part == Survey::kLayout) flow_.BreakRecord();
   if (tag.element == kFrame && part == Survey::kMenu) HandleFrame(tag);
 }
 

@@ -6,6 +6,7 @@
 
 #include "filters/html/reading/anchors.h"
 #include "filters/html/syntax/characters.h"
+#include "filters/html/text/values.h"
 
 namespace html {
 namespace {
@@ -138,6 +139,47 @@ class Elements {
 
 using Parts = std::vector<Survey::Part>;
 
+// Old pages are arranged by tables without borders, which hold other tables, or headings and most of the
+// words. Their cells come one behind the other, or the page would be one record without headings.
+class LayoutTables {
+ public:
+  // `words`: how many have come before.
+  void Add(const Token& tag, size_t number, size_t words) {
+    if (tag.kind != Token::kStartTag && tag.kind != Token::kEndTag) return;
+    const bool begins = tag.element == kTable && tag.IsStart(), ends = tag.element == kTable && !begins;
+    if (begins && !open_.empty()) open_.back().holdsTable = true;
+    if (begins) open_.push_back({.hasGrid = HasBorder(tag), .words = words});
+    if (open_.empty()) return;
+    Table& table = open_.back();
+    table.holdsHeading |= IsHeading(tag.element);
+    table.hasGrid |= tag.element == kCaption || common::EqualIgnoringCase(tag.name, "th");
+    if (begins || ends || tag.element == kRow || tag.element == kCell) table.tags.push_back(number);
+    if (!ends) return;
+    table.words = words - table.words;
+    if (!table.hasGrid && (table.holdsTable || table.holdsHeading)) tables_.push_back(std::move(table));
+    open_.pop_back();
+  }
+  void Mark(size_t words, Parts* parts) const {
+    for (const Table& table : tables_)
+      if (table.holdsTable || table.words * 2 > words)
+        for (const size_t tag : table.tags)
+          if ((*parts)[tag] == Survey::kText) (*parts)[tag] = Survey::kLayout;
+  }
+
+ private:
+  struct Table {
+    bool hasGrid, holdsTable = false, holdsHeading = false;
+    size_t words;
+    std::vector<size_t> tags = {};
+  };
+
+  static bool HasBorder(const Token& table) {
+    return table.HasAttr("border") && ReadNumber(table.SearchForAttr("border").value_or("1")) > 0;
+  }
+
+  std::vector<Table> open_, tables_;
+};
+
 // Some pages are hidden as a whole, but for a word such as "Loading", until a script has prepared them.
 void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts) {
   constexpr size_t kWholePage = 10;  // times as many words as are shown
@@ -189,13 +231,19 @@ std::vector<std::string> PlacesOf(const Token& tag) {
   return places;
 }
 
+bool Survey::HasLayout() const {
+  return std::ranges::find(parts_, kLayout) != parts_.end();
+}
+
 Survey::Survey(std::string_view page) {
   Elements elements;
+  LayoutTables tables;
   std::unordered_set<std::string> opened;  // by buttons and the like: text that is hidden until then
   VisibleTokens tokens(page);
   size_t count = 0;
   for (; const Token* token = tokens.Next(); ++count) {
     elements.Add(*token, count);
+    tables.Add(*token, count, elements.CountAllWords());
     for (const std::string& name : PlacesOf(*token)) places_.insert(ChecksumOf(NameOfPlace(name)));
     for (const char* name : {"href", "src"})
       if (auto reference = token->SearchForAttr(name); reference && Url::IsFromRoot(*reference))
@@ -209,6 +257,7 @@ Survey::Survey(std::string_view page) {
   std::erase_if(ranges, [&](const Range& range) { return opened.contains(range.id); });
   LeaveOutHidden(ranges, elements.CountAllWords(), &parts_);
   LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
+  tables.Mark(elements.CountAllWords(), &parts_);
 }
 
 }  // namespace html

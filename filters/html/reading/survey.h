@@ -16,6 +16,7 @@ class Survey {
  public:
   enum Part : uint8_t {
     kText,
+    kLayout,  // the tag of a table that only arranges the page
     kMenu,    // it leads from page to page, or searches them
     kHidden,  // a reader does not see it, or it is no text, such as a button
   };
@@ -25,6 +26,7 @@ class Survey {
   // Of a token, as VisibleTokens counts them from 0. What stands in a menu or a button is left out, of what
   // is hidden also its own tags.
   Part PartOf(size_t token) const { return parts_[token]; }
+  bool HasLayout() const;
   // The checksums of the names.
   const std::unordered_set<uint64_t>& GetPlaces() const { return places_; }
   // What the page names from the root of its server.

@@ -213,15 +213,15 @@ TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
 
 TEST_F(Pages, Tables) {
   Check({
-      {"a<table> <tr><td><p>b<p>c</p><td width=40%><h1>d</h1><tr></table><td>e",
-       "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL 'd' END_TABLE({columns=[-6000 -4000]}) 'e'"},
+      {"a<table> <tr><td><p>b<p>c</p><td width=40%><h1>d</h1><tr></table><td>e f",
+       "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL 'd' END_TABLE({columns=[-6000 -4000]}) 'e f'"},
       {"<table width=100><td rowspan=3 id=x><td>a<tr><td>b<tr><td>c<tr><td>d",
        "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' "
        "END_TABLE({columns=[-5000 -5000]})"},
       {"<table><caption>a</caption><td width=100>b<tr><td width=200><tr><td width=300 colspan=2>",
        "TABLE ROW CELL 'a' ROW CELL 'b' ROW CELL ROW CELL END_TABLE({columns=[3000]})"},
-      {"<table>a<table><td>b</table>c</table><table></table>",
-       "TABLE ROW CELL 'a' END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' "
+      {"<table>a<caption><table><td>b</table>c</table><table></table>",
+       "TABLE ROW CELL 'a' ROW CELL END_TABLE({columns=[-10000]}) END_PARA TABLE ROW CELL 'b' "
        "END_TABLE({columns=[-10000]}) "
        "END_PARA TABLE ROW CELL 'c' END_TABLE({columns=[-10000]})"},
       {"<table><td width=120%><td><a href=#>a<td width=9999 align=justify>b",
@@ -244,6 +244,15 @@ TEST_F(Pages, Tables) {
   EXPECT_THAT(codes, HasSubstr("CELL 'a a a a a a a a a a' ROW"));
   EXPECT_THAT(ImportPage("<center><table border bgcolor=blue><td valign=bottom>"),
               testing::ContainsRegex("CELL..alignment=1.*alignment=2.*columnBorder=.width=15 .*0xFF0000"));
+}
+
+TEST_F(Pages, ATableThatArrangesThePageIsNone) {
+  Check(
+      {{"<body bgcolor=red><table border=0><td>a<td id=x><table><td>b<td>c</table><h2>d</h2>e</table>f",
+        "'a' | TABLE ROW CELL AT('A#x') 'b' CELL 'c' END_TABLE({columns=[-5000 -5000]}) |('H2') 'd' | 'e' | "
+        "'f'"},
+       {"<table><th>a<tr><td><h1>b",
+        "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' END_TABLE({columns=[-10000]})"}});
 }
 
 TEST_F(Pages, Rules) {
