@@ -213,11 +213,14 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
   server_.ServeSlowly("/slow");
   server_.Serve("/picture", "<a href=#end>a</a><table><td>b<img src=slow>c<p id=end>");
   server_.Serve("/link", "<a href=picture>a</a>");
+  server_.Serve("/two", "<a href=fine>1</a><a href=slow>2</a>"), server_.Serve("/fine", "fine");
   CancelAt("Received 7 bytes");
   EXPECT_EQ(Fetch("/slow"), " => -906");
   EXPECT_EQ(Fetch("/picture"),
             "AT('#A') JUMP('A#end') 'a' END_LINK END_PARA TABLE ROW CELL 'b' ENABLE "
             "END_TABLE({columns=[-10000]}) AT('A#end') => -906");
+  EXPECT_EQ(Fetch("/two"),
+            "ENABLE AT('#A') JUMP('#B') '1' END_LINK WEB('~/slow') '2' END_LINK | AT('#B') 'fine' => -906");
   CancelAt("Waiting for");
   EXPECT_EQ(Fetch("/link", "RequestInterval=900"), "ENABLE AT('#A') WEB('~/picture') 'a' END_LINK => -906");
 }
