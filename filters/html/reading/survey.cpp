@@ -139,8 +139,8 @@ class Elements {
 
 using Parts = std::vector<Survey::Part>;
 
-// Old pages are arranged by tables without borders, which hold other tables, or headings and most of the
-// words. Their cells come one behind the other, or the page would be one record without headings.
+// Old pages are arranged by tables without borders, which hold little but other tables, or headings and most
+// of the words. Their cells come one behind the other, or the page would be one record without headings.
 class LayoutTables {
  public:
   // `words`: how many have come before.
@@ -156,6 +156,8 @@ class LayoutTables {
     if (begins || ends || tag.element == kRow || tag.element == kCell) table.tags.push_back(number);
     if (!ends) return;
     table.words = words - table.words;
+    if (open_.size() > 1) open_[open_.size() - 2].innerWords += table.words;
+    table.holdsTable &= table.innerWords * 2 >= table.words;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading)) tables_.push_back(std::move(table));
     open_.pop_back();
   }
@@ -169,7 +171,7 @@ class LayoutTables {
  private:
   struct Table {
     bool hasGrid, holdsTable = false, holdsHeading = false;
-    size_t words;
+    size_t words, innerWords = 0;
     std::vector<size_t> tags = {};
   };
 

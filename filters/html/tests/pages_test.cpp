@@ -251,6 +251,9 @@ TEST_F(Pages, ATableThatArrangesThePageIsNone) {
       {{"<body bgcolor=red><table border=0><td>a<td id=x><table><td>b<td>c</table><h2>d</h2>e</table>f",
         "'a' | TABLE ROW CELL AT('A#x') 'b' CELL 'c' END_TABLE({columns=[-5000 -5000]}) |('H2') 'd' | 'e' | "
         "'f'"},
+       {"<table><td>a b c<td><table><td>d</table></table>",
+        "TABLE ROW CELL 'a b c' CELL END_TABLE({columns=[-5000 -5000]}) END_PARA TABLE ROW CELL 'd' "
+        "END_TABLE({columns=[-5000]})"},
        {"<table><th>a<tr><td><h1>b",
         "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' END_TABLE({columns=[-10000]})"}});
 }
