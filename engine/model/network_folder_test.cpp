@@ -129,7 +129,7 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
     EXPECT_EQ(result, 0) << error;
     EXPECT_EQ(Srv_Commit(open, nullptr, nullptr, &version, error), 0) << error;
     Srv_CloseInfobase(open);
-    EXPECT_FALSE(storage::CPageFileView::Find(kFar)) << "is still open";
+    EXPECT_EQ(storage::CPageFileView::Find(kFar), nullptr) << "is still open";
     hasBroken = network->HasBroken();
     open = Open(kFar);
     EXPECT_EQ(Read(open).size(), ++records);
@@ -246,7 +246,7 @@ TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
 
 // It was on its way while the machine slept, and comes when others have undone the save and gone.
 TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
-  constexpr int kWritesUntilItCounts = 11;
+  constexpr int kWritesUntilItCounts = 10;
   EditingPlace::times.death = 300;
   std::list<platform::TestProcess> sleepers;
   const auto nameAt = [](int write) { return "server/" + std::to_string(write) + ".tav"; };
