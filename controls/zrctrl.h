@@ -27,6 +27,7 @@ enum : int32_t {
   ZRCTRL_CANCELLED = 3,
   ZRCTRL_NO_DATA = 4,  // no page is loaded, or it has no such record
   ZRCTRL_EXISTS = 5,
+  ZRCTRL_BEING_SAVED = 6,  // on another computer; only in programs that don't wait for that
 };
 
 // Starts are counted. With locale 0 the user's is taken. A start that fails leaves nothing behind.

@@ -21,6 +21,8 @@ int32_t CodeFor(int32_t managerCode) {
       return ZRCTRL_NO_DATA;
     case TAV_REFUSED:
       return ZRCTRL_REFUSED;
+    case TAV_BEING_SAVED:
+      return ZRCTRL_BEING_SAVED;
     default:
       return ZRCTRL_FAILED;
   }

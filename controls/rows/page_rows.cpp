@@ -62,7 +62,10 @@ Row PageRows::ReadOrExplain(uint32_t record) {
   } catch (const common::CException& failure) {
     if (Page()) Tav_GetRecordID(Page(), record, &row.id);
     // A record that has just gone is no news: the event is on its way.
-    if (failure.GetCode() != ZRCTRL_NO_DATA) text = Ctl_Text(msg::kUnreadableRecord, {failure.GetText()});
+    if (failure.GetCode() == ZRCTRL_BEING_SAVED)
+      text = failure.GetText();
+    else if (failure.GetCode() != ZRCTRL_NO_DATA)
+      text = Ctl_Text(msg::kUnreadableRecord, {failure.GetText()});
     std::ranges::replace_if(
         text, [](uint8_t character) { return character < ' '; }, ' ');
   }
