@@ -1,6 +1,7 @@
 // Records as clients write them, one and many, alone and beside others.
 #include <random>
 
+#include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 
 namespace engine {
@@ -40,6 +41,31 @@ TEST_F(RecordsTest, OfAFileThatIsGoneAreNotSavedForNobody) {
   EXPECT_THAT(error, HasSubstr("removed or replaced"));
   Write(tav, first, "third");
   EXPECT_THAT(Texts(tav), testing::ElementsAre("second", "third"));  // for an export
+}
+
+// Another window of the same program asks for them in the middle of a save: it can't wait for the end.
+TEST_F(RecordsTest, AreReadOrRefusedAtOnceWhileTheirProgramSaves) {
+  struct Window {
+    tagSRVTAV* tav;
+    size_t read, refused;
+  } other{};
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  for (int i = 0; i < 40; ++i) Write(tav, {}, std::string(3000, static_cast<char>('a' + i % 26)));
+  Commit(tav);
+  other.tav = Open("Law.tav");
+  for (int i = 0; i < 40; ++i) Write(tav, {}, std::string(3000, static_cast<char>('A' + i % 26)));
+  const TavProgressProc read = [](void* user, uint32_t, const char*) {
+    Window& window = *static_cast<Window*>(user);
+    size_t found = 0;
+    const int32_t result =
+        ReadEntry(window.tav, nullptr, nullptr, [&](CInfobase&) { found = Texts(window.tav).size(); });
+    ++(result == TAV_REFUSED ? window.refused : window.read);
+    EXPECT_TRUE(result == TAV_REFUSED || (result == TAV_OK && found % 40 == 0)) << result << ' ' << found;
+    return 1;
+  };
+  EXPECT_EQ(Srv_Commit(tav, read, &other, &version, error), 0) << error;
+  EXPECT_GT(other.read, 0u);
+  EXPECT_GT(other.refused, 0u);
 }
 
 // One of several users of an infobase, with a plain list of what he must see: what was saved last, and on top

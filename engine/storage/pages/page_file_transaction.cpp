@@ -327,6 +327,8 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     const uint32_t seen = version_;  // the view moves its own transaction on by itself
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++quietRounds;
+    else if (view_.isOnlyEditor_)  // the save goes on once this callback of its client returns
+      CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     else
       view_.TestUserConnections();
     view_.ForgetOldContent();
