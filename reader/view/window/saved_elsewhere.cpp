@@ -22,7 +22,7 @@ namespace reader {
 namespace {
 
 constexpr int kBetweenTries = 1000, kBetweenEvents = 30;  // milliseconds
-bool isOpening = false;
+bool isOpening = false;                                   // and nothing else goes on
 
 std::set<std::string>& UnreadFiles() {
   static auto* const files = new std::set<std::string>;
@@ -56,7 +56,8 @@ void ReadAgain() {
 // All windows wait together, and not once for each record that they show.
 int32_t MayWait(void*, const char* path) {
   constexpr uint64_t kLongestWait = 2000, kForgotten = 5000;
-  if (uikit::IsProgressRunning() && !isOpening) return true;  // the user sees that something goes on
+  // The user sees that something goes on, and it may need what can't be read.
+  if (uikit::IsProgressRunning() && !isOpening) return true;
   static uint64_t begin = 0, lastAsked = 0;
   const uint64_t now = platform::Milliseconds();
   if (now - std::exchange(lastAsked, now) > kForgotten) begin = now;
@@ -74,22 +75,26 @@ void TavView_WaitOnlyShortly() {
 
 int32_t OpenWhenSaved(const std::string& locator, tagTAV** infobase, tagTAVOPENOPTIONSA* options,
                       uikit::PassPhrases* known) {
-  uikit::Progress progress;
-  for (;;) {
-    isOpening = true;
-    const int32_t result =
-        uikit::OpenAsking(Frame_GetWindow(), g_pSession, locator, infobase, options, known);
-    isOpening = false;
-    if (result != TAV_BEING_SAVED) return result;
-    if (!progress)
-      progress = uikit::StartProgressDialog(
-          Frame_GetWindow(), nullptr,
-          uikit::FormatString(msg::kWaitingForSave, {platform::GetFileName(common::SplitUIL(locator).path)}));
-    for (int waited = 0; waited < kBetweenTries; waited += kBetweenEvents) {
-      if (!uikit::ProgressStatusPercent(progress.get(), uikit::kUnknownPercent)) return result;
+  const auto open = [&] {
+    return uikit::OpenAsking(Frame_GetWindow(), g_pSession, locator, infobase, options, known);
+  };
+  isOpening = true;
+  int32_t result = open();
+  if (result == TAV_BEING_SAVED) {
+    const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
+    const uikit::Progress progress = uikit::StartProgressDialog(
+        Frame_GetWindow(), nullptr, uikit::FormatString(msg::kWaitingForSave, {name}));
+    uint64_t lastTry = platform::Milliseconds();
+    while (result == TAV_BEING_SAVED &&
+           uikit::ProgressStatusPercent(progress.get(), uikit::kUnknownPercent)) {
       std::this_thread::sleep_for(std::chrono::milliseconds(kBetweenEvents));
+      if (platform::Milliseconds() - lastTry < kBetweenTries) continue;
+      result = open();
+      lastTry = platform::Milliseconds();
     }
   }
+  isOpening = false;
+  return result;
 }
 
 }  // namespace reader
