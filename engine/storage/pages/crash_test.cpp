@@ -248,7 +248,8 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
   RecordProperty("recoveries", static_cast<int>(recoveries));
 }
 
-// It finds the undo file under the name that it had, and a copy that was made after the crash leaves that.
+// It finds the undo file under the name that it had, and not that of an earlier save under the new one. A
+// copy that was made after the crash leaves both.
 TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   std::mt19937 random(5);
   Make();
@@ -259,11 +260,19 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
     DiskRecorder recorder(IsOurs);
     Session session(*this);
     before = Content::Read(session.transaction);
+    CBackupFile earlier;  // of a save that had come to nothing
+    earlier.Create("law.???", {session.view.GetIdentity(), 2, MarkOf("law.tav")},
+                   {kName, [](uint8_t) { return false; }, [] {}});
+    session.view.LogTransData(earlier);
+    earlier.WriteOut();
     Change(session.transaction);
     session.transaction.Commit();
     events = recorder.GetEvents();
     after = Content::Read(session.transaction);
   }
+  std::filesystem::rename("law.000", "earlier");
+  std::filesystem::last_write_time("earlier",
+                                   std::filesystem::last_write_time("earlier") - std::chrono::hours(1));
   size_t refused = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
@@ -278,10 +287,13 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
       }
       std::filesystem::remove("copy.tav");
       std::filesystem::rename(kName, "law.tav");
+      std::filesystem::copy("earlier", "law.000");
+      std::filesystem::last_write_time("law.000", std::filesystem::last_write_time("earlier"));
       std::string found;
       ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr, "law.tav"));
       ASSERT_TRUE(found == before || found == after) << found;
       std::filesystem::remove("law.tav");
+      std::filesystem::remove("law.000");
     });
   }
   EXPECT_GT(refused, 10u);

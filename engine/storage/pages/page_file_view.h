@@ -175,7 +175,7 @@ class CPageFileView : public CachedPageFile {
   bool AreUsersThere() override;
   bool RollbackUser(uint16_t dead);
   void UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
-  bool FindFormerBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
+  bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;

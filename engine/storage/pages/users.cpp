@@ -336,15 +336,14 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   return true;
 }
 
-// An infobase that was renamed or moved may find an undo file of a former save there, which would damage it.
 void CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
   const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
-  try {
-    backup.Open(mask, number, owner);
-    if (!IsUndoneBy(backup)) CException::Throw(TAV_FAILED, msg::kMissingBackup, {backup.GetPath()});
-  } catch (const CException&) {
-    if (!FindFormerBackup(dead, number, mask, backup)) {
+  if (!FindOwnBackup(dead, number, mask, backup)) {
+    try {
+      backup.Open(mask, number, owner);
+      if (!IsUndoneBy(backup)) CException::Throw(TAV_FAILED, msg::kMissingBackup, {backup.GetPath()});
+    } catch (const CException&) {
       if (!NeedsNoUndoing()) throw;
       backup.Find(mask, number, owner);
       return;
@@ -353,27 +352,32 @@ void CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backu
   PutBack(backup);
 }
 
-// Whoever renames an infobase after a crash knows nothing of the undo file beside it, which keeps its name.
-// When there still is a file of that name, it may be a copy's.
-bool CPageFileView::FindFormerBackup(uint16_t dead, uint8_t number, const std::string& mask,
-                                     CBackupFile& backup) {
+// When an infobase was renamed after a crash its undo file still has the former name, and one that an earlier
+// save left behind may have the new one, and would damage it: the last that was written counts. The file of a
+// name that another infobase has now may belong to a copy.
+bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask,
+                                  CBackupFile& backup) {
   namespace fs = std::filesystem;
-  const auto list = [](const std::string& path) {
+  const fs::path ending = fs::path(mask).extension();  // lock files have another one
+  std::error_code error;
+  const auto list = [&error](const std::string& path) {
     std::vector<fs::path> files;
-    std::error_code error;
     for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end;
          entry.increment(error))
       files.push_back(entry->path());
     return files;
   };
-  std::set<uint16_t> present;
-  for (const fs::path& file : list(GetPath())) present.insert(MarkInUndoFile(file, mask));
+  std::set<uint16_t> others;
+  for (const fs::path& file : list(GetPath()))
+    if (!GetMainFile().Get().IsAt(file)) others.insert(MarkInUndoFile(file, mask));
+  std::pair last(fs::file_time_type::min(), std::string());
   for (fs::path& file : list(mask)) {
-    if (!backup.Find(file.replace_extension(kUndoMask), number, {GetIdentity(), dead})) continue;
-    if (!present.contains(backup.ReadMark()) && IsUndoneBy(backup)) return true;
+    if (!backup.Find(file.replace_extension(ending), number, {GetIdentity(), dead})) continue;
+    if (!others.contains(backup.ReadMark()) && IsUndoneBy(backup))
+      last = std::max(last, {fs::last_write_time(backup.GetPath(), error), backup.GetPath()});
     backup.Close();
   }
-  return false;
+  return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), dead});
 }
 
 // Item locks never stop a recovery. When nobody else is left, their file goes as a whole.
