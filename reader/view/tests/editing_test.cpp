@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "platform/test_network_folder.h"
+#include "platform/test_process.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "uikit/progress/progress.h"
@@ -144,6 +145,55 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   Type("quinces ");
   Command("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
+}
+
+TEST_F(EditingTest, WhatAnotherComputerIsSavingShowsAsSoonAsThatHasEnded) {
+  constexpr uint32_t kLast = 8000, kStep = 20;
+  const auto text = [](uint32_t record, const char* word) {
+    std::string words = word;
+    for (uint32_t i = 0; i < 9; ++i) words += ' ' + std::to_string((record * 9 + i) * 2654435761u);
+    return words;
+  };
+  std::filesystem::create_directory("server");
+  {
+    std::vector<std::string> records;
+    for (uint32_t i = 0; i <= kLast; ++i) records.push_back(text(i, "old"));
+    document::SampleInfobase("server/book.tav").Fill(records);
+  }
+  const platform::TestNetworkFolder folder("server", "far");
+  if (!folder.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  const auto save = [&] {
+    document::SampleInfobase book("server/book.tav", document::SampleInfobase::Existing());
+    for (uint32_t i = 0; i <= kLast; i += kStep) book.Rewrite(i, text(i, "new"));
+    const auto stop = [](void*, uint32_t, const char* step) {
+      static int written = 0;  // percents of the pages
+      if (step && std::string_view(step).starts_with("PF-") && ++written == 60) raise(SIGSTOP);
+      return 1;
+    };
+    return Tav_CommitA(book.infobase, stop, nullptr);
+  };
+  platform::TestProcess other({save});
+  Start("far/book.tav");
+  const auto shown = [](uint32_t record) {
+    std::string words;
+    const auto take = [](void* user, uint32_t token, uintptr_t a, uintptr_t b) {
+      if (token == TXR_TEXT) static_cast<std::string*>(user)->append(reinterpret_cast<const char*>(a), b);
+      return 1;
+    };
+    Document_SetSelection(Text(), record, 0, record, 30);
+    Document_GetSelectionTxr(Text(), take, &words);
+    return words;
+  };
+  other.Begin(0);
+  uint32_t record = 2 * kStep;
+  while (record < kLast && !shown(record).starts_with("Another computer")) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    record += kStep;
+  }
+  ASSERT_LT(record, kLast);
+  other.Continue();
+  EXPECT_EQ(other.Finish(), 0);
+  EXPECT_TRUE(WaitUntil([&] { return shown(record).starts_with("new"); }));
 }
 
 }  // namespace
