@@ -170,6 +170,8 @@ bool CloseTavsOnDrive(ZWND view, std::string_view drive, bool wasAsked = false);
 
 // Empty when it cannot be read.
 std::string GetLocator(tagTAV* infobase);
+// Empty unless it is a shadow.
+std::string GetMasterLocator(tagTAV* infobase);
 // Of the infobase itself. None when it is missing.
 std::optional<std::string> ReadProperty(tagTAV* infobase, const char* name);
 // All zero when it cannot be read.

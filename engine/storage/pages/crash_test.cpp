@@ -153,6 +153,22 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     transaction.SetTitle("New");
   }
 
+  struct RecordedSave {
+    std::string before, after;
+    std::vector<DiskRecorder::Event> events;
+  };
+  RecordedSave RecordSave(const std::function<void(Session&)>& prepare) const {
+    DiskRecorder recorder(IsOurs);
+    Session session(*this);
+    RecordedSave save{.before = Content::Read(session.transaction)};
+    prepare(session);
+    Change(session.transaction);
+    session.transaction.Commit();
+    save.events = recorder.GetEvents();
+    save.after = Content::Read(session.transaction);
+    return save;
+  }
+
   // Opens the infobase, and saves once more: nothing that the crash left over gets in the way.
   std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder, const char* name = kName) const {
     Session session(*this, name);
@@ -254,22 +270,13 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   std::mt19937 random(5);
   Make();
   const DiskFiles start = ReadDisk();
-  std::string before, after;
-  std::vector<DiskRecorder::Event> events;
-  {
-    DiskRecorder recorder(IsOurs);
-    Session session(*this);
-    before = Content::Read(session.transaction);
+  const auto [before, after, events] = RecordSave([](Session& session) {
     CBackupFile earlier;  // of a save that had come to nothing
     earlier.Create("law.???", {session.view.GetIdentity(), 2, MarkOf("law.tav")},
                    {kName, [](uint8_t) { return false; }, [] {}});
     session.view.LogTransData(earlier);
     earlier.WriteOut();
-    Change(session.transaction);
-    session.transaction.Commit();
-    events = recorder.GetEvents();
-    after = Content::Read(session.transaction);
-  }
+  });
   std::filesystem::rename("law.000", "earlier");
   std::filesystem::last_write_time("earlier",
                                    std::filesystem::last_write_time("earlier") - std::chrono::hours(1));
@@ -311,17 +318,7 @@ TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
     session.transaction.Commit();
   }
   const DiskFiles start = ReadDisk();
-  std::string before, after;
-  std::vector<DiskRecorder::Event> events;
-  {
-    DiskRecorder recorder(IsOurs);
-    Session session(*this);
-    before = Content::Read(session.transaction);
-    Change(session.transaction);
-    session.transaction.Commit();
-    events = recorder.GetEvents();
-    after = Content::Read(session.transaction);
-  }
+  const auto [before, after, events] = RecordSave([](Session&) {});
   size_t opened = 0, refused = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));

@@ -188,6 +188,8 @@ class PageFile {
   Stored ReadWhole(Region region);  // mended from its copy when need be
   // As it was before the save. Empty: it was not logged, or that was never flushed.
   Stored ReadOld(CBackupFile& backup, BackupKind kind, Region region);
+  // Of a page that was logged more than once the oldest image counts.
+  void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& use);
   Stored Mend(Region region);
   Stored Decode(Region region, Stored stored) const;  // decrypted, without the check value
   Stored Encode(Region region, Stored plain) const;
@@ -207,6 +209,7 @@ class PageFile {
   bool IsOnlyWriter();
   void ReadStoredPage(uint32_t number, uint8_t* page);
   void WriteStoredPages(uint32_t first, common::Bytes pages);
+  // Finds out afterwards whether the program stood still, and the write came too late.
   void WriteInPlace(uint64_t offset, common::Bytes bytes);
   void PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
   [[noreturn]] void ThrowDamaged(uint32_t number);

@@ -20,6 +20,15 @@ PageFile::Stored PageFile::ReadOld(CBackupFile& backup, BackupKind kind, Region 
   return found && IsWhole(region, *found) ? *found : Stored();
 }
 
+void PageFile::ForEachOldPage(CBackupFile& backup,
+                              const std::function<void(const CBackupFile::Record&)>& use) {
+  std::unordered_set<uint32_t> done;
+  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
+              [&](const CBackupFile::Record& record) {
+                if (done.insert(record.number).second) use(record);
+              });
+}
+
 // The second copy is the old one until the save is complete, and what was logged is the same.
 bool PageFile::IsUndoneBy(CBackupFile& backup) {
   const Region region = kTransDataRegion;
@@ -82,12 +91,9 @@ void PageFile::PutBack(CBackupFile& backup) {
     }
   }
 
-  std::unordered_set<uint32_t> done;
-  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
-              [&](const CBackupFile::Record& record) {
-                if (!done.insert(record.number).second) return;
-                PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
-              });
+  ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
+    PutBackPage(record.number, record.data, oldVersion, restored ? &restored->version : nullptr);
+  });
 
   if (const Stored title = ReadOld(backup, kOldTitle, kTitleRegion); !title.empty()) {
     WriteCopy(kTitleRegion, kFirst, title);
@@ -134,11 +140,9 @@ void PageFile::TakeBackLateWrite(uint16_t user, CBackupFile& backup) {
     EncodePage(kUserTablePage, page.data());
     put(kUserTablePage * kPageSize, page);
   }
-  std::unordered_set<uint32_t> done;
-  backup.Read(CBackupFile::kFirstRecord, GetFileData().pages, kOldPage, kOldPage,
-              [&](const CBackupFile::Record& record) {
-                if (done.insert(record.number).second) put(uint64_t{record.number} * kPageSize, record.data);
-              });
+  ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
+    put(uint64_t{record.number} * kPageSize, record.data);
+  });
   Flush();
 }
 

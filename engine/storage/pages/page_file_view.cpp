@@ -302,14 +302,8 @@ void CPageFileView::TakeOverSave(const TransData& written) noexcept {
 }
 
 void CPageFileView::CheckWait() {
-  if (!MayWaitForOthers() || !GetPlace()) return;
-  {
-    const LockedUsers users(*this);
-    bool isSaving = false;
-    for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-      isSaving |= users.IsTaken(user) && users.GetState(user) >= kUserSaving;
-    if (!isSaving || !GetPlace()->IsElsewhere(HasUsersWithoutLock(users))) return;
-  }
+  if (!MayWaitForOthers() || !GetPlace() || CountConnections(false, kUserSaving) == 0) return;
+  if (!GetPlace()->IsElsewhere(HasUsersWithoutLock(LockedUsers(*this)))) return;
   if (!MayWaitForOthers()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 

@@ -120,13 +120,12 @@ bool IsProtected(tagTAV* infobase) {
   tagTAVCREATEOPTIONSA made;
   TAV_INIT(made);
   uint32_t hasRights = 0;
-  char master[TAV_PATH_SIZE];
   Tav_GetOptionsA(infobase, &made, nullptr);
   Tav_IsRightsManaged(infobase, &hasRights);
   if (made.encryption != 0 || hasRights) return true;
   tagTAV* opened = nullptr;
-  if (Tav_GetMasterUILA(infobase, master) != TAV_OK || !*master ||
-      Tav_OpenInfobaseA(g_pSession, master, nullptr, &opened) != TAV_OK)
+  const std::string master = GetMasterLocator(infobase);
+  if (master.empty() || Tav_OpenInfobaseA(g_pSession, master.c_str(), nullptr, &opened) != TAV_OK)
     return false;
   const bool isProtected = IsProtected(opened);
   Tav_CloseInfobase(opened);

@@ -155,6 +155,11 @@ std::string GetLocator(tagTAV* infobase) {
   return infobase && Tav_GetUILA(infobase, locator) == TAV_OK ? locator : "";
 }
 
+std::string GetMasterLocator(tagTAV* infobase) {
+  char locator[TAV_PATH_SIZE];
+  return infobase && Tav_GetMasterUILA(infobase, locator) == TAV_OK ? locator : "";
+}
+
 std::string NameInQuestions(tagTAV* infobase) {
   const std::string title = uikit::Tav_GetTitleLineA(infobase);
   const auto isNamesake = [&](ZWND view) {
@@ -258,10 +263,9 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   if (!infobase) return;
   std::string caption = uikit::Tav_GetTitleLineA(infobase);
-  char master[TAV_PATH_SIZE] = "";
   if (Tav_IsReconcileNeeded(infobase)) {
     (caption += ' ') += FastString(msg::kUnreconciledShadow);
-  } else if (view->preferences.shadowCaption && Tav_GetMasterUILA(infobase, master) == TAV_OK && *master) {
+  } else if (view->preferences.shadowCaption && !GetMasterLocator(infobase).empty()) {
     (caption += ' ') += FastString(msg::kShadow);
   }
   if (!view->writeable) (caption += ' ') += FastString(msg::kReadOnly);

@@ -23,18 +23,13 @@ std::set<std::string>& EditedByUsAlone() {
   return *paths;
 }
 
-// A shadow belongs to one reader anyway.
-bool IsShadow(tagTAV* infobase) {
-  char master[TAV_PATH_SIZE] = "";
-  return Tav_GetMasterUILA(infobase, master) == TAV_OK && *master;
-}
-
 }  // namespace
 
+// A shadow belongs to one reader anyway.
 bool TavView_MayLoseChanges(const tagTAVVIEW* view) {
   tagTAV* const infobase = view->infobase.get();
   return infobase && view->writeable && !EditedByUsAlone().contains(PathOf(infobase)) &&
-         platform::SendsFilesLater(PathOf(infobase)) && !IsShadow(infobase);
+         platform::SendsFilesLater(PathOf(infobase)) && GetMasterLocator(infobase).empty();
 }
 
 void TavView_EditAlone(tagTAV* infobase) {

@@ -30,22 +30,30 @@ std::set<std::string>& UnreadFiles() {
 }
 
 bool ShowsAnyOf(const std::set<std::string>& files, tagTAV* infobase) {
-  char master[TAV_PATH_SIZE] = "";
-  Tav_GetMasterUILA(infobase, master);
   const auto isAmong = [&files](const std::string& locator) {
     return files.contains(std::string(common::SplitUIL(locator).path));
   };
-  return infobase && (isAmong(GetLocator(infobase)) || isAmong(master));
+  return infobase && (isAmong(GetLocator(infobase)) || isAmong(GetMasterLocator(infobase)));
 }
 
-// What still can't be read comes back here.
+void ReadAgain();
+
+void ReadLater(const std::string& path) {
+  if (UnreadFiles().empty()) QTimer::singleShot(kBetweenTries, ReadAgain);
+  UnreadFiles().insert(path);
+}
+
 void ReadAgain() {
   // It may be in the midst of a call that the infobase has not answered yet.
   if (uikit::IsProgressRunning()) return QTimer::singleShot(kBetweenTries, ReadAgain);
   const std::set<std::string> files = std::exchange(UnreadFiles(), {});
   for (const ZWND window : ViewSite_GetViews()) {
-    if (!ShowsAnyOf(files, TavView_GetTav(window)) || Tav_RefreshInfobase(TavView_GetTav(window)) != TAV_OK)
+    tagTAV* const infobase = TavView_GetTav(window);
+    if (!ShowsAnyOf(files, infobase)) continue;
+    if (Tav_RefreshInfobase(infobase) != TAV_OK) {
+      ReadLater(std::string(common::SplitUIL(GetLocator(infobase)).path));
       continue;
+    }
     const tagTAVVIEW* const view = TavView_GetRecord(window);
     if (!view) continue;
     Contents_Refresh(view->contents);
@@ -62,8 +70,7 @@ int32_t MayWait(void*, const char* path) {
   const uint64_t now = platform::Milliseconds();
   if (now - std::exchange(lastAsked, now) > kForgotten) begin = now;
   if (now - begin < kLongestWait) return true;
-  if (UnreadFiles().empty()) QTimer::singleShot(kBetweenTries, ReadAgain);
-  UnreadFiles().insert(path);
+  ReadLater(path);
   return false;
 }
 
