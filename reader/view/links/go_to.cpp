@@ -59,7 +59,10 @@ class CGoToDlg : public uikit::CZRDialog {
   }
 
   void OnCommand(int id, int code) override {
-    if ((id == kToDestination || id == kToRecord) && code == kClicked) Choose(id);
+    if ((id == kToDestination || id == kToRecord) && code == kClicked) {
+      Choose(id);
+      Dlg_Focus(Window(), id == kToRecord ? kNumber : kNames);
+    }
     if (id == kNumber && code == kChanged) Choose(kToRecord);
     if (id == kNames && (code == VCBN_SELCHANGE || code == VCBN_EDITCHANGE || code == VCBN_DBLCLK))
       Choose(kToDestination);

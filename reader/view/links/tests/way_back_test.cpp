@@ -239,6 +239,9 @@ TEST_F(WayBack, GoToListsNoPlacesThatOnlyProgramsCanTellApart) {
   Start("a.tav");
   OnDialog(kGoToDialog, [](ZWND dialog) {
     EXPECT_EQ(Dlg_Text(dialog, 175), "c#4-1");
+    ClickItem(dialog, 220);
+    Type("3");
+    EXPECT_EQ(Dlg_Text(dialog, 100), "3") << "who chooses a number types it at once";
     ClickItem(dialog, kIdCancel);
   });
   Command("Go To");
