@@ -246,5 +246,22 @@ TEST(Dictionary, SuggestsWhatWasMeant) {
   EXPECT_THAT(dictionary.Suggest("house"), ElementsAre());
 }
 
+TEST(Dictionary, KnowsAbbreviationsWithoutTheirPoint) {
+  Dictionary german(Prepared("DEU"));
+  ASSERT_EQ(german.Start(""), NL_OK);
+  for (const char* word : {"Abs", "Nr", "bzw", "usw"}) EXPECT_TRUE(german.Knows(word)) << word;
+  EXPECT_FALSE(german.Knows("Absz"));
+  Dictionary english(Prepared("ENU"));
+  ASSERT_EQ(english.Start(""), NL_OK);
+  EXPECT_TRUE(english.Knows("etc"));
+}
+
+TEST_F(DictionaryTest, SuggestsNoWordWithALetterThatTextCannotHold) {
+  Write("ZRMAIN.LEX", "2\nDvo\xC5\x99\x61k\nDvorab\n");
+  Dictionary dictionary(folder_);
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  EXPECT_THAT(dictionary.Suggest("Dvorax"), ElementsAre("Dvorab"));
+}
+
 }  // namespace
 }  // namespace language

@@ -28,12 +28,16 @@ Hunspell& Speller::Get() {
 }
 
 bool Speller::Knows(const std::string& word) {
-  return Get().spell(ToUtf8(word));
+  const std::string text = ToUtf8(word);
+  return Get().spell(text) || Get().spell(text + '.');
 }
 
 std::vector<std::string> Speller::Suggest(const std::string& word) {
-  std::vector<std::string> suggestions = Get().suggest(ToUtf8(word));
-  for (std::string& suggestion : suggestions) suggestion = platform::FromUtf8(suggestion);
+  std::vector<std::string> suggestions;
+  for (const std::string& text : Get().suggest(ToUtf8(word))) {
+    const std::string suggestion = platform::FromUtf8(text);
+    if (platform::ToUtf8(suggestion) == text) suggestions.push_back(suggestion);
+  }
   return suggestions;
 }
 

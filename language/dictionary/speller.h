@@ -19,9 +19,11 @@ class Speller {
   Speller(Speller&&) noexcept;
   Speller& operator=(Speller&&) noexcept;
 
+  // Abbreviations come without their point, and are known too.
   bool Knows(const std::string& word);
-  std::vector<std::string> Suggest(const std::string& word);  // the likeliest first
-  void Add(const std::string& word);                          // so that it is suggested too
+  std::vector<std::string> Suggest(
+      const std::string& word);       // the likeliest first, none with a letter that text cannot hold
+  void Add(const std::string& word);  // so that it is suggested too
   void ForgetAdded();
 
  private:

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <utility>
 
+#include "platform/code_page.h"
+
 namespace wordbook {
 namespace {
 
@@ -93,6 +95,19 @@ std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
   atLineEnd_ = end < text_.size() && text_[end] == '\n';
   text_.remove_prefix(std::min(end + 1, text_.size()));
   return word;
+}
+
+std::string DecodeScript(std::string_view text, std::string* missing) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+  if (!platform::IsUtf8(text)) return std::string(text);
+  for (std::string_view rest = text; !rest.empty() && missing->empty();) {
+    const std::string_view from = rest;
+    platform::TakeUtf8(rest);
+    const std::string_view letter = from.substr(0, from.size() - rest.size());
+    if (platform::ToUtf8(platform::FromUtf8(letter)) != letter) *missing = letter;
+  }
+  return platform::FromUtf8(text);
 }
 
 int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {

@@ -54,6 +54,22 @@ TEST(Wordbook, RunsScripts) {
   }
 }
 
+TEST(Wordbook, ReadsScriptsOfAnyAgeAndNamesTheLetterThatIsMissing) {
+  const struct {
+    std::string file, text, missing;
+  } cases[] = {
+      {"\xEF\xBB\xBF\x41\x64\x64: Stra\xC3\x9F\x65", "Add: Stra\xDF\x65", ""},
+      {"Add: Stra\xDF\x65", "Add: Stra\xDF\x65", ""},
+      {"Add: Dvo\xC5\x99\xC3\xA1k, Synonym: Tom\xC3\xA1\xC5\xA1", "", "\xC5\x99"},
+  };
+  for (const auto& [file, text, expected] : cases) {
+    std::string missing;
+    const std::string script = DecodeScript(file, &missing);
+    EXPECT_EQ(missing, expected);
+    EXPECT_TRUE(script == text || !expected.empty()) << script;
+  }
+}
+
 TEST(Wordbook, PrintsByType) {
   std::string output;
   EXPECT_EQ(RunScript("print: House, a b", kDictionary, output), NL_OK);

@@ -26,10 +26,11 @@ struct Failure {
   std::string text;
 };
 
-// As stored text has it. Files of older days are so already.
 std::string Stored(const std::string& text) {
-  const std::string stored = platform::FromUtf8(text);
-  return platform::ToUtf8(stored) == text ? stored : text;
+  std::string missing;
+  const std::string script = wordbook::DecodeScript(text, &missing);
+  if (!missing.empty()) throw Failure{1, "Dictionaries cannot hold the letter " + missing};
+  return script;
 }
 
 std::string ReadScript(const std::string& argument) {
