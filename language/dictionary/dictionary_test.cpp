@@ -257,10 +257,11 @@ TEST(Dictionary, KnowsAbbreviationsWithoutTheirPoint) {
 }
 
 TEST_F(DictionaryTest, SuggestsNoWordWithALetterThatTextCannotHold) {
-  Write("ZRMAIN.LEX", "2\nDvo\xC5\x99\x61k\nDvorab\n");
+  Write("ZRMAIN.LEX", "2\nDvo\xC5\x99\xC3\xA1kov\xC3\xA1\nDvorabek\n");
   Dictionary dictionary(folder_);
   ASSERT_EQ(dictionary.Start(""), NL_OK);
-  EXPECT_THAT(dictionary.Suggest("Dvorax"), ElementsAre("Dvorab"));
+  EXPECT_THAT(dictionary.Suggest("Dvor\xE1kov\xE1"), ElementsAre());
+  EXPECT_THAT(dictionary.Suggest("Dvorabe"), ElementsAre("Dvorabek"));
 }
 
 }  // namespace
