@@ -48,6 +48,8 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
     if (query::Answer decoded = components.Decode(stored); decoded.code == QUERY_OK)
       plain = std::move(decoded.text);
   }
+  if (query::SplitPrefix(file.query).rest.find_first_not_of(' ') == std::string_view::npos)
+    Fail(ZRCTRL_FAILED, msg::kTemplateWithoutQuery);
   return file;
 }
 

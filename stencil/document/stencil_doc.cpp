@@ -76,8 +76,11 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   file.encodedHelp = Encode(file.help);
   const int error =
       workbench::SaveWholeFile(path, WriteTemplate(file).value());  // the editor keeps to the limit
-  return error == 0 ||
-         Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::ReasonText(error)}));
+  if (error)
+    return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::ReasonText(error)}));
+  const bool hasQuery = file.query.find_first_not_of(' ') != file.query.npos;
+  if (!hasQuery && !std::exchange(hasToldOfQuery_, true)) tell_(FastString(msg::kTemplateHasNoQuery));
+  return true;
 }
 
 }  // namespace stencil

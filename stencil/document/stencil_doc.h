@@ -26,6 +26,7 @@ class CStencilDoc : public workbench::Document {
   Editor editor_;
   Tell tell_;
   std::optional<WizardChoices> choices_;
+  bool hasToldOfQuery_ = false;  // that there is none
 };
 
 }  // namespace stencil

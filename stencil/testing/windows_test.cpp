@@ -92,7 +92,9 @@ TEST_F(Stencil, ANewTemplateHasItsBytes) {
   EXPECT_EQ(frame.windowTitle(), "Query Template Editor - STENCIL1");
   EXPECT_FALSE(frame.GetCommands().IsEnabled(workbench::kFileSave));
   OnFileDialog(folder_ + "/new");
+  OnMessage();
   Command(workbench::kFileSaveAs);
+  EXPECT_THAT(Messages(), testing::ElementsAre(testing::HasSubstr("no query")));
   EXPECT_EQ(ReadWholeFile("new.tem"),
             "TEM\0\1\0\1\0\2\x2C\1\xC8\0Untitled\0"
             "\x9C\0\xB1\0\x3C\0\r\0\1\0\1\0\3PButton\0OK\0"

@@ -359,10 +359,13 @@ TEST_F(TemplateTest, EveryControlHasItsEffect) {
 
 TEST_F(TemplateTest, DamageGivesAMessage) {
   const std::string whole = *WriteTemplate(file);
+  TemplateFile idle = file;
+  idle.query = idle.encodedQuery = "";
   file.items = {Item(Kind::kOk, 0, 0)};
   const std::pair<std::string, const char*> kCases[] = {{whole.substr(0, 40), "damaged"},
                                                         {"TEX", "damaged"},
                                                         {"TEM\0\2"s + whole.substr(5), "version"},
+                                                        {*WriteTemplate(idle), "no query"},
                                                         {*WriteTemplate(file), "no field"}};
   for (const auto& [bytes, message] : kCases) {
     EXPECT_EQ(Run(bytes), ZRCTRL_FAILED);
