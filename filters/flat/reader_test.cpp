@@ -109,6 +109,7 @@ TEST_F(ReaderTest, ReportsAMistakeOnceAndReadsOn) {
          {"<CM>a", "'a'", "2121"},
          {"<JD:a,ID:123456789><JD:", "", "2218 2113"},
          {"<JD", "", "2125 2110"},
+         {"<JD:ch1.1><JL:S>a", "'a'", "2112 2111"},
          {"a\0b"s, "'a' => -903", "2123 1123"}},
         "<RD>", "RECORD_NEW");
   Check({{"<PA:A;JU:XY;BD+><PA:A;TB><DF><FE:A,XY><UG:a,b><RC:SM><RN:OD:a,b><XX:RD,ID:1>", "",

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstring>
 
 #include "common/ascii.h"
 #include "filters/flat/flat.enu.h"
@@ -58,9 +59,11 @@ bool Parameters::Take(Delimiter delimiter) {
 }
 
 Parameters& Parameters::Expect(Delimiter delimiter) {
+  const int next = source->Peek();
+  const bool isInName = source->Tell() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
   if (Take(delimiter)) return *this;
   if (source->Peek() == Source::kEnd) Warn(msg::kUnexpectedEnd);
-  throw BadCode{msg::kColonExpected + delimiter};
+  throw BadCode{isInName ? msg::kNameNeedsQuotes : msg::kColonExpected + delimiter};
 }
 
 Word Parameters::PeekWord() {
@@ -118,7 +121,10 @@ std::string Parameters::Quoted(size_t most) {
 }
 
 std::string Parameters::NameOrNone(size_t most) {
-  return IsNext('"') ? Quoted(most) : TakeWhile(*source, IsSymbol, most);
+  if (IsNext('"')) return Quoted(most);
+  const std::string name = TakeWhile(*source, IsSymbol, most);
+  if (!name.empty()) nameEnd_ = source->Tell();
+  return name;
 }
 
 std::string Parameters::Name(size_t most) {

@@ -83,6 +83,8 @@ class Parameters {
   std::optional<double> TakeUnit(double number);
   double Twips(double number);
   int32_t Limit(double twips, int32_t least, int32_t most);
+
+  uint64_t nameEnd_ = 0;  // of the last name without quotes
 };
 
 }  // namespace flat
