@@ -10,24 +10,33 @@
 namespace uikit {
 namespace {
 
-constexpr char kTitleProperty[] = "TTL";
+std::string ReadTitle(tagTAV* infobase) {
+  constexpr char kTitleProperty[] = "TTL";
+  uint32_t size = 0;
+  if (Tav_GetPropertySizeA(infobase, nullptr, 0, kTitleProperty, &size) != TAV_OK) return {};
+  std::string title(size, '\0');
+  const int32_t code = Tav_ReadPropertyA(infobase, nullptr, 0, kTitleProperty, title.data(), size, nullptr);
+  return code == TAV_OK ? title.c_str() : "";
+}
+
+// File names are the system's bytes, and titles are not.
+std::string NameOfFile(std::string_view locator) {
+  const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
+  return platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name;
+}
 
 }  // namespace
 
 std::string Tav_GetTitleA(tagTAV* infobase) {
-  uint32_t size = 0;
-  if (Tav_GetPropertySizeA(infobase, nullptr, 0, kTitleProperty, &size) == TAV_OK) {
-    std::string title(size, '\0');
-    const int32_t code = Tav_ReadPropertyA(infobase, nullptr, 0, kTitleProperty, title.data(), size, nullptr);
-    if (code == TAV_OK && title[0]) return title.c_str();
-  }
+  if (const std::string title = ReadTitle(infobase); !title.empty()) return title;
   char locator[TAV_PATH_SIZE] = "";
   return Tav_GetUILA(infobase, locator) == TAV_OK ? locator : FastString(msg::kUntitledInfobase);
 }
 
 std::string Tav_GetTitleLineA(tagTAV* infobase) {
   constexpr size_t kMostCharacters = 200;
-  std::string line = Tav_GetTitleA(infobase);
+  std::string line = ReadTitle(infobase);
+  if (line.empty()) line = NameOfFile(Tav_GetTitleA(infobase));
   std::ranges::replace_if(
       line, [](char character) { return static_cast<uint8_t>(character) < ' '; }, ' ');
   std::string_view rest = line;

@@ -58,6 +58,8 @@ TEST_F(PlugInsTest, AnEmptyTitleIsNone) {
   tagTAV* infobase = Create("law.tav");
   ASSERT_EQ(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", "", 0), 0);
   EXPECT_EQ(Tav_SplitUIL(Tav_GetTitleA(infobase)).name.size(), 3u);
+  EXPECT_EQ(Tav_GetTitleLineA(infobase), "law.tav");
+  EXPECT_EQ(Tav_GetTitleLineA(Create("Jahrgang \xC3\xA4.tav")), "Jahrgang \xE4.tav");
   ASSERT_EQ(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", "Tax Code", 8), 0);
   EXPECT_EQ(Tav_GetTitleA(infobase), "Tax Code");
 }
