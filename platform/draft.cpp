@@ -13,14 +13,18 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <mutex>
 #include <ranges>
 #include <set>
+#include <sstream>
 
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
 #include "platform/random.h"
 #include "platform/replacement.h"
+#include "platform/settings.h"
+#include "platform/shared_text.h"
 
 namespace platform {
 namespace {
@@ -39,10 +43,58 @@ std::string Describe(const std::string& path, const std::string& name) {
   return text;
 }
 
-// Where it can't be marked, the user is asked before it is replaced.
+// Where it can't be marked, `ListOfMarks` has it.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = Describe(path, name);
   setxattr(path.c_str(), kMark, text.data(), text.size(), 0);
+}
+
+// The marks of files on file systems that keep none, such as FAT and some networks. They lie beside the
+// user's settings, the latest last, and the oldest go in time.
+class ListOfMarks {
+ public:
+  static bool IsNeededFor(const std::string& path) {
+    return getxattr(path.c_str(), kMark, nullptr, 0) < 0 && (errno == ENOTSUP || errno == ENOSYS);
+  }
+
+  void Add(const std::vector<std::string>& paths) {
+    constexpr size_t kMostBytes = 1 << 20;
+    std::string added;
+    for (const std::string& path : paths) added += Describe(path, path) + '\n';
+    const std::lock_guard lock(mutex_);
+    std::error_code error;
+    fs::create_directories(GetDir(Open().GetPath()), error);
+    file_.Change(0600, [&](const std::string& old) {
+      const std::string all = old + added;
+      return all.size() <= kMostBytes ? all : all.substr(all.find('\n', all.size() - kMostBytes) + 1);
+    });
+  }
+
+  bool Has(const std::string& path) {
+    const std::lock_guard lock(mutex_);
+    if (Open().Refresh()) {
+      std::istringstream text(file_.Get());
+      lines_.clear();
+      for (std::string line; std::getline(text, line);) lines_.insert(line);
+    }
+    return lines_.contains(Describe(path, path));
+  }
+
+ private:
+  SharedText& Open() {
+    const std::string path = SettingsFolder(SettingsRoot::kUser) + "/made-files.txt";
+    if (file_.GetPath() != path) file_ = SharedText(path);
+    return file_;
+  }
+
+  std::mutex mutex_;
+  SharedText file_;
+  std::set<std::string> lines_;
+};
+
+ListOfMarks& MarksElsewhere() {
+  static auto* list = new ListOfMarks;
+  return *list;
 }
 
 // Whether an entry of the folder can only be changed, and not replaced by another one.
@@ -188,6 +240,10 @@ int Draft::Commit() {
   }
   if (!error) error = TakePlaces(moves);
   Discard();
+  std::vector<std::string> unmarked;
+  for (const Move& move : moves)
+    if (!error && ListOfMarks::IsNeededFor(move.to)) unmarked.push_back(move.to);
+  if (!unmarked.empty()) MarksElsewhere().Add(unmarked);
   return error;
 }
 
@@ -272,6 +328,7 @@ bool Draft::HasMade(const std::string& path) {
   char mark[512];
   std::string full;
   if (!GetFullPath(path, &full)) return false;
+  if (ListOfMarks::IsNeededFor(full)) return MarksElsewhere().Has(full);
   const ssize_t size = getxattr(full.c_str(), kMark, mark, sizeof mark);
   return size > 0 && Describe(full, GetFileName(full)) == std::string_view(mark, static_cast<size_t>(size));
 }

@@ -31,8 +31,7 @@ class Draft {
   int Commit();
   // Where `Commit` will put files.
   std::vector<std::string> ListPlaces() const;
-  // Whether a draft has put this file here, and nobody has changed, renamed or replaced it since. False where
-  // the file system keeps no marks.
+  // Whether a draft has put this file here, and nobody has changed, renamed or replaced it since.
   static bool HasMade(const std::string& path);
   // A name beside `path`, with its extension, for a file that only the caller uses. What a killed program
   // leaves there goes in time.

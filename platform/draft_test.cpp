@@ -1,6 +1,8 @@
 #include "platform/draft.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -126,6 +128,25 @@ TEST_F(DraftTest, AFileIsOursUntilSomebodyTouchesIt) {
   EXPECT_FALSE(Draft::HasMade("copy"));
   fs::rename("book", "other");
   EXPECT_FALSE(Draft::HasMade("other"));
+}
+
+TEST_F(DraftTest, AFileIsOursAlsoWhereNoMarksAreKept) {
+  fs::create_directory("plain");
+  const bool isPossible = unshare(CLONE_NEWNS) == 0 &&
+                          mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                          mount("plain", "plain", "ramfs", 0, nullptr) == 0;
+  if (!isPossible) GTEST_SKIP() << "this user cannot mount";
+  Put("plain/other", "new");
+  for (const char* name : {"plain/book", "plain/notes"}) {
+    Draft draft;
+    Write(draft, name);
+    EXPECT_EQ(draft.Commit(), 0);
+  }
+  EXPECT_TRUE(Draft::HasMade("plain/book") && Draft::HasMade("plain/notes"));
+  fs::rename("plain/notes", "plain/other");
+  Put("plain/book", "longer");
+  EXPECT_FALSE(Draft::HasMade("plain/book") || Draft::HasMade("plain/other"));
+  umount2("plain", MNT_DETACH);
 }
 
 TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
