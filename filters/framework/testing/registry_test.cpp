@@ -128,6 +128,20 @@ TEST_F(RegistryTest, AScanLoadsOnlyChangedToolLibrariesAndNoWindowCode) {
   EXPECT_THAT(maps.str(), testing::Not(HasSubstr("libQt")));
 }
 
+TEST_F(RegistryTest, ARemovedToolComesBackWhenItsLibraryIsInstalledAgain) {
+  const std::string library = platform::BuiltFile("tests/linesfilter.so");
+  const Key lines = tool_->tools.Sub("ToFlt\\Lines");
+  const auto start = [] { TavFlt_AutoRegisterToolsA(nullptr, nullptr, "none*.so"); };
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(TavFlt_RegisterLibraryA(library.c_str()), 0);
+    start();
+    EXPECT_TRUE(lines.Read("Name"));
+    EXPECT_EQ(TavFlt_UnRegisterToolA(tool_, "ToFlt", "Lines"), 0);
+    start();
+    EXPECT_FALSE(lines.Exists());
+  }
+}
+
 TEST_F(RegistryTest, WithoutADisplayPagesAreCountedButNotShown) {
   int32_t pages = 0;
   EXPECT_EQ(TavFlt_OptionDialogPageCountA(tool_, FLTTYPE_STEP, "Create", &pages), 0);

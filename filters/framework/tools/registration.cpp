@@ -7,20 +7,24 @@
 //   Options\               its options
 //   ChainFlt\, Transform\  the tools attached to it, each with its position as the default value
 //
-// "AutoRegister" holds the file time of each library at its last registration.
+// "AutoRegister" holds the file time of each library at its last registration, and as its default value when
+// that was. In the user's root it is the last one that the user's own changes know of.
 #include <fnmatch.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <ctime>
 #include <filesystem>
 #include <set>
 #include <utility>
 
+#include "common/options.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
 #include "filters/kit/option_string.h"
 #include "platform/module.h"
 #include "platform/path.h"
+#include "platform/settings.h"
 
 using namespace framework;
 using flt::TextOf;
@@ -109,12 +113,34 @@ int32_t RegisterLibrary(ToolSession& tool, void* window, const std::string& path
   const std::unique_ptr<void, void (*)(void*)> module(platform::LoadModule(path), platform::FreeModule);
   return InOneBatch(tool, [&]() -> int32_t {
     tool.tools.Sub(kFileTimes).Write(path, GetFileTime(path));
+    tool.tools.Sub(kFileTimes)
+        .Write("", std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
     using Register = int32_t(tagTOOLSESSION*, void*, const char*, FLTREGISTERPROC);
     auto* registers =
         module ? reinterpret_cast<Register*>(platform::FindInModule(module.get(), kRegisterProcedure))
                : nullptr;
     return registers ? registers(&tool, window, path.c_str(), TavFlt_RegisterToolsA) : TFERR_NO_LIBRARY;
   });
+}
+
+// Tools of the installation that the user has removed are there again after the next installation.
+void BringBackRemoved(const ToolSession& tool) {
+  using platform::SettingsRoot;
+  const std::string times = tool.tools.Sub(kFileTimes).Path();
+  const std::string installed = Key(uikit::KeyRoot::kMachine, times).Read().value_or("");
+  const Key known(uikit::KeyRoot::kUser, times);
+  if (tool.tools.Root() != uikit::KeyRoot::kBoth || installed.empty() || known.Read() == installed) return;
+  std::vector<platform::SettingsChange> changes;
+  for (const char* type : {FLTTYPE_FROM, FLTTYPE_TO, FLTTYPE_CHAIN, FLTTYPE_TRANSFORM, FLTTYPE_STEP}) {
+    platform::SettingsKey mark = common::OptionKey(tool.tools.Sub(type).Path());
+    mark.emplace_back();
+    for (const auto& [name, text] :
+         platform::ListSettings(SettingsRoot::kUser, {mark.begin(), mark.end() - 1})) {
+      mark.back() = name;
+      if (name.starts_with(common::kDeletedSign)) changes.push_back({mark, std::nullopt});
+    }
+  }
+  if (platform::ChangeSettings(SettingsRoot::kUser, changes)) known.Write("", installed);
 }
 
 std::set<std::string> FindLibraries(const std::string& pattern) {
@@ -181,6 +207,7 @@ void TavFlt_AutoRegisterToolsA(tagTOOLSESSION* tool, void* window, const char* p
         RegisterLibrary(session, window, path);
       }
     }
+    BringBackRemoved(session);
     return 0;
   });
 }
