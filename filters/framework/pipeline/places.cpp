@@ -25,24 +25,22 @@ bool IsHidden(const std::string& place, const std::string& chosen) {
 
 }  // namespace
 
-int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen) {
+int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen,
+                    const std::string& kind) {
   const flt::Messages messages(tool);
   flt::RunFiles& files = flt::FilesOfRun(tool);
   const auto refuse = [&](uint32_t reason, const std::string& path) {
     return messages.FailBecause(TFERR_FILE, common::FormatPrintf(messages.String(reason), {path}));
   };
-  std::set<std::pair<dev_t, ino_t>> read;
-  struct stat file;
-  for (const std::string& path : files.read)
-    if (stat(path.c_str(), &file) == 0) read.insert({file.st_dev, file.st_ino});
-
   // What is beside the chosen file comes before its many pictures.
   std::ranges::sort(
       places, {}, [](const std::string& place) { return std::pair(std::ranges::count(place, '/'), place); });
   std::vector<std::string> foreign, hidden;
+  struct stat file;
   for (const std::string& place : places) {
     const bool exists = stat(place.c_str(), &file) == 0;
-    if (exists && read.contains({file.st_dev, file.st_ino})) return refuse(msg::kWouldReplaceSource, place);
+    if (exists && (files.read.contains(place) || files.readFiles.contains({file.st_dev, file.st_ino})))
+      return refuse(msg::kWouldReplaceSource, place);
     if (place == chosen) continue;
     const std::string link = platform::FindLink(place, chosen);
     if (!link.empty() || (exists && !S_ISREG(file.st_mode)))
@@ -50,6 +48,14 @@ int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const
     if (files.agreed.contains(place) || platform::Draft::HasMade(place)) continue;
     if (exists) foreign.push_back(place);
     if (!exists && IsHidden(place, chosen)) hidden.push_back(place);
+  }
+  if (!kind.empty() && !foreign.empty() && files.ask) {
+    const auto [answer, isNew] = files.answers.try_emplace(kind);
+    if (isNew)
+      answer->second = files.ask(
+          common::FormatPrintf(messages.String(msg::kReplaceForeignOfKind), {kind, foreign.front()}));
+    if (!answer->second) return TFERR_CANCELLED;
+    foreign.clear();
   }
   for (const auto& [question, paths] :
        {std::pair(msg::kReplaceForeign, &foreign), std::pair(msg::kMakeHidden, &hidden)}) {

@@ -9,7 +9,9 @@
 namespace framework {
 
 // Asks the user about what somebody else has made, but not about the file that he has chosen; only that may
-// be a link. 0, TFERR_CANCELLED when he says No, or TFERR_FILE with the reason noted.
-int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen);
+// be a link. 0, TFERR_CANCELLED when he says No, or TFERR_FILE with the reason noted. One answer holds for
+// all files of a `kind` that the run replaces: the question names it.
+int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen,
+                    const std::string& kind = {});
 
 }  // namespace framework

@@ -11,6 +11,7 @@
 #include "filters/framework/pipeline/places.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/entry_points.h"
+#include "filters/kit/run_files.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/path.h"
@@ -64,6 +65,9 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
     EndFile();
     name_ = target.path;
     file_ = isFinal ? target.path : written;
+    isNumbered_ = target.kind == Target::kNumbered;
+    kind_ = GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name) + " (*" +
+            std::filesystem::path(name_).extension().string() + ')';
     deletesFile_ = (target.kind == Target::kTemporary || file_ != name_) && DeletesOutputOf(transform);
   }
   return 0;
@@ -153,7 +157,9 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
 void TransformRun::EndFile() {
   if (!deletesFile_ && file_ == name_) return;
   const std::string reason = tool_->reason;  // of the reader's failure
-  const bool stays = !deletesFile_ && CheckPlaces(tool_, {std::filesystem::absolute(name_)}, source_) == 0;
+  const std::string usual = std::filesystem::absolute(name_);
+  if (isNumbered_) flt::FilesOfRun(tool_).agreed.insert(usual);  // nobody else gives files such names
+  const bool stays = !deletesFile_ && CheckPlaces(tool_, {usual}, source_, kind_) == 0;
   tool_->reason = reason;
   platform::Draft draft;
   std::string place;

@@ -43,7 +43,8 @@ class TransformRun {
   tagTOOLSESSION* tool_;
   std::string source_, name_, file_;  // what the last has made: its usual name, and where it lies
   std::span<const tagFLTSOURCE> sources_;
-  bool deletesFile_ = false;
+  bool deletesFile_ = false, isNumbered_ = false;
+  std::string kind_;  // of all the files that this transform writes, as the user is asked about them
   int numbered_ = 0;
 };
 

@@ -277,6 +277,21 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
     EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
     EXPECT_THAT(question, testing::EndsWith(folder_ + "/in.txt"));
   }
+  // One answer holds for all files that the transform writes.
+  for (const bool agrees : {false, true}) {
+    int asked = 0;
+    for (const char* name : {"one.txt", "two.txt", "one.TR1"}) Put(name, "mine");
+    for (const char* name : {"one.cod", "two.cod"}) Put(name, "'x'");
+    flt::FilesOfRun(tool_) = {.ask = [&](const std::string&) { return ++asked, agrees; }};
+    constexpr char kNamed[] = "{Transform\\Append:Ext=txt}";
+    EXPECT_EQ(
+        Step("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}), 0);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
+    // Nobody else gives files such names.
+    EXPECT_EQ(Step("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
+    EXPECT_EQ(Get("one.TR1") + std::to_string(asked), "'x' TAB1");
+  }
   flt::FilesOfRun(tool_) = {};
 
   // The other run works on the same source, and reads between the two transforms.
