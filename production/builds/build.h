@@ -28,8 +28,8 @@ std::string StoredBuildName(const std::string& shown);
 
 class CBuild {
  public:
-  // Loads it: 0, or 2010 to 2012. A step whose tool is missing is told to the user and does not run, but
-  // stays in the settings.
+  // Loads it: 0, or 2010 to 2012. A step whose tool is missing is told to the user. It stays in the settings,
+  // and the build does not run without it.
   int32_t Init(const std::string& keyName);
   // The same under a name and a key that are not in use; it is not stored yet.
   CBuild CopyAsNew() const;

@@ -1,5 +1,10 @@
 #include "production/builds/plan.h"
 
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <map>
+
 #include "filters/kit/files.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -9,8 +14,6 @@
 
 namespace production {
 namespace {
-
-using platform::ArePathsEquivalent;
 
 constexpr int32_t kUnknownKind = 2034;
 
@@ -65,46 +68,65 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
   plan.steps.push_back(std::move(planned));
 }
 
-std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) {
-  const std::string infobase = project.GetInfobase();
-  std::vector<std::string> needed;
-  for (const tagSOURCEFILENODE& source : project.sources) {
-    if (source.type == kFile) needed.push_back(project.GetPath(source));
-  }
-  const auto isNeeded = [&](const std::string& path) {
-    return std::ranges::any_of(needed,
-                               [&](const std::string& other) { return ArePathsEquivalent(path, other); });
-  };
-  const auto clash = [](const std::string& path) {
-    return Failure{msg::kFileIsNeeded, MessageText(msg::kFileIsNeeded, {path})};
-  };
+// The same for every name of a file, also of one that is not there yet. On a slow connection each question
+// counts, so each file is asked for once.
+std::string Identify(const std::string& path) {
+  struct stat file;
+  if (stat(path.c_str(), &file) == 0) return std::to_string(file.st_dev) + ':' + std::to_string(file.st_ino);
+  std::string full;
+  return platform::GetFullPath(path, &full) ? full : platform::CondensePath(path);
+}
 
-  if (plan.writesInfobase && isNeeded(infobase))
+Failure Clash(const std::string& path) {
+  return {msg::kFileIsNeeded, MessageText(msg::kFileIsNeeded, {path})};
+}
+
+using NeededFiles = std::map<std::string, std::string>;  // their paths, by what identifies them
+
+// The run deletes what the folder holds.
+std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles& needed) {
+  namespace fs = std::filesystem;
+  std::string full;
+  if (!platform::GetFullPath(folder, &full)) full = folder;
+  for (const auto& [file, path] : needed)
+    if (platform::GetDir(file) == full) return Clash(path);  // it is to arise there
+  std::error_code missing;
+  for (const fs::directory_entry& entry : fs::directory_iterator(full, missing)) {
+    const auto found = entry.is_symlink(missing) ? needed.end() : needed.find(Identify(entry.path()));
+    if (found != needed.end()) return Clash(found->second);
+  }
+  return std::nullopt;
+}
+
+std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) {
+  const std::string infobase = project.GetInfobase(), infobaseFile = Identify(infobase);
+  NeededFiles needed;
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    const std::string path = source.type == kFile ? project.GetPath(source) : "";
+    if (!path.empty()) needed.emplace(Identify(path), path);
+  }
+
+  if (plan.writesInfobase && needed.contains(infobaseFile))
     return Failure{msg::kInfobaseIsSource, MessageText(msg::kInfobaseIsSource)};
   for (const std::string& path : {project.GetMaster(), project.file}) {
     if (path.empty()) continue;
-    if (plan.writesInfobase && ArePathsEquivalent(path, infobase)) return clash(infobase);
-    needed.push_back(path);
+    const std::string file = Identify(path);
+    if (plan.writesInfobase && file == infobaseFile) return Clash(infobase);
+    needed.emplace(file, path);
   }
-  needed.push_back(infobase);
+  needed.emplace(infobaseFile, infobase);
   std::vector<std::string> outputs = plan.otherOutputs;
   outputs.push_back(plan.log);
   for (const std::string& output : outputs) {
-    if (isNeeded(output)) return clash(output);
-    needed.push_back(output);
+    if (!needed.emplace(Identify(output), output).second) return Clash(output);
   }
   // A delete flag beside a Convert step that writes something else must not reach a source either.
   for (const PlannedStep& step : plan.steps) {
-    if (!step.deletes.empty() && std::ranges::count(outputs, step.deletes) == 0 && isNeeded(step.deletes))
-      return clash(step.deletes);
+    if (!step.deletes.empty() && std::ranges::count(outputs, step.deletes) == 0 &&
+        needed.contains(Identify(step.deletes)))
+      return Clash(step.deletes);
   }
-  if (plan.validatorDirectory.empty()) return std::nullopt;
-  for (const std::string& path : needed) {
-    std::string resolved;
-    if (!platform::GetFullPath(path, &resolved)) resolved = path;
-    if (ArePathsEquivalent(platform::GetDir(resolved), plan.validatorDirectory)) return clash(path);
-  }
-  return std::nullopt;
+  return plan.validatorDirectory.empty() ? std::nullopt : FindClashIn(plan.validatorDirectory, needed);
 }
 
 // Before hours of work, and not after them.
@@ -118,33 +140,40 @@ std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& proj
   return std::nullopt;
 }
 
-Plan Finish(Plan plan, const tagATPROJECT& project) {
-  plan.log = ATProject_GetLogFile(project);
-  if (!plan.failure) plan.failure = FindClash(plan, project);
-  if (!plan.failure) plan.failure = FindOpenOutput(plan, project);
-  return plan;
-}
-
 }  // namespace
 
 Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
   Plan plan{.output = project.GetInfobase()};
+  std::optional<Failure> missing;
   for (const STEPTYPE type : kBuildSteps) {
-    if (const CStep* step = build.GetStepByType(type)) AddStep(plan, project, *step, &build, {});
+    const CStep* step = build.GetStoredStep(type);
+    if (step && step->isBound) AddStep(plan, project, *step, &build, {});
+    if (step && !step->isBound)
+      missing = {msg::kStepIsMissing,
+                 MessageText(msg::kStepIsMissing, {ShownBuildName(build.name), step->key})};
   }
   if (!build.GetStepByType(kCreate))
     plan.failure = {msg::kNoCreateStep, MessageText(msg::kNoCreateStep, {ShownBuildName(build.name)})};
+  if (missing) plan.failure = missing;
   if (project.sources.empty()) plan.failure = {msg::kInvalidProject, MessageText(msg::kInvalidProject)};
-  return Finish(std::move(plan), project);
+  plan.log = ATProject_GetLogFile(project);
+  return plan;
 }
 
 Plan PlanStep(const tagATPROJECT& project, const CStep& step) {
   PlannedFile file{step.outputPath, step.outputFilter, step.outputOptions};
   if (!file.path.empty()) file.path = JoinPath(project.directory, file.path);
-  if (step.type == kOptimize && ArePathsEquivalent(file.path, project.GetInfobase())) file.path.clear();
+  if (step.type == kOptimize && platform::ArePathsEquivalent(file.path, project.GetInfobase()))
+    file.path.clear();
   Plan plan{.output = step.type == kCreate ? project.GetInfobase() : file.path};
   AddStep(plan, project, step, nullptr, file);
-  return Finish(std::move(plan), project);
+  plan.log = ATProject_GetLogFile(project);
+  return plan;
+}
+
+std::optional<Failure> FindObstacle(const Plan& plan, const tagATPROJECT& project) {
+  const std::optional<Failure> clash = FindClash(plan, project);
+  return clash ? clash : FindOpenOutput(plan, project);
 }
 
 }  // namespace production

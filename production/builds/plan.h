@@ -48,5 +48,8 @@ struct Plan {
 
 Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
 Plan PlanStep(const tagATPROJECT& project, const CStep& step);
+// Why it must not start as the files lie now: it would overwrite what it needs, or somebody has an output
+// open. That takes a while when there are many sources on a slow connection.
+std::optional<Failure> FindObstacle(const Plan& plan, const tagATPROJECT& project);
 
 }  // namespace production

@@ -15,6 +15,7 @@
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
+#include "production/projects/makers.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
@@ -68,6 +69,12 @@ std::FILE* CreateLog(const std::string& path) {
   return file < 0 ? nullptr : fdopen(file, "w");
 }
 
+bool HasNoSource(const tagATPROJECT& project) {
+  return std::ranges::none_of(project.sources, [&](const tagSOURCEFILENODE& source) {
+    return source.type == kUrl || PathExists(project.GetPath(source));
+  });
+}
+
 const char* OrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
@@ -113,6 +120,13 @@ void Run::MakePlan() {
   plan_ = step_ ? PlanStep(project_, *step_) : PlanBuild(project_, *build_);
 }
 
+bool Run::Check() {
+  MakePlan();
+  if (!plan_.failure) plan_.failure = FindObstacle(plan_, project_);
+  isChecked_ = true;
+  return !plan_.failure;
+}
+
 void Run::Execute(RunWatcher& watcher) {
   watcher_ = &watcher;
   status_ = {};
@@ -150,6 +164,7 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
   if (!watcher_->Ask(MessageText(msg::kCreateDirectory, {path})))
     return Failure{kUserCancelled, MessageText(kUserCancelled)};
+  isChecked_ = false;  // a path through a folder that was missing may lead to a source
   if (!flt::CreateDirRecursive(path)) return Failure{kNoDirectory, MessageText(kNoDirectory, {path})};
   return std::nullopt;
 }
@@ -163,22 +178,28 @@ bool Run::Prepare() {
   for (const std::string& output : outputs) {
     if (!failure) failure = MakeDirectory(platform::GetDir(output));
   }
-  MakePlan();  // only now: a path through a folder that was missing may lead to a source
+  if (!isChecked_) Check();
+  isChecked_ = false;
   if (!failure) failure = plan_.failure;
   if (failure) {
     Fail(*failure);
     return false;
   }
   std::vector<std::string> lost;
-  if (Preferences::Read().askToOverwrite && PathExists(plan_.output)) lost.push_back(plan_.output);
+  const std::string maker = PathExists(plan_.output) ? GetOtherMaker(plan_.output, project_) : "";
+  if (!maker.empty() || (Preferences::Read().askToOverwrite && PathExists(plan_.output)))
+    lost.push_back(plan_.output);
   for (const std::string& path : plan_.otherOutputs) {
     if (path != plan_.output && PathExists(path) && !platform::Draft::HasMade(path)) lost.push_back(path);
   }
   if (IsForeign(plan_.log)) lost.push_back(plan_.log);
   const auto mayGo = [&](const std::string& path) {
     if (std::string full; platform::GetFullPath(path, &full)) agreed_.insert(full);
+    const bool isMain = path == plan_.output;
+    if (isMain && !maker.empty())
+      return watcher_->AskAboutForeign(MessageText(msg::kOverwriteOthersInfobase, {path, maker}));
     const std::string question = MessageText(msg::kOverwriteFile, {path});
-    return path == plan_.output ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
+    return isMain ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
   };
   if (std::ranges::all_of(lost, mayGo)) return true;
   status_.result = kNotStarted;
@@ -256,9 +277,15 @@ void Run::RunSteps() {
     status_.result = RunStep(step);
     if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
   }
+  if (plan_.writesInfobase && plan_.output == project_.GetInfobase() && GetInfobaseTime() != timeBefore_) {
+    project_.built = plan_.output;
+    NoteMaker(plan_.output, project_);
+  }
   if (hasReport) EndReport();
   files = {};
-  if (status_.result != 0 && status_.closingLine.empty()) status_.closingLine = TavFlt_GetErrorA();
+  if (status_.result != 0 && status_.closingLine.empty())
+    status_.closingLine =
+        plan_.ReadsSources() && HasNoSource(project_) ? MessageText(msg::kNoSourceFound) : TavFlt_GetErrorA();
   TavFlt_RegisterLogCallBackA(ToolSession(), nullptr, nullptr);
   TavFlt_RegisterStatusCallBackA(ToolSession(), nullptr, nullptr);
 }

@@ -49,6 +49,8 @@ class Run {
   Run(tagATPROJECT& project, const CBuild& build);
   Run(tagATPROJECT& project, const CStep& step);
 
+  // Whether it may start as the files lie now; else the plan's failure says why. It asks for every source.
+  bool Check();
   // From the start, also a second time. The working folder is the project's meanwhile.
   void Execute(RunWatcher& watcher);
   // No further step starts, and the run ends unsuccessful.
@@ -89,6 +91,7 @@ class Run {
   RunWatcher* watcher_ = nullptr;
   std::FILE* log_ = nullptr;
   std::string source_;  // of the messages that follow
+  bool isChecked_ = false;
   bool showsMessages_ = true;
   size_t listed_ = 0;
 };

@@ -166,8 +166,15 @@ class CStatusDlg : public Dialog, private RunWatcher {
   // What the run asks stands over this window only when the desktop has given that its place.
   void BuildOnceShown(int attempts) {
     constexpr int kMilliseconds = 10;
-    if (attempts == 0 || windowHandle()->isExposed()) return BuildProject();
+    if (attempts == 0 || windowHandle()->isExposed()) return BeginBuild();
     QTimer::singleShot(kMilliseconds, this, [=, this] { BuildOnceShown(attempts - 1); });
+  }
+
+  void BeginBuild() {
+    OnProgress();
+    if (run_.Check()) return BuildProject();
+    TheUser().Tell(kError, run_.GetPlan().failure->text);
+    done(kCancel);
   }
 
   void BuildProject() {

@@ -61,6 +61,13 @@ std::string tagATPROJECT::GetLogDirectory() const {
   return GetQualifiedDirectory(logDirectory, directory);
 }
 
+std::string GetFreeInfobase(const std::string& directory, const std::string& title) {
+  std::string path = GetQualifiedPath({}, directory, title, "tav");
+  for (int number = 2; PathExists(path); ++number)
+    path = GetQualifiedPath({}, directory, title + ' ' + std::to_string(number), "tav");
+  return path;
+}
+
 std::string ATProject_GetLogFile(const tagATPROJECT& project) {
   const std::string beside = flt::GiveNewExtension(project.GetInfobase(), "log");
   const std::string folder = project.GetLogDirectory();

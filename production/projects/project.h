@@ -44,6 +44,7 @@ struct tagATPROJECT {
   bool detectionUsed = false;              // its file does not say yet which filters are chosen now
   bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
   std::set<std::string> foreign;           // what its file has brought along (commands.h)
+  std::string built;                       // the infobase that a run has made since the project is open
 
   // Full paths, with the defaults for what is missing.
   std::string GetPath(const tagSOURCEFILENODE& source) const;
@@ -60,6 +61,10 @@ struct tagATPROJECT {
 };
 
 constexpr size_t kMostTitleLength = 127, kMostPassPhraseLength = 1023;
+
+// Named after the title, and after that with a number while the name is taken: for a project that may never
+// be saved.
+std::string GetFreeInfobase(const std::string& directory, const std::string& title);
 
 // In the log directory while that exists, else beside the infobase.
 std::string ATProject_GetLogFile(const tagATPROJECT& project);
