@@ -74,6 +74,10 @@ bool COpenFileDialog::Fill(PathEdit* field) {
   return true;
 }
 
+void BeginDialogsBeside(const std::string& path) {
+  NoteFolder(true, path);
+}
+
 std::vector<desk::FileFilter> FileTypes(uint32_t text) {
   return uikit::ParseFilters(MessageText(text));
 }

@@ -30,6 +30,8 @@ struct COpenFileDialog : desk::FileDialog {
   // For the button beside a field, which gets the choice.
   bool Fill(PathEdit* field);
 };
+// The next one starts in the folder of this file, which the user has named without a dialog.
+void BeginDialogsBeside(const std::string& path);
 std::vector<desk::FileFilter> FileTypes(uint32_t text);
 std::vector<desk::FileFilter> FileTypes(const Tools& filters, const char* type);
 // For an infobase, which need not exist.

@@ -49,7 +49,7 @@ class CPPageTitle : public ProjectPage {
 class InfobasePage : public ProjectPage {
  public:
   PathEdit* const path;
-  const InfobasePage* other = nullptr;
+  InfobasePage* other = nullptr;
 
  protected:
   InfobasePage(int number, uint32_t title, uint32_t help, CAtelierDoc& document, int pathField,
@@ -72,11 +72,14 @@ class CProjProject : public InfobasePage {
  public:
   explicit CProjProject(CAtelierDoc& document)
       : InfobasePage(169, msg::kInfobase, 3019, document, 1406, 1402) {
-    path->SetPath(project_.infobase);
+    ShowInfobase();
     SetText(password_, project_.buildInfo.passPhrase);
     Lay(msg::kAboutProjectInfobase, InfobaseDialog(msg::kSelectProjectInfobase, &project_));
   }
 
+  void OnSetActive() override {
+    if (!IsChanged()) ShowInfobase();
+  }
   bool OnKillActive() override {
     if (path->GetPath().empty()) return Reject(path, msg::kInfobaseIsMissing);
     const std::string full = project_.GetInfobase(path->GetPath());
@@ -86,9 +89,20 @@ class CProjProject : public InfobasePage {
     return true;
   }
   void OnApply() override {
+    if (!IsChanged()) ShowInfobase();
     document_.SetInfobases(path->GetPath(), other->path->GetPath());
     document_.SetPassword(TextOf(password_));
   }
+
+ private:
+  // With the title it may have got another name.
+  void ShowInfobase() {
+    path->SetPath(project_.infobase);
+    shown_ = project_.GetInfobase();
+  }
+  bool IsChanged() const { return project_.GetInfobase(path->GetPath()) != shown_; }
+
+  std::string shown_;
 };
 
 class CProjMaster : public InfobasePage {
@@ -109,6 +123,7 @@ class CProjMaster : public InfobasePage {
            Reject(path, msg::kMasterIsProjectInfobase, full);
   }
   void OnApply() override {
+    other->OnSetActive();
     document_.SetInfobases(other->path->GetPath(), path->GetPath());
     document_.SetMasterPassword(TextOf(password_));
   }
@@ -129,7 +144,7 @@ class CProjDirectories : public ProjectPage {
   void OnApply() override {
     document_.SetDefaultDirectory(directory_->GetPath());
     document_.SetLogPath(log_->GetPath());
-    document_.SetValidatorPath(validator_->GetPath());
+    if (validator_->GetPath() != shownValidator_) document_.SetValidatorPath(validator_->GetPath());
     AT_CreateDirectoryNoUserConfirm(project_.GetValidatorDirectory());
     Show();
   }
@@ -138,10 +153,12 @@ class CProjDirectories : public ProjectPage {
   void Show() {
     const std::string validator = project_.GetValidatorDirectory();
     log_->SetPath(project_.GetLogDirectory());
-    validator_->SetPath(validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1)));
+    shownValidator_ = validator.substr(0, std::max<size_t>(validator.size() - kValidatorEnding.size(), 1));
+    validator_->SetPath(shownValidator_);
     directory_->SetPath(project_.directory);
   }
 
+  std::string shownValidator_;  // the default follows the title
   PathEdit *log_ = new PathEdit(1401), *validator_ = new PathEdit(1402), *directory_ = new PathEdit(1406);
 };
 

@@ -92,14 +92,23 @@ class CWizProjTav : public WizardPage {
     explanation_->setText(Text(answers_.fromSources ? msg::kWhatBuildsDo : msg::kWhatProcessesDo));
     prompt_->setText(Text(answers_.fromSources ? msg::kSelectInfobaseToBuild : msg::kSelectInfobaseToWorkOn));
     // A name that was only proposed follows the title.
-    if (path_->GetPath() == proposed_) path_->SetPath(proposed_ = Qualify({}));
+    if (path_->GetPath() == proposed_)
+      path_->SetPath(proposed_ = answers_.fromSources ? GetFreeInfobase(GetProjectFolder(), answers_.title)
+                                                      : Qualify({}));
   }
 
   bool OnKillActive() override {
-    const std::string full = Qualify(path_->GetPath());
+    const std::string typed = path_->GetPath().empty() ? proposed_ : path_->GetPath(), full = Qualify(typed);
     if (!answers_.fromSources && !IsReadableFile(full))
       return Refuse(kError, msg::kCannotAccessInfobase, {full});
-    path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
+    const bool isNew = typed != std::exchange(answers_.infobase, SettleDirectoryOf(full, GetProjectFolder()));
+    path_->SetPath(answers_.infobase);
+    if (!answers_.fromSources) {
+      answers_.chosenInfobase = answers_.infobase;
+    } else if (isNew) {  // and not what this page has made of it before
+      const bool isName = typed.find('/') == typed.npos;
+      answers_.chosenInfobase = answers_.infobase == proposed_ ? "" : isName ? typed : answers_.infobase;
+    }
     return true;
   }
 

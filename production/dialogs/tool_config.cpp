@@ -1,5 +1,6 @@
 #include <QScrollBar>
 
+#include "platform/code_page.h"
 #include "production/dialogs/common.h"
 #include "production/dialogs/configuration.h"
 #include "production/dialogs/option_sheets.h"
@@ -110,7 +111,13 @@ class CFilterConfig : public ToolConfig {
   }
   uint32_t GetAddCaption() const override { return msg::kAddTool; }
   bool ConfirmRemoval(const Tool& tool, bool isBase) const override {
-    return ATMessage(kQuestion, isBase ? msg::kRemoveBaseFilter : msg::kRemoveFilter, {tool.name});
+    std::vector<std::string> variants;
+    for (const Tool& other : ListTools(GetType()))
+      if (isBase && other.key != tool.key && platform::EqualNoCase(BaseOf(other.key), tool.key))
+        variants.push_back(other.name);
+    return variants.empty()
+               ? ATMessage(kQuestion, msg::kRemoveFilter, {tool.name})
+               : ATMessage(kQuestion, msg::kRemoveBaseFilter, {tool.name, desk::Dlg_ListLines(variants)});
   }
 };
 

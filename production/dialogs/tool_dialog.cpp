@@ -174,6 +174,7 @@ class CToolDlg : public Dialog {
 }  // namespace
 
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
+  if (type == kCreate) document.PassOverInfobases();
   CToolDlg(parent, *std::ranges::find(kKinds, type, &ToolKind::type), document).Run();
   document.UpdateProjectData();
 }

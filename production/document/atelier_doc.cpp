@@ -1,12 +1,17 @@
 #include "production/document/atelier_doc.h"
 
+#include <filesystem>
+
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
+#include "platform/replacement.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/projects/commands.h"
+#include "production/projects/copies.h"
+#include "production/projects/makers.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 #include "production/projects/scanner.h"
@@ -18,6 +23,10 @@ namespace {
 
 std::string TitleFromFileName(const std::string& name) {
   return platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name;
+}
+
+std::string CutTitle(std::string_view title) {
+  return std::string(CopyTillEOL(title).substr(0, kMostTitleLength));
 }
 
 }  // namespace
@@ -34,12 +43,21 @@ void CAtelierDoc::Set(std::string& field, const std::string& value) {
 void CAtelierDoc::SetTitle(const std::string& title) {
   const bool wasModified = IsModified();
   const bool isFile = workbench::HasExtension(title, kProjectExtension);
-  if (project_.title.empty()) SetProjectTitle(TitleFromFileName(isFile ? StemOf(title) : title), false);
+  if (project_.title.empty()) {
+    SetProjectTitle(TitleFromFileName(isFile ? StemOf(title) : title), false);
+    defaults_.title = project_.title;
+  }
   Document::SetTitle(project_.title);
-  if (project_.directory.empty()) SetDefaultDirectory({});
+  if (project_.directory.empty()) {
+    SetDefaultDirectory({});
+    defaults_.directory = project_.directory;
+  }
   if (project_.logDirectory.empty()) Set(project_.logDirectory, project_.directory);
-  if (project_.infobase.empty()) SetTypedInfobase(project_.GetInfobase());
-  if (project_.buildInfo.validatorDirectory.empty()) SetValidatorPath({});
+  if (project_.infobase.empty()) SetDefaultInfobase();
+  if (project_.buildInfo.validatorDirectory.empty()) {
+    SetValidatorPath({});
+    defaults_.validatorDirectory = project_.buildInfo.validatorDirectory;
+  }
   if (!project_.file.empty()) SetModifiedFlag(wasModified);  // its file means the same without them
 }
 
@@ -53,6 +71,7 @@ bool CAtelierDoc::OnOpenDocument(const std::string& path) {
   isWhole_ = ATProject_Read(project_, path) == 0 || Refuse(kError, kNotLoaded, {path});
   const std::string& validator = project_.buildInfo.validatorDirectory;
   if (!validator.empty() && !validator.ends_with(kValidatorEnding)) SetValidatorPath(validator);
+  OfferCopies();
   NoteForeign(project_);
   UpdateFileInfo();
   return true;
@@ -62,11 +81,64 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   if (project_.isHandwritten && platform::ArePathsEquivalent(path, project_.file) &&
       !ATMessage(kQuestion, msg::kSavingDropsRemarks, {path}))
     return false;
-  if (ATProject_Write(project_, path) != 0) return Refuse(kError, kNotWritten, {path});
+  const tagATPROJECT before = project_;
+  const Defaults defaultsBefore = defaults_;
+  if (project_.file.empty()) TakeNamesOf(path);
+  if (ATProject_Write(project_, path) != 0) {
+    project_ = before;
+    defaults_ = defaultsBefore;
+    Document::SetTitle(project_.title);
+    return Refuse(kError, kNotWritten, {path});
+  }
   project_.file = path;
+  if (before.file.empty()) TakeInfobaseAlong(before);
   project_.detectionUsed = project_.isHandwritten = false;
   RememberOwn(project_);
   return isWhole_ = true;
+}
+
+// A project that is saved for the first time lies where its file does.
+void CAtelierDoc::TakeNamesOf(const std::string& path) {
+  const std::string full = JoinPath(WorkingFolder(), path);
+  project_.file = path;
+  // The tools have proposed names with the title for these.
+  const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
+  for (std::string* output : {&project_.intermediate, &project_.report})
+    if (output->starts_with(proposed) && platform::GetDir(*output) == project_.directory) output->clear();
+  ChangeWithDefaults([&] {
+    if (project_.title == defaults_.title) {
+      project_.title = CutTitle(TitleFromFileName(StemOf(full)));
+      if (!project_.buildInfo.title.empty()) project_.buildInfo.title = project_.title;
+      Document::SetTitle(defaults_.title = project_.title);
+    }
+    if (project_.directory == defaults_.directory) SetDefaultDirectory(platform::GetDir(full));
+  });
+}
+
+// It was built before the project had its place.
+void CAtelierDoc::TakeInfobaseAlong(const tagATPROJECT& before) {
+  const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
+  std::error_code stays;  // then the next build makes a new one
+  if (project_.built == oldInfobase && oldInfobase != infobase && !PathExists(infobase) &&
+      platform::TestAlone(oldInfobase) == 0) {
+    std::filesystem::rename(oldInfobase, infobase, stays);
+    if (!stays) project_.built = infobase;
+    const std::string log = ATProject_GetLogFile(project_);
+    if (!stays && !PathExists(log)) std::filesystem::rename(ATProject_GetLogFile(before), log, stays);
+  }
+  if (project_.built == infobase) NoteMaker(infobase, project_);
+}
+
+// Of a project that names its files in full somebody has copied the whole folder.
+void CAtelierDoc::OfferCopies() {
+  const std::string originals = FindOriginals(project_);
+  if (originals.empty()) return;
+  if (ATMessage(kQuestion, msg::kSourcesHaveCopies, {project_.file, originals})) {
+    TakeCopies(project_, originals);
+    SetModifiedFlag();
+  } else {
+    KeepOriginals(project_, originals);
+  }
 }
 
 void CAtelierDoc::UpdateProjectData() {
@@ -79,13 +151,46 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
   std::string_view text = title;
   SkipWhiteSpace(text);
   if (text.empty()) return;
-  Set(project_.title, std::string(CopyTillEOL(text).substr(0, kMostTitleLength)));
+  const auto change = [&] { Set(project_.title, CutTitle(text)); };
+  project_.file.empty() ? ChangeWithDefaults(change) : change();
   Set(project_.buildInfo.title, isInfobaseTitle ? project_.title : "");
   Document::SetTitle(project_.title);
 }
 
 void CAtelierDoc::SetDestInfobase(const std::string& path) {
+  const bool hasFolder = path.find_first_of("/\\") != path.npos;
+  if (project_.file.empty() && !hasFolder) return SetDefaultInfobase(path);
   SetTypedInfobase(SettleDirectoryOf(project_.GetInfobase(path), project_.directory));
+}
+
+void CAtelierDoc::SetDefaultInfobase(const std::string& name) {
+  const std::string path = project_.file.empty() && name.empty()
+                               ? GetFreeInfobase(project_.directory, project_.title)
+                               : project_.GetInfobase(name);
+  SetTypedInfobase(path);
+  if (project_.GetInfobase() != path) return;  // the master has it
+  defaults_.infobase = project_.infobase;
+  defaults_.infobaseName = name;
+}
+
+void CAtelierDoc::PassOverInfobases() {
+  const bool isDefault = project_.file.empty() && project_.infobase == defaults_.infobase;
+  if (isDefault && project_.built != project_.GetInfobase()) ChangeWithDefaults([] {});
+}
+
+void CAtelierDoc::ChangeWithDefaults(const std::function<void()>& change) {
+  const auto isDefault = [](const std::string& value, const std::string& given) {
+    return !value.empty() && value == given;
+  };
+  std::string& validator = project_.buildInfo.validatorDirectory;
+  const bool followsLog = isDefault(project_.logDirectory, project_.directory),
+             followsInfobase = isDefault(project_.infobase, defaults_.infobase),
+             followsValidator = isDefault(validator, defaults_.validatorDirectory);
+  change();
+  if (followsLog) Set(project_.logDirectory, project_.directory);
+  if (followsInfobase) SetDefaultInfobase(std::string(defaults_.infobaseName));
+  if (followsValidator) SetValidatorPath({});
+  if (followsValidator) defaults_.validatorDirectory = validator;
 }
 
 void CAtelierDoc::SetInfobases(const std::string& infobase, const std::string& master) {

@@ -43,6 +43,9 @@ class CAtelierDoc : public workbench::Document {
   void SetMaster(const std::string& path) { SetInfobases(project_.infobase, path); }
   // Both at once, as when the last edition becomes the master of the next.
   void SetInfobases(const std::string& infobase, const std::string& master);
+  // Before a build. While the project has no file and nobody has named its infobase, the build replaces none
+  // that others have made.
+  void PassOverInfobases();
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }
   void SetPassword(const std::string& text) { Set(project_.buildInfo.passPhrase, text); }
@@ -72,12 +75,26 @@ class CAtelierDoc : public workbench::Document {
   bool TakeFileInfo();
 
  private:
+  // What was filled in, and stands there until somebody chooses something else.
+  struct Defaults {
+    std::string title, directory, infobase, validatorDirectory;
+    std::string infobaseName;  // as somebody has typed it without a folder
+  };
+
   void Set(std::string& field, const std::string& value);
+  // Below the project's directory, with the title's name unless another is given.
+  void SetDefaultInfobase(const std::string& name = {});
+  // Does what changes the title or the folder, and lets the defaults that depend on them follow.
+  void ChangeWithDefaults(const std::function<void()>& change);
+  void TakeNamesOf(const std::string& path);
+  void TakeInfobaseAlong(const tagATPROJECT& before);
+  void OfferCopies();
   void KeepPlaces(const std::string& newDirectory);
   void AskForFileInfo(size_t first, size_t count, bool asksServers);
 
   const BuildList& builds_;
   tagATPROJECT project_;
+  Defaults defaults_;
   bool isWhole_ = true;
   FileInfoWorker worker_;
   uint64_t questions_ = 0;

@@ -138,6 +138,58 @@ TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
   EXPECT_EQ(away.GetProject().directory, folder_ + "/old");
 }
 
+TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
+  Put("Atelier1.tav", "another's");
+  Put("garden/a.tmf", "");
+  const std::string garden = folder_ + "/garden/";
+  const auto save = [&](auto change) {
+    CAtelierDoc document(builds_);
+    document.SetTitle("Atelier1");
+    const tagATPROJECT& project = document.GetProject();
+    EXPECT_EQ(project.infobase, folder_ + "/Atelier1 2.tav");
+    document.InsertFiles({garden + "a.tmf"}, kFlatFileFilter);
+    change(document);
+    EXPECT_FALSE(document.OnSaveDocument("/proc/garden.atp"));
+    EXPECT_TRUE(document.OnSaveDocument(garden + "garden.atp"));
+    EXPECT_EQ(project.directory + '/', garden);
+    EXPECT_EQ(project.GetValidatorDirectory(), garden + StemOf(project.GetInfobase()) + "/~VDB");
+    EXPECT_EQ(project.GetLogDirectory(), project.directory);
+    EXPECT_THAT(Get("garden/garden.atp"), testing::Not(HasSubstr(folder_)));
+    return document.GetTitle() + ' ' + std::filesystem::relative(project.GetInfobase(), garden).string();
+  };
+  EXPECT_EQ(save([](CAtelierDoc&) {}), "garden garden.tav");
+  EXPECT_EQ(save([](CAtelierDoc& document) { document.SetProjectTitle("Roses", true); }), "Roses Roses.tav");
+  EXPECT_EQ(save([](CAtelierDoc& document) { document.SetDestInfobase("flowers"); }), "garden flowers.tav");
+  EXPECT_EQ(save([&](CAtelierDoc& document) { document.SetDestInfobase(garden + "out/law"); }),
+            "garden out/law.tav");
+}
+
+TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
+  for (const char* file : {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "levels.def"})
+    Put(file, "");
+  const std::string text = "/N " + folder_ + "/Law.tav\n/D " + folder_ + "\n/F BrixaFlatFile\n" + folder_ +
+                           "/levels.def\n" + folder_ + "/2026/texts/a.tmf\n2026/texts/b.tmf\n";
+  const auto open = [&](const std::string& file) {
+    Put(file, text);
+    CAtelierDoc document(builds_);
+    EXPECT_TRUE(document.OnOpenDocument(folder_ + "/" + file));
+    document.SetPathName(folder_ + "/" + file);
+    const tagATPROJECT& project = document.GetProject();
+    EXPECT_EQ(project.GetPath(project.sources[0]), folder_ + "/levels.def");
+    const std::string folder = folder_ + (document.IsModified() ? "/2027" : "/2026");
+    EXPECT_EQ(project.GetPath(project.sources[1]), folder + "/texts/a.tmf");
+    EXPECT_EQ(project.GetPath(project.sources[2]), folder + "/texts/b.tmf");
+    return project.GetInfobase();
+  };
+  EXPECT_EQ(open("2026/law.atp"), folder_ + "/Law.tav");
+  EXPECT_THAT(user_.Take(), IsEmpty());
+  EXPECT_EQ(open("2027/law.atp"), folder_ + "/2027/Law.tav");
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("from the folder '" + folder_ + "/2026'")));
+  user_.agrees = false;
+  for (int round = 0; round < 2; ++round) EXPECT_EQ(open("2027/law.atp"), folder_ + "/Law.tav");
+  EXPECT_EQ(user_.Take().size(), 1u);
+}
+
 TEST_F(Project, RemarksAndListsAreNotDroppedUnasked) {
   Put("list.txt", "a.tmf\n");
   Put("a.tmf", "");

@@ -317,6 +317,86 @@ TEST_F(Runs, ALogThatCannotBeWrittenIsNoSuccess) {
   setrlimit(RLIMIT_FSIZE, &usual);
 }
 
+TEST_F(Runs, EachEditionHasItsOwnTextsAndReplacesNoOther) {
+  constexpr char kThroughProgram[] = "{Transform\\CmdLine: CmdLine=cp %I %O; }";
+  const auto write = [](const std::string& folder, const std::string& word) {
+    Put(folder + "/texts/a.tmf", "<RD>" + word);
+  };
+  const auto build = [&](CAtelierDoc& document, const std::string& folder) {
+    user_.Take();
+    document.PassOverInfobases();
+    run_.emplace(document.GetProject(), *builds_.GetBuild("Conversion Build")).Execute(*this);
+    EXPECT_EQ(run_->GetStatus().outcome, RunStatus::kSuccessful) << run_->GetStatus().closingLine;
+    for (const std::string& question : user_.Take())
+      EXPECT_THAT(question, testing::AllOf(HasSubstr("'" + folder), HasSubstr("already exists")));
+  };
+  const auto reopen = [&](const std::string& folder) {
+    CAtelierDoc document(builds_);
+    EXPECT_TRUE(document.OnOpenDocument(folder + "/book.atp"));
+    document.SetPathName(folder + "/book.atp");
+    EXPECT_FALSE(document.IsModified());
+    build(document, folder);
+  };
+  for (const bool byWizard : {true, false}) {
+    for (const bool builtFirst : {true, false}) {
+      const std::string root = folder_ + (byWizard ? "/wizard" : "/plain") + (builtFirst ? "1" : "2"),
+                        infobase = byWizard ? "/Garden.tav" : "/book.tav";
+      const std::string first = root + "/2026", second = root + "/2027", moved = root + "/Jahrgang \xC3\xA4";
+      SCOPED_TRACE(root);
+      write(first, "tulips");
+      CAtelierDoc document(builds_);
+      if (byWizard) document.SetProjectTitle("Garden", true);
+      document.SetTitle("Atelier1");
+      document.OnNewDocument();
+      document.InsertFiles({first + "/texts/a.tmf"}, kFlatFileFilter);
+      document.SetOptions(0, kThroughProgram);
+      if (builtFirst) build(document, folder_);
+      ASSERT_TRUE(document.OnSaveDocument(first + "/book.atp"));
+      EXPECT_EQ(PathExists(first + infobase), builtFirst);
+      build(document, first);
+
+      std::filesystem::copy(first, second, std::filesystem::copy_options::recursive);
+      write(second, "roses");
+      reopen(second);
+      std::filesystem::rename(second, moved);
+      for (const char* known : {"Infobases", "Commands"}) ProgramKey().Delete(known);  // as somebody else
+      write(moved, "violets");
+      reopen(moved);
+      EXPECT_EQ(CountHits((first + infobase).c_str(), "tulips"), 1u);
+      EXPECT_EQ(CountHits((moved + infobase).c_str(), "violets"), 1u);
+    }
+  }
+}
+
+TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
+  ProgramKey().Sub("Settings").Write("FileOverwrite", "0");
+  const auto build = [&](const std::string& file) {
+    project_.file = folder_ + file;
+    return Build(kInitialBuild).outcome;
+  };
+  user_.agrees = false;
+  EXPECT_EQ(build("/garden.atp"), RunStatus::kSuccessful);
+  EXPECT_EQ(build("/garden.atp"), RunStatus::kSuccessful);
+  EXPECT_EQ(build("/recipes.atp"), RunStatus::kDeclined);
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr(folder_ + "/garden.atp")));
+  user_.agrees = true;
+  EXPECT_EQ(build("/recipes.atp"), RunStatus::kSuccessful);
+  user_.agrees = false;
+  EXPECT_EQ(build("/recipes.atp"), RunStatus::kSuccessful);
+}
+
+TEST_F(Runs, WithoutAnySourceTheLastLineSaysSo) {
+  for (const char* name : {"a.tmf", "b.txt"}) std::filesystem::remove(name);
+  EXPECT_THAT(Build(kInitialBuild).closingLine, HasSubstr("None of the sources"));
+}
+
+TEST_F(Runs, ABuildWithoutOneOfItsStepsDoesNotRun) {
+  CBuild build = *builds_.GetBuild(kInitialBuild);
+  build.AddStep({.type = kValidate, .key = "Gone"});
+  EXPECT_THAT(Execute(build).closingLine, HasSubstr("its step 'Gone' is not installed"));
+  EXPECT_FALSE(PathExists("Sales.tav"));
+}
+
 TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
   const auto status = [](const char* build) {
     return platform::RunProgram({{platform::BuiltFile("benchmarks/project_build"), "p/book.atp", build}})

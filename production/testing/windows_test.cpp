@@ -323,6 +323,36 @@ TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
   EXPECT_FALSE(PathExists("law.tav"));
 }
 
+TEST_F(Atelier, ASavedProjectShowsItsInfobaseAndViewsWhatWasBuiltBefore) {
+  NewProject();
+  ExpectSuccess();
+  Press(VK_F7);
+  std::filesystem::create_directory("garden");
+  OnFileDialog(folder_ + "/garden/book.atp");
+  Command(workbench::kFileSave);
+  EXPECT_EQ(Item<workbench::PathEdit>(Form(), 1401)->GetPath(), folder_ + "/garden/book.tav");
+  EXPECT_TRUE(frame_->GetCommands().IsEnabled(kView) && frame_->GetCommands().IsEnabled(kViewLog));
+  EXPECT_FALSE(PathExists("Atelier1.tav") || PathExists("Atelier1.log"));
+}
+
+TEST_F(Atelier, ABuildWithANewNameStaysTheChosenOneAndTheDefault) {
+  NewProject();
+  auto* choice = Item<QComboBox>(Form(), 1200);
+  frame_->GetActiveForm()->GetDocument().SetDefaultBuild("Final Build");
+  for (const char* name : {"Final Build", "Conversion Build"}) {
+    choice->setCurrentText(name);
+    OnDialog(152, [&](ZWND builds) {
+      CBuild build = *builds_.GetBuild(name);
+      build.name = std::string("My ") + name;
+      builds_.Store(build);
+      ClickItem(builds, kOk);
+    });
+    Command(kConfigureBuilds);
+    EXPECT_EQ(choice->currentText().toStdString(), std::string("My ") + name);
+  }
+  EXPECT_EQ(Project().defaultBuild, "My Final Build");
+}
+
 TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
   Put("a.desktop", "x");
   Put("script.txt", "#!/bin/sh\n");

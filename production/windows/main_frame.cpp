@@ -190,7 +190,10 @@ void CMainFrame::OnActiveDocumentChanged(Document* document) {
 }
 
 void CMainFrame::OnRefresh() {
-  if (CProjectForm* form = GetActiveForm()) form->EnableButtons();
+  if (CProjectForm* form = GetActiveForm()) {
+    form->EnableButtons();
+    form->ShowInfobase();
+  }
 }
 
 std::string CMainFrame::GetStartFolder() const {
@@ -209,7 +212,11 @@ void CMainFrame::OnProjectwizard() {
   if (!answers) return;
   std::unique_ptr<CAtelierDoc> document = MakeProject();
   document->SetProjectTitle(answers->title, answers->isInfobaseTitle);
-  document->SetTypedInfobase(answers->infobase);
+  document->SetTitle({});  // fills in the rest
+  if (!answers->chosenInfobase.empty()) {
+    document->SetDestInfobase(answers->chosenInfobase);
+    BeginDialogsBeside(answers->infobase);
+  }
   if (!AddNewDocument(std::move(document)) || !answers->fromSources) return;
   if (answers->hasFiles) GetActiveForm()->OnAddfiles();
   if (answers->hasUrls) GetActiveForm()->OnAddurl();

@@ -158,15 +158,27 @@ void CProjectForm::EnableButtons() {
   for (const auto& [button, command] : buttons_) button->setEnabled(commands_.Action(command)->isEnabled());
 }
 
+void CProjectForm::ShowInfobase() {
+  if (!beforeTyping_) infobase_->SetPath(project_.infobase);
+}
+
+// A build that has been given another name stays the chosen one, and the project's default.
 void CProjectForm::ShowBuilds() {
-  QStringList names;
-  for (const CBuild& build : builds_.All()) names << desk::ToQt(ShownBuildName(build.name));
-  names.sort(Qt::CaseInsensitive);
-  const QString chosen = build_->currentText();
+  const auto shown = [](const std::string& name) { return desk::ToQt(ShownBuildName(name)); };
+  const QString chosen = build_->currentText(), chosenKey = build_->currentData().toString(),
+                defaultKey = build_->itemData(build_->findText(shown(project_.defaultBuild))).toString();
+  std::vector<std::pair<QString, QString>> builds;
+  for (const CBuild& build : builds_.All()) {
+    builds.emplace_back(shown(build.name), desk::MixedToQt(build.GetKeyName()));
+    if (builds.back().second == defaultKey) document_.SetDefaultBuild(build.name);
+  }
+  std::ranges::sort(
+      builds, [](const auto& a, const auto& b) { return a.first.compare(b.first, Qt::CaseInsensitive) < 0; });
   build_->clear();
-  build_->addItems(names);
-  const std::string usual = project_.defaultBuild.empty() ? kInitialBuild : project_.defaultBuild;
-  build_->setCurrentText(names.contains(chosen) ? chosen : desk::ToQt(ShownBuildName(usual)));
+  for (const auto& [name, key] : builds) build_->addItem(name, key);
+  build_->setCurrentText(shown(project_.defaultBuild.empty() ? kInitialBuild : project_.defaultBuild));
+  build_->setCurrentText(chosen);
+  if (const int renamed = build_->findData(chosenKey); renamed >= 0) build_->setCurrentIndex(renamed);
 }
 
 void CProjectForm::ShowFileInfo() {
@@ -191,6 +203,7 @@ void CProjectForm::TakeInfobase() {
     ATMessage(kWarning, msg::kInfobaseIsMaster, {project_.GetInfobase(typed)});
   } else {
     document_.SetDestInfobase(typed);
+    if (project_.infobase != *before) BeginDialogsBeside(project_.GetInfobase());
   }
   ShowInfobase();
 }
@@ -229,6 +242,8 @@ void CProjectForm::OnBrowse() {
 }
 
 void CProjectForm::OnBuild() {
+  document_.PassOverInfobases();
+  ShowInfobase();
   Run run(project_, GetBuild());
   RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
   document_.UpdateProjectData();
@@ -243,8 +258,9 @@ void CProjectForm::OnConfigure() {
 }
 
 void CProjectForm::OnProjectSettings(SettingsPage page) {
-  const std::string defaultBuild = project_.defaultBuild;
+  const std::string defaultBuild = project_.defaultBuild, infobase = project_.infobase;
   if (!RunProjectSettings(this, document_, builds_, page)) return;
+  if (project_.infobase != infobase) BeginDialogsBeside(project_.GetInfobase());
   ShowInfobase();
   if (project_.defaultBuild != defaultBuild)
     build_->setCurrentText(desk::ToQt(ShownBuildName(project_.defaultBuild)));

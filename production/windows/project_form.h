@@ -28,6 +28,8 @@ class CProjectForm : public QWidget {
   void ShowSources() { list_->ResetList(list_->GetSelection()); }
   void ShowFileInfo();
   void EnableButtons();
+  // Which a save may have named anew.
+  void ShowInfobase();
   // Takes over what is being typed or chosen.
   void FinishEditing();
 
@@ -42,7 +44,6 @@ class CProjectForm : public QWidget {
 
  private:
   QPushButton* CommandButton(int number, uint32_t text, uint32_t command);
-  void ShowInfobase() { infobase_->SetPath(project_.infobase); }
   void TakeInfobase();
   const CBuild& GetBuild() const;
 

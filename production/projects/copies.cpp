@@ -1,0 +1,93 @@
+#include "production/projects/copies.h"
+
+#include <filesystem>
+#include <map>
+
+#include "platform/path.h"
+#include "production/base/paths.h"
+#include "production/base/settings.h"
+#include "production/base/tools.h"
+
+namespace production {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path FolderOf(const tagATPROJECT& project) {
+  return platform::GetDir(project.file);
+}
+
+fs::path FullPath(const tagATPROJECT& project, const std::string& path) {
+  return fs::path(JoinPath(project.directory, path)).lexically_normal();
+}
+
+// The folders whose files would have their names if they lay beside the project's file, with those files.
+std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
+  std::set<fs::path> own;
+  std::error_code ignored;
+  for (const fs::directory_entry& entry : fs::directory_iterator(FolderOf(project), ignored))
+    own.insert(entry.path().filename());
+  std::map<fs::path, std::vector<fs::path>> candidates;
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    if (source.type != kFile) continue;
+    const fs::path path = FullPath(project, source.path);
+    fs::path folder;
+    for (const fs::path& step : path) {
+      if (own.contains(step)) candidates[folder].push_back(path.lexically_relative(folder));
+      folder /= step;
+    }
+  }
+  return candidates;
+}
+
+uikit::Key KeptKey() {
+  return ProgramKey().Sub("Originals");
+}
+
+std::string DigestOf(const tagATPROJECT& project, const std::string& originals) {
+  return GetDigest(project.file + '\n' + originals);
+}
+
+}  // namespace
+
+std::string FindOriginals(const tagATPROJECT& project) {
+  const fs::path own = FolderOf(project);
+  if (platform::ArePathsEquivalent(project.directory, own)) return {};
+  const auto candidates = FindCandidates(project);
+  const auto best =
+      std::ranges::max_element(candidates, {}, [](const auto& candidate) { return candidate.second.size(); });
+  if (best == candidates.end() || platform::ArePathsEquivalent(best->first, own) ||
+      std::ranges::none_of(best->second, [&](const fs::path& file) { return PathExists(own / file); }) ||
+      KeptKey().Read(DigestOf(project, best->first)))
+    return {};
+  return best->first;
+}
+
+void KeepOriginals(const tagATPROJECT& project, const std::string& originals) {
+  KeptKey().Write(DigestOf(project, originals), project.file);
+}
+
+void TakeCopies(tagATPROJECT& project, const std::string& originals) {
+  const fs::path own = FolderOf(project);
+  // The path below the folder of originals. What lies elsewhere keeps its full name.
+  const auto take = [&](std::string& path) {
+    const fs::path full = FullPath(project, path), place = full.lexically_relative(originals);
+    const bool isBelow = !place.empty() && *place.begin() != "..";
+    path = isBelow ? place : full;
+    return isBelow;
+  };
+  for (tagSOURCEFILENODE& source : project.sources)
+    if (source.type == kFile) take(source.path);
+  _FLTBUILDINFO& info = project.buildInfo;
+  for (std::string* output : {&project.infobase, &project.report, &project.intermediate,
+                              &project.logDirectory, &info.validatorDirectory}) {
+    if (!output->starts_with('/') || take(*output)) continue;
+    if (platform::GetDir(*output) == project.directory) *output = platform::GetFileName(*output);
+    if (*output == project.directory) output->clear();
+  }
+  if (std::string master = info.master; !master.empty() && take(master))
+    info.master = PathExists(own / master) ? master : FullPath(project, info.master).string();
+  project.directory = own;
+}
+
+}  // namespace production

@@ -1,0 +1,18 @@
+// The folder of a project can be copied as a whole. When the project names its files in full, as one does
+// whose folder is another than that of its file, the copy still reads and writes the old ones.
+#pragma once
+
+#include <string>
+
+#include "production/projects/project.h"
+
+namespace production {
+
+// The folder from which the project reads its sources though files of the same names lie beside its own file.
+// Empty when there is none, or when the user has said that it is meant.
+std::string FindOriginals(const tagATPROJECT& project);
+void KeepOriginals(const tagATPROJECT& project, const std::string& originals);
+// From now on the project reads what lies beside its file, and writes there.
+void TakeCopies(tagATPROJECT& project, const std::string& originals);
+
+}  // namespace production
