@@ -107,18 +107,33 @@ void Set::AppendGroups(const Set& from, size_t begin, size_t end) {
   count_ += from.MembersEnd(end - 1) - first.first;
 }
 
+bool Set::HasRoomBefore(size_t group, const Place& place) const {
+  const Group& at = groups_[group];
+  const uint32_t last = at.map ? MapOf(at).FindLast() : runs_[RunsEnd(group) - 1].places;
+  return place.CountBefore(PlaceOf(at), kGroupSpan) + last < kGroupSpan;
+}
+
 // Only the groups on either side of the place, whose runs may join, are made anew. Else inserting a long text
-// before others would pass over all its records for each of them.
-void Set::CombineAround(const Place& place, Set (*combine)(const Set&, const Set&)) {
+// before others would pass over all its records for each of them. A full group behind a new member keeps its
+// start: else it would leave its last member in a group of its own, each time that one comes before the
+// others.
+void Set::ChangeAround(const Place& place, bool adds) {
   const size_t before =
       std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; }) -
       groups_.begin();
-  const size_t begin = std::max<size_t>(before, 1) - 1, end = std::min(before + 2, groups_.size());
+  const size_t begin = std::max<size_t>(before, 1) - 1;
+  size_t end = std::min(before + 2, groups_.size());
+  if (adds && before < groups_.size()) {
+    if (HasRoomBefore(before, place))
+      end = before + 1;
+    else if (PlaceOf(groups_[before]) != place.Plus(1))
+      end = before;
+  }
   Set part, one, behind;
   part.AppendGroups(*this, begin, end);
   behind.AppendGroups(*this, end, groups_.size());
   SetWriter(one).Append(place);
-  part = combine(part, one);
+  part = adds ? Union(part, one) : Difference(part, one);
 
   const auto gone = std::ranges::subrange(groups_.begin() + static_cast<ptrdiff_t>(begin), groups_.end());
   count_ = gone.front().first;
@@ -152,7 +167,7 @@ bool Set::Add(const CTumbler& position) {
   Place place(position);
   if (!Empty() && !(Last() < place)) {
     if (Contains(position)) return false;
-    if (!AddToMap(place)) CombineAround(place, Union);
+    if (!AddToMap(place)) ChangeAround(place, true);
     return true;
   }
   SetWriter(*this).Append(place);
@@ -169,7 +184,7 @@ bool Set::Remove(const CTumbler& position) {
   // Its last run may go on behind the map.
   if (places == kGroupSpan || MapOf(*std::prev(next)).FindGap(places) == kGroupSpan ||
       (next != groups_.end() && PlaceOf(*next) == place)) {
-    CombineAround(place, Difference);
+    ChangeAround(place, false);
     return true;
   }
   std::shared_ptr<PlaceMap>& map = maps_[std::prev(next)->map - 1];

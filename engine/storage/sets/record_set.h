@@ -169,7 +169,9 @@ class Set : public CBasicSet {
   // Their first run does not go on with the last one here.
   void AppendGroups(const Set& from, size_t begin, size_t end);
   bool AddToMap(const Place& place);  // false: it has to be done otherwise
-  void CombineAround(const Place& place, Set (*combine)(const Set&, const Set&));
+  // The place lies before all members of the group, which would have to make room for it.
+  bool HasRoomBefore(size_t group, const Place& place) const;
+  void ChangeAround(const Place& place, bool adds);
 
   std::vector<Group> groups_;
   std::vector<Run> runs_;

@@ -182,6 +182,14 @@ TEST(RecordSet, ManyMembersGoAndComeOneByOne) {
     ASSERT_EQ(set.FindTumbler(after), (Found{0, i + 1}));
   }
   EXPECT_EQ(set, whole);
+  // Each before the last one.
+  set = {before, after};
+  for (uint32_t i = kMembers; i > 0; --i) {
+    ASSERT_TRUE(set.Add({5, i * kGap}));
+    ASSERT_EQ(set.FindTumbler(after), (Found{0, kMembers - i + 2}));
+  }
+  EXPECT_EQ(set, whole);
+  EXPECT_LT(set.GetMemory(), 2 * whole.GetMemory());
 }
 
 TEST(RecordSet, IsStoredAsStated) {
