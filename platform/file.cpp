@@ -342,6 +342,17 @@ bool CFile::IsReplaced() const {
   return IsGone() && access(path_.c_str(), F_OK) == 0;
 }
 
+// The number of a file that is gone may be given to a new one.
+uint32_t CFile::GetMark() const {
+  struct statx status = {};
+  if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0) return 0;
+  uint64_t mark = status.stx_ino;
+  for (const uint64_t part :
+       {static_cast<uint64_t>(status.stx_btime.tv_sec), uint64_t{status.stx_btime.tv_nsec}})
+    mark = mark * 0x9E3779B97F4A7C15 + part;
+  return static_cast<uint32_t>(mark >> 32 ^ mark);
+}
+
 bool CFile::Follow() {
   std::error_code error;
   const std::string now =

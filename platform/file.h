@@ -69,6 +69,8 @@ class CFile {
   // above it, while it was open here.
   bool IsGone() const;
   bool IsReplaced() const;  // another file has its name
+  // Tells this file from its copies, also when it is renamed or moved. 0: the volume can't tell.
+  uint32_t GetMark() const;
   // Goes on under the name that the file has got since. False when it has none, or lies in a trash.
   bool Follow();
   const std::string& GetPath() const { return path_; }

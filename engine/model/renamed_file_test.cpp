@@ -238,6 +238,43 @@ TEST_F(RenamedFile, IsWholeWhenWhoSavedItDied) {
   EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("first", "second", "third"));
 }
 
+// The backup may be one that was copied while somebody edited the infobase.
+TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
+  for (const bool isEdited : {false, true})
+    for (const char* now : {"shelf/former.tav", "archive/law.tav"}) {
+      SCOPED_TRACE(std::string(now) + (isEdited ? ", copied in mid-edit" : ""));
+      MakeLaw(false);
+      if (!isEdited) fs::copy("shelf/law.tav", "backup");
+      enum { kEdit, kSave, kDie };
+      platform::TestProcess other({[&] { return OpenIt("shelf/law.tav") + Edit(0, std::string(9000, 'x')); },
+                                   [&] { return Save() + Edit(1, std::string(9000, 'y')); },
+                                   [&] {
+                                     const DeathInSave death;
+                                     return Save();
+                                   }});
+      EXPECT_EQ(other.Do(kEdit), 2);
+      if (isEdited) fs::copy("shelf/law.tav", "backup");
+      EXPECT_EQ(other.Do(kSave), 2);
+      EXPECT_THROW(other.Do(kDie), std::runtime_error);
+      fs::rename("shelf/law.tav", now);
+      fs::rename("backup", "shelf/law.tav");
+      for (const char* text : {"mine", "mine, later", "mine, at last"}) {
+        ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+        EXPECT_EQ(Edit(2, text) + Save() + Close(), 3);
+      }
+
+      const bool isMoved = std::string(now).starts_with("archive");
+      if (isMoved) {
+        EXPECT_EQ(OpenIt(now), -1);
+        EXPECT_THAT(error, HasSubstr("lies in its former folder, and its name ends in '.000'"));
+        fs::rename("shelf/law.000", "archive/law.000");
+      }
+      EXPECT_THAT(TextsOf(now), testing::ElementsAre(std::string(9000, 'x'), "second", "third"));
+      EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("first", "second", "mine, at last"));
+      for (const char* folder : {"shelf", "archive"}) fs::remove_all(folder), fs::create_directory(folder);
+    }
+}
+
 TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
   MakeLaw(false);
   ASSERT_EQ(OpenIt("shelf/law.tav"), 1);

@@ -111,7 +111,8 @@ bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, co
   };
   if (infobase.isNamed(number) || IsLink(path) || file_.TryOpen(kFlags, path) != 0) return false;
   try {
-    if (isLeftOver()) {
+    position_ = file_.GetSize();
+    if (isLeftOver() && !(infobase.isNeededByCopy && infobase.isNeededByCopy(*this, number))) {
       infobase.flush();
       return file_.Get().Delete(isLeftOver) == 0;
     }
@@ -174,8 +175,12 @@ void CBackupFile::Open(const std::string& mask, uint8_t number, const Owner& own
   const std::string path = NumberedPath(mask, number).value_or(mask);
   const Found found = Look(path, owner);
   if (found == Found::kForeign) common::CException::Throw(TAV_FAILED, msg::kForeignBackup, {path});
-  if (found != Found::kHis && found != Found::kOfCopy)
-    common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {path});
+  if (found != Found::kHis && found != Found::kOfCopy) ThrowMissing(path, file_.Get().SystemError());
+}
+
+void CBackupFile::ThrowMissing(const std::string& path, int error) {
+  common::CException::ThrowSystem(TAV_FAILED, error, msg::kMissingBackup,
+                                  {path, platform::FindPathComponents(path).extension});
 }
 
 uint16_t CBackupFile::ReadMark() {
@@ -186,7 +191,7 @@ uint16_t CBackupFile::ReadMark() {
 
 void CBackupFile::Reopen(const Owner& owner) {
   if (file_.Get().Reconnect() != 0 || Identify(owner) != Found::kHis)
-    common::CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kMissingBackup, {GetPath()});
+    ThrowMissing(GetPath(), file_.Get().SystemError());
 }
 
 // Behind the last record stands an empty header: the file is not cut, which would cost more than a record.

@@ -16,8 +16,8 @@
 namespace storage {
 
 enum BackupKind : uint16_t {
-  kOldPage = 1,  // numbered by its page, as it stood in the file
-  kOldTransData = 2,
+  kOldPage = 1,       // numbered by its page, as it stood in the file
+  kOldTransData = 2,  // numbered by the mark of the infobase's file
   kOldFileData = 3,
   kOldTitle = 4,
   kFirstItemLock = 16,
@@ -42,6 +42,8 @@ class CBackupFile {
     std::function<bool(uint8_t)> isNamed;  // by the slot of any user, as the file has it now
     std::function<void()> flush;           // before an undo file that a crash left over is deleted
     bool isEncrypted = false;              // only who may write it reads its undo files, which are not
+    // An undo file that no user names: another copy of the infobase may need it to be whole again.
+    std::function<bool(CBackupFile&, uint8_t)> isNeededByCopy = {};
   };
   static constexpr uint64_t kFirstRecord = 100;
 
@@ -57,6 +59,7 @@ class CBackupFile {
   // which was made while the user saved, or of an infobase that has moved since: then it is read, but never
   // deleted.
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
+  [[noreturn]] static void ThrowMissing(const std::string& path, int error = 0);
 
   // After the connection to its folder broke. What was flushed is there: else throws as `Open` does.
   void Reopen(const Owner& owner);

@@ -109,6 +109,15 @@ class PageFile {
   // Whether the undo file is that of the save that broke off, and not of an earlier one. True, too, when that
   // can't be known.
   bool IsUndoneBy(CBackupFile& backup);
+  // What the undo file says of its save. Nothing when that had not begun to write.
+  struct SaveBegun {
+    enum { kUnknown, kThis, kCopy } file;
+    uint32_t oldVersion;  // of the transaction data
+  };
+  std::optional<SaveBegun> ReadSaveBegun(CBackupFile& backup);
+  // A copy of this infobase, and not this one, with a save that may have to be undone by a file of that
+  // number.
+  bool IsCopyInSave(const std::string& path, uint8_t undoNumber);
   // The save that broke off was complete, or had changed nothing yet. Reads all pages.
   bool NeedsNoUndoing();
 

@@ -212,7 +212,7 @@ void PageFile::LogTitle(CBackupFile& backup) {
   Log(kTitleRegion, kOldTitle, backup);
 }
 void PageFile::LogTransData(CBackupFile& backup) {
-  Log(kTransDataRegion, kOldTransData, backup);
+  backup.Write(kOldTransData, file_.Get().GetMark(), ReadWhole(kTransDataRegion));
 }
 
 void PageFile::CopyTransData() {

@@ -40,6 +40,41 @@ bool PageFile::IsUndoneBy(CBackupFile& backup) {
   return !(IsWhole(region, first) && IsWhole(region, second) && version(first) >= version(second));
 }
 
+std::optional<PageFile::SaveBegun> PageFile::ReadSaveBegun(CBackupFile& backup) {
+  Stored old;
+  uint32_t mark = 0;
+  backup.Read(CBackupFile::kFirstRecord, UINT32_MAX, kOldTransData, kOldTransData,
+              [&](const CBackupFile::Record& record) {
+                if (!old.empty()) return;
+                old.assign(record.data.begin(), record.data.end());
+                mark = record.number;
+              });
+  if (!IsWhole(kTransDataRegion, old)) return {};
+  const auto file = mark == 0                       ? SaveBegun::kUnknown
+                    : mark == file_.Get().GetMark() ? SaveBegun::kThis
+                                                    : SaveBegun::kCopy;
+  return SaveBegun{file, DecodeAs<TransData>(kTransDataRegion, std::move(old)).version};
+}
+
+bool PageFile::IsCopyInSave(const std::string& path, uint8_t undoNumber) {
+  constexpr size_t kStart = kFileTypeRegion.offset, kSize = kInfoRegion.offset - kStart;  // with the IDs
+  std::array<uint8_t, kSize> ours{}, theirs{};
+  std::array<uint8_t, kPageSize> page{};
+  CEZFile copy;
+  if (file_.Get().IsAt(path) || copy.TryOpen(platform::kOpenShared, path) != 0) return false;
+  if (file_.ReadSome(kStart, ours.data(), kSize) < kSize ||
+      copy.ReadSome(kStart, theirs.data(), kSize) < kSize || ours != theirs)
+    return false;
+  copy.ReadSome(kUserTablePage * kPageSize, page.data(), page.size());
+  if (!IsWholePage(kUserTablePage, page.data())) return true;  // it is just being written
+  cipher_.Decrypt(&page[4], 4088);
+  const UserTable users(page.data());
+  for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
+    if (users.IsTaken(user) && users.GetState(user) >= kUserSaving && users.GetUndoNumber(user) == undoNumber)
+      return true;
+  return false;
+}
+
 bool PageFile::NeedsNoUndoing() {
   const Region region = kTransDataRegion;
   const Stored first = ReadCopy(region, kFirst);

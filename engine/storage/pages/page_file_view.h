@@ -174,8 +174,9 @@ class CPageFileView : public CachedPageFile {
   bool IsEditedElsewhere();
   bool AreUsersThere() override;
   bool RollbackUser(uint16_t dead);
-  void UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
+  bool UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
   bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
+  bool IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone = false) noexcept;
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);
   bool HasOtherLiveUsers(const UserTable& users, uint16_t except);
   void DeleteUnusedItemLocks(const UserTable& users) noexcept;

@@ -12,12 +12,21 @@
 
 namespace storage {
 
+namespace fs = std::filesystem;
 using common::CException;
 
 namespace {
 
 constexpr uint16_t kMostUsers = kLastUser - kFirstUser + 1;
 constexpr uint32_t kLongestUndoing = 1000;  // milliseconds
+
+std::vector<fs::path> ListFolderOf(const std::string& path) {
+  std::vector<fs::path> files;
+  std::error_code error;
+  for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end; entry.increment(error))
+    files.push_back(entry->path());
+  return files;
+}
 
 }  // namespace
 
@@ -306,9 +315,10 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     }
   }
   CBackupFile backup;
+  bool isUndone = false;
   try {
     if (state >= kUserSaving && undoNumber != kNoUndoFile) {
-      UndoSaveOf(dead, undoNumber, backup);
+      isUndone = UndoSaveOf(dead, undoNumber, backup);
     } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
       backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
@@ -327,7 +337,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   // An undo file is needed until the file says for good that it is not.
   try {
     FlushDurable();
-    if (backup.IsOpen()) backup.Delete();
+    if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
     LeavePlace(LockedUsers(*this));
   } catch (const CException&) {
     if (GetPlace()) GetPlace()->Leave(false);
@@ -336,48 +346,60 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   return true;
 }
 
-void CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
+// False: there was nothing to undo.
+bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
   const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
   if (!FindOwnBackup(dead, number, mask, backup)) {
     try {
       backup.Open(mask, number, owner);
-      if (!IsUndoneBy(backup)) CException::Throw(TAV_FAILED, msg::kMissingBackup, {backup.GetPath()});
+      if (!IsUndoneBy(backup)) CBackupFile::ThrowMissing(backup.GetPath());
     } catch (const CException&) {
       if (!NeedsNoUndoing()) throw;
       backup.Find(mask, number, owner);
-      return;
+      return false;
     }
   }
   PutBack(backup);
+  return true;
 }
 
 // When an infobase was renamed after a crash its undo file still has the former name, and one that an earlier
-// save left behind may have the new one, and would damage it: the last that was written counts. The file of a
-// name that another infobase has now may belong to a copy.
+// save left behind may have the new one, and would damage it: the last that was written counts. If another
+// file has the former name by now, the undo file may be that one's, unless it says whose it is.
 bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask,
                                   CBackupFile& backup) {
-  namespace fs = std::filesystem;
   const fs::path ending = fs::path(mask).extension();  // lock files have another one
   std::error_code error;
-  const auto list = [&error](const std::string& path) {
-    std::vector<fs::path> files;
-    for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end;
-         entry.increment(error))
-      files.push_back(entry->path());
-    return files;
-  };
   std::set<uint16_t> others;
-  for (const fs::path& file : list(GetPath()))
+  for (const fs::path& file : ListFolderOf(GetPath()))
     if (!GetMainFile().Get().IsAt(file)) others.insert(MarkInUndoFile(file, mask));
   std::pair last(fs::file_time_type::min(), std::string());
-  for (fs::path& file : list(mask)) {
+  for (fs::path& file : ListFolderOf(mask)) {
     if (!backup.Find(file.replace_extension(ending), number, {GetIdentity(), dead})) continue;
-    if (!others.contains(backup.ReadMark()) && IsUndoneBy(backup))
+    const auto save = ReadSaveBegun(backup);
+    const bool isOurs = save && save->file == SaveBegun::kThis;
+    if ((isOurs || !others.contains(backup.ReadMark())) && IsUndoneBy(backup))
       last = std::max(last, {fs::last_write_time(backup.GetPath(), error), backup.GetPath()});
     backup.Close();
   }
   return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), dead});
+}
+
+// A backup may have been put in the place of an infobase whose save broke off, and which has another name or
+// folder now. What that save had overwritten stands nowhere else.
+bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone) noexcept {
+  try {
+    if (!IsInfobase(GetType())) return false;
+    const auto save = ReadSaveBegun(backup);
+    if (!save) return false;
+    const bool isOfNewer = save->file == SaveBegun::kCopy || save->oldVersion > GetTransData().version;
+    if (isOfNewer && !isUndone) return true;
+    const std::vector<fs::path> files = ListFolderOf(GetPath());
+    return std::ranges::any_of(files, [&](const fs::path& file) { return IsCopyInSave(file, number); });
+  } catch (const CException&) {
+    return true;
+  }
 }
 
 // Item locks never stop a recovery. When nobody else is left, their file goes as a whole.
@@ -399,7 +421,8 @@ void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
 
 CBackupFile::Infobase CPageFileView::DescribeToBackup() {
   return {GetPath(), [this](uint8_t number) { return LockedUsers(*this).IsUndoNumberTaken(number); },
-          [this] { FlushDurable(); }, IsEncrypted()};
+          [this] { FlushDurable(); }, IsEncrypted(),
+          [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
 
 // Control files hold names that the infobase itself encrypts.
