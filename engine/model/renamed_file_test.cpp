@@ -189,26 +189,37 @@ TEST_F(RenamedFile, IsSavedWhereItIsFoundOrNotAtAll) {
         }
 }
 
+// Also when somebody who edited it under that name before has died, and left his lock file there.
 TEST_F(RenamedFile, IsEditedUnderItsNewNameOnceTheOthersKnowIt) {
-  MakeLaw(false);
-  enum { kOpen, kEdit, kSave, kClose };
-  platform::TestProcess next({[&] { return OpenIt("shelf/new.tav"); }, [&] { return Edit(1, "theirs"); },
-                              [&] { return Save(); }, [&] { return Close(); }});
-  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
-  EXPECT_EQ(Edit(0, "mine"), 1);
-  fs::rename("shelf/law.tav", "shelf/new.tav");
-  EXPECT_EQ(next.Do(kOpen), 1);
-  EXPECT_EQ(next.Do(kEdit), kEditedByOthers);
-  EXPECT_EQ(CountLockFiles(), 1);
-  EXPECT_EQ(Edit(2, "mine"), 1);
-  EXPECT_EQ(next.Do(kEdit), 1);
-  EXPECT_EQ(CountLockFiles(), 1);
-  EXPECT_EQ(Save(), 1);
-  EXPECT_EQ(next.Do(kSave), 1);
-  next.Do(kClose);
-  Close();
-  EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
-  EXPECT_EQ(CountLockFiles(), 0);
+  for (const bool hasLeftOver : {false, true}) {
+    SCOPED_TRACE(hasLeftOver);
+    fs::remove_all("shelf/new.tav");
+    MakeLaw(false);
+    enum { kOpen, kEdit, kSave, kClose };
+    platform::TestProcess next({[&] { return OpenIt("shelf/new.tav"); }, [&] { return Edit(1, "theirs"); },
+                                [&] { return Save(); }, [&] { return Close(); }});
+    if (hasLeftOver) {
+      platform::TestProcess dead({[&] { return OpenIt("shelf/new.tav") + Edit(1, "lost"); }});
+      fs::rename("shelf/law.tav", "shelf/new.tav");
+      EXPECT_EQ(dead.Do(kOpen), 2);
+      dead.Kill();
+      fs::rename("shelf/new.tav", "shelf/law.tav");
+    }
+    ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+    EXPECT_EQ(Edit(0, "mine"), 1);
+    fs::rename("shelf/law.tav", "shelf/new.tav");
+    EXPECT_EQ(next.Do(kOpen), 1);
+    EXPECT_EQ(next.Do(kEdit), kEditedByOthers);
+    EXPECT_EQ(Edit(2, "mine"), 1);
+    EXPECT_EQ(next.Do(kEdit), 1);
+    EXPECT_EQ(CountLockFiles(), 1);
+    EXPECT_EQ(Save(), 1);
+    EXPECT_EQ(next.Do(kSave), 1);
+    next.Do(kClose);
+    Close();
+    EXPECT_THAT(TextsOf("shelf/new.tav"), testing::ElementsAre("mine", "theirs", "mine"));
+    EXPECT_EQ(CountLockFiles(), 0);
+  }
 }
 
 class DeathInSave : public FailingDisk {

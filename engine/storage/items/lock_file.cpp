@@ -43,11 +43,16 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
   return bytes;
 }
 
-// What is stored may lack the mark.
-bool IsOwner(const CPageFileView& view, const char* stored) {
+// What is stored may lack the mark. A file that dead users have left has the same, but another number than
+// the one in use, as far as both infobase and file have one.
+bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const OwnerBytes owner = MakeOwner(view);
-  const bool isMarked = stored[kIds] != 0 || stored[kIds + 1] != 0;
-  return std::equal(owner.begin(), isMarked ? owner.end() : owner.begin() + kIds, stored);
+  const auto& mask = stored.lockMask;
+  const bool isMarked = mask[kIds] != 0 || mask[kIds + 1] != 0;
+  if (!std::equal(owner.begin(), isMarked ? owner.end() : owner.begin() + kIds, mask.begin())) return false;
+  const uint32_t number = isInUse ? stored.GetLockNumber() : 0;
+  const uint32_t wanted = number ? view.GetFileData().GetLockNumber() : 0;
+  return wanted == 0 || wanted == number;
 }
 
 template <class Lock, class Use>
@@ -83,21 +88,21 @@ bool CLockFile::Exists() const {
 
 // Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
 // that it can't be deleted.
-bool CLockFile::IsOwn(const std::string& path) const {
+bool CLockFile::IsOwn(const std::string& path, bool isInUse) const {
   platform::CFile file;
   if (IsLink(path) || file.TryOpen(platform::kOpenShared, path) != 0) return false;
-  std::array<char, kFileDataRegion.offset + 8 + sizeof(OwnerBytes)> start{};
+  FileData stored, unnoted;
+  auto& mask = stored.lockMask;
+  std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};
   const size_t size = file.ReadAt(0, start.data(), start.size());
   if (size < start.size()) return size == 0 && file.SystemError() == 0;
-  OwnerBytes owner;
-  std::copy_n(start.end() - owner.size(), owner.size(), owner.begin());
-  if (IsOwner(view_, owner.data())) return true;
+  std::copy_n(start.end() - mask.size(), mask.size(), mask.begin());
+  if (IsOwner(view_, stored, isInUse)) return true;
   const std::string description = DescribeFile("Lock", 0);
   const size_t kind = description.find(" Lock") + 5;
   const std::string_view text(start.data(), kind);
-  OwnerBytes unnoted{};  // what every new file has there
-  std::copy_n(kLockMask, sizeof kLockMask, unnoted.begin());
-  return (owner == OwnerBytes{} || owner == unnoted) &&
+  PutText(unnoted.lockMask, kLockMask);  // what every new file has there
+  return (mask == FileData().lockMask || mask == unnoted.lockMask) &&
          (text == description.substr(0, kind) || text == std::string(kind, 0));
 }
 
@@ -126,10 +131,13 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
-  if (letsOthersIn && IsOwn(wanted)) return;             // with his locks from before he was alone
+  if (letsOthersIn && AreThere()) return;                // with his locks from before he was alone
   if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
   if (isSole || !(isFirstUser || letsOthersIn)) return;
-  Place([this](const std::string& path) { return TryCreate(path); });
+  uint32_t number = 0;
+  if (!platform::RandomBytes(&number, sizeof number)) number = 0;
+  view_.SetLockNumber(number);
+  Place([this, number](const std::string& path) { return TryCreate(path, number); });
 }
 
 void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
@@ -154,7 +162,7 @@ void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
 }
 
 // False when there is a file of that name.
-bool CLockFile::TryCreate(const std::string& path) {
+bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   platform::CFile there;
   if (IsLink(path)) return false;
   if (const int error = there.TryOpen(platform::kOpenShared, path); error != platform::kFileNotFound)
@@ -162,7 +170,7 @@ bool CLockFile::TryCreate(const std::string& path) {
   CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
   try {
     locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
-    SetOwner(locks);
+    SetOwner(locks, number);
     locks.SetDescOK();
   } catch (...) {
     locks.Disconnect(kOpenForCreating);
@@ -172,10 +180,12 @@ bool CLockFile::TryCreate(const std::string& path) {
   return true;
 }
 
-void CLockFile::SetOwner(CPageFileView& locks) const {
+void CLockFile::SetOwner(CPageFileView& locks, uint32_t number) const {
   FileData data = locks.GetFileData();
   const OwnerBytes owner = MakeOwner(view_);
+  data.lockMask = {};
   std::copy(owner.begin(), owner.end(), data.lockMask.begin());
+  data.SetLockNumber(number);
   PutText(data.logMask, kLockUndoMask);
   locks.SetFileData(data);
 }
@@ -219,10 +229,12 @@ void CLockFile::Follow() {
   TakeTurn();
   try {
     const std::string before = GetPath();
-    const bool wasThere = IsOwn(before);
+    const bool wasThere = AreThere();
     if (view_.GetMainFile().Get().Follow() && wasThere && !AreThere()) {
+      const std::string now = GetPath();
+      if (now != before && IsOwn(now)) DeleteFile(now);  // left by dead users
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
-      SetOwner(locks);
+      SetOwner(locks, locks.GetFileData().GetLockNumber());
       locks.Disconnect(kOpenWithoutItemLocks);
       Place([&before](const std::string& path) {
         return path == before || (access(path.c_str(), F_OK) != 0 && !IsLink(path) &&
@@ -267,7 +279,7 @@ void CLockFile::Connect() {
     }
   }();
   try {
-    if (!IsOwner(view_, locks.GetFileData().lockMask.data()))
+    if (!IsOwner(view_, locks.GetFileData(), true))
       CException::Throw(TAV_FAILED, msg::kForeignLockFile, {path});
     transaction_ = std::make_unique<CPageFileTransaction>(
         locks, nullptr, CPageFileTransaction::Options{userName_, kOpenWithoutItemLocks, false, true});

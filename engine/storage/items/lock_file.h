@@ -1,6 +1,7 @@
 // Where the item locks of one infobase are kept while several programs may edit it: in a small page file
 // beside it. Its file data hold the IDs of the infobase and the mark of its name in place of the masks (u64
-// file ID, u64 replica ID, u16 mark at offset 712); everything else in it are lock items.
+// file ID, u64 replica ID, u16 mark at offset 712), and its own random number, which the infobase has too
+// (u32 at offset 732). Everything else in it are lock items.
 #pragma once
 
 #include <functional>
@@ -43,19 +44,19 @@ class CLockFile final : public ItemLocks {
   HeldLocks& GetHeld() { return held_; }
 
   void Create(std::string_view userName, bool isFirstUser) override;
-  bool AreThere() const override { return IsOwn(GetPath()); }
+  bool AreThere() const override { return IsOwn(GetPath(), true); }
   void Delete() override;
   void Follow() override;
   void Release(uint16_t user, const LoggedItemLocks& locks) override;
 
  private:
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
-  bool IsOwn(const std::string& path) const;
+  bool IsOwn(const std::string& path, bool isInUse = false) const;
   void DeleteFile(const std::string& path);
   // Tries names until one is free, and notes it in the infobase.
   void Place(const std::function<bool(const std::string&)>& tryName);
-  bool TryCreate(const std::string& path);
-  void SetOwner(CPageFileView& locks) const;
+  bool TryCreate(const std::string& path, uint32_t number);
+  void SetOwner(CPageFileView& locks, uint32_t number) const;
   void TakeTurn();
   void EndTurn() noexcept;
   void Connect();

@@ -111,6 +111,22 @@ InfoBlock InfoBlock::Decode(common::Bytes bytes) {
   return info;
 }
 
+constexpr size_t kLockNumber = 20;  // in the lock mask
+
+uint32_t FileData::GetLockNumber() const {
+  if (GetText(lockMask).size() >= kLockNumber) return 0;
+  return common::LoadLittle<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumber]));
+}
+void FileData::SetLockNumber(uint32_t number) {
+  if (GetText(lockMask).size() >= kLockNumber) return;
+  common::StoreLittle(reinterpret_cast<uint8_t*>(&lockMask[kLockNumber]), number);
+}
+void FileData::SetLockMask(std::string_view mask) {
+  const uint32_t number = GetLockNumber();
+  PutText(lockMask, mask);
+  SetLockNumber(number);
+}
+
 std::vector<uint8_t> FileData::Encode() const {
   ByteWriter writer;
   writer.U32(pages);

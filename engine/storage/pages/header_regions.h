@@ -7,8 +7,8 @@
 //     288  144  info: 48 rights manager's data, 48 cipher header, 10 reserved, 2 zero,
 //               16 rights manager's name, 2 that belong to it
 //     432  272  unique IDs (encrypted)
-//     704   64  file data (encrypted): u32 pages in use, u32 first free page, 24 lock file mask,
-//               30 undo file mask
+//     704   64  file data (encrypted): u32 pages in use, u32 first free page, 24 lock file mask (the last
+//               four bytes, where it leaves them free, are the number of the lock file), 30 undo file mask
 //     768 1024  transaction data (encrypted): 42 x {u32 name, u32 page},
 //               12 x {u32 page, u32 slot, u16 name, u16 0}, 256 x u16 change stamp, u32 version
 //    1792       the same regions once more
@@ -89,6 +89,12 @@ struct FileData {
   uint32_t firstFree = 0;           // of the chain of free pages
   std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
   std::array<char, 30> logMask{};
+
+  // Tells the lock file in use from one that dead users have left. 0 when there is none, or the mask is too
+  // long.
+  uint32_t GetLockNumber() const;
+  void SetLockNumber(uint32_t number);
+  void SetLockMask(std::string_view mask);  // keeps the number
 
   std::vector<uint8_t> Encode() const;
   static FileData Decode(common::Bytes bytes);

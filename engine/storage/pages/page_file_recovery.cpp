@@ -139,7 +139,7 @@ void PageFile::PutBack(CBackupFile& backup) {
     const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();
-    now.lockMask = before.lockMask;
+    now.SetLockMask(GetText(before.lockMask));
     now.logMask = before.logMask;
     SetFileData(now);
   }

@@ -346,9 +346,20 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFileMasks() {
 void CPageFileView::SetControlFileMasks(const std::string* lock, const std::string* log) {
   auto region = LockRegion(kFileDataRegion);
   FileData data = GetFileData();
-  if (lock) PutText(data.lockMask, *lock);
+  if (lock) data.SetLockMask(*lock);
   if (log) PutText(data.logMask, *log);
   SetFileData(data);
+}
+
+// Whoever comes next on this machine must find it, also when a connection breaks.
+void CPageFileView::SetLockNumber(uint32_t number) {
+  {
+    auto region = LockRegion(kFileDataRegion);
+    FileData data = GetFileData();
+    data.SetLockNumber(number);
+    SetFileData(data);
+  }
+  FlushAcrossNetwork();
 }
 
 CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse use) {

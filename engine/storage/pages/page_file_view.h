@@ -95,6 +95,7 @@ class CPageFileView : public CachedPageFile {
   };
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lock, const std::string* log);  // null: as it is
+  void SetLockNumber(uint32_t number);  // of the lock file that is in use from now on
   // Where the masks lead. Throws, and nobody edits the file, when they name what it must not use.
   ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
   bool MayUseControlFiles();
