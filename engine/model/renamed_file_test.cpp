@@ -1,4 +1,5 @@
 // An infobase gets another name, or its name another file, while somebody edits it.
+#include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "platform/test_process.h"
 
@@ -52,6 +53,8 @@ const Fate kFates[] = {
        fs::copy("new.tav", "shelf/law.tav");
      },
      ""},
+    {"overwritten by another",
+     [] { fs::copy("new.tav", "shelf/law.tav", fs::copy_options::overwrite_existing); }, ""},
     {"replaced by a copy",
      [] {
        fs::copy("shelf/law.tav", "copy");
@@ -101,16 +104,19 @@ class RenamedFile : public RecordsTest {
   // 1 when the text is written, or saved; 0 when the file is said to be gone.
   int Answer() {
     if (result == 0) return 1;
-    if (std::string(error).find("removed or replaced") != std::string::npos) return 0;
+    for (const char* gone : {"removed or replaced", "replaced by another infobase"})
+      if (std::string(error).find(gone) != std::string::npos) return 0;
     if (std::string(error).find("If the infobase was renamed") != std::string::npos) return kEditedByOthers;
     fprintf(stderr, "%s\n", error);
     return -1;
   }
   int Edit(size_t record, const std::string& text) {
     std::vector<STAVID> ids;
-    for (const auto& each : storage::AllItems<storage::CBRecord>(open->infobase->GetWorkingTransaction(), 1))
-      ids.push_back(each.id);
-    Rewrite(open, ids.at(record), text);
+    result = ReadEntry(open, &version, error, [&ids](CInfobase& infobase) {
+      for (const auto& each : storage::AllItems<storage::CBRecord>(infobase.GetWorkingTransaction(), 1))
+        ids.push_back(each.id);
+    });
+    if (result == 0) Rewrite(open, ids.at(record), text);
     return Answer();
   }
   int Save() {
@@ -284,6 +290,27 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
       EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("first", "second", "mine, at last"));
       for (const char* folder : {"shelf", "archive"}) fs::remove_all(folder), fs::create_directory(folder);
     }
+}
+
+// The file is the same then. Who had the former one open neither keeps others from the new one nor damages
+// it.
+TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
+  MakeLaw(false);
+  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "mine"), 1);
+  tagSRVTAV* edition = CreateSaved("edition.tav");
+  for (int i = 0; i < 100; ++i) Write(edition, {}, "new " + std::string(500, 'x'));
+  Commit(edition);
+  const std::vector<std::string> texts = Texts(edition);
+  Srv_CloseInfobase(edition);
+  fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
+  EXPECT_EQ(Save(), 0);
+  EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
+  Close();
+  tagSRVTAV* now = Open("shelf/law.tav");
+  EXPECT_EQ(Srv_Confirm(now, 0, nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_EQ(Texts(now), texts);
+  Srv_CloseInfobase(now);
 }
 
 TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {

@@ -98,6 +98,7 @@ void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
 
 void PageFile::ReadType() {
   VerifyIsInfobase(file_);
+  identity_ = {};
   type_ = static_cast<PAGEFILE_TYPE>(Get<FileType>(kFileTypeRegion).type);
   ReadIdentity();
 }
@@ -270,9 +271,21 @@ bool PageFile::IsReplacedByCopy() {
   return ours == theirs;
 }
 
+bool PageFile::HasOtherContent() {
+  Stored id(kIdRegion.length);
+  file_.ReadSome(kIdRegion.offset, id.data(), id.size());
+  return identity_.file != 0 && IsWhole(kIdRegion, id) &&
+         DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file;
+}
+
+void PageFile::CheckContent() {
+  if (HasOtherContent()) CException::Throw(TAV_FAILED, msg::kReplacedByAnother, {GetPath()});
+}
+
 // ---- Pages
 
 void PageFile::ThrowDamaged(uint32_t number) {
+  CheckContent();
   CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), number});
 }
 

@@ -71,6 +71,9 @@ class PageFile {
   void DeleteOnClose() { deleteOnClose_ = true; }
   // A copy of this infobase has its name by now: the control files beside it are the copy's.
   bool IsReplacedByCopy();
+  // Another infobase was copied over this one: the file is the same, and nothing in it.
+  bool HasOtherContent();
+  void CheckContent();                      // throws msg::kReplacedByAnother
   CEZFile& GetMainFile() { return file_; }  // for byte-range locks
   void Flush() { file_.Flush(); }
 

@@ -62,6 +62,7 @@ PageFile::Stored PageFile::Mend(Region region) {
   if (file_.IsWritable()) lock.Take(file_, region.offset, region.length, CAFileLock::kExclusive);
   Stored stored = ReadCopy(region, kFirst);  // somebody may have mended it meanwhile
   if (IsWhole(region, stored)) return stored;
+  CheckContent();
 
   const Stored type = ReadCopy(kFileTypeRegion, kSecond), title = ReadCopy(kTitleRegion, kSecond),
                line = ReadCopy(kDescriptionRegion, kSecond);
@@ -144,6 +145,7 @@ void PageFile::SetTitle(std::string_view text, CBackupFile* backup) {
 }
 
 FileIdentity PageFile::ReadIdentity() {
+  CheckContent();
   return identity_ = Get<FileIdentity>(kIdRegion);
 }
 

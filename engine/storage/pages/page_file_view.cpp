@@ -80,8 +80,9 @@ void SetMayWait(MayWait mayWait) {
 // ---- Connections.
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
-  auto found = std::find_if(Views().begin(), Views().end(),
-                            [&path](CPageFileView* view) { return view->GetMainFile().Get().IsAt(path); });
+  auto found = std::find_if(Views().begin(), Views().end(), [&path](CPageFileView* view) {
+    return view->GetMainFile().Get().IsAt(path) && !view->HasOtherContent();
+  });
   return found == Views().end() ? nullptr : *found;
 }
 

@@ -40,6 +40,7 @@ LockedUsers::LockedUsers(CPageFileView& view)
 
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
+  if (!whole) view_.CheckContent();
   if (!view_.CanWrite() || (whole && IsQueueSound()) || !view_.MayMend()) return;
   RebuildQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
