@@ -82,6 +82,10 @@ TEST(Numbers, AreReadInTheLanguagesForms) {
       {english, "(1,000)", -1000, -1000, 0},
       {english, "about 12 apples", 12, 12, 0},
       {english, "$1,234.50", NL_NO_LONG, 1234.5, 2},
+      {english,
+       "\x80"
+       "12.50",
+       NL_NO_LONG, 12.5, 2},
       {english, ".5", NL_NO_LONG, 0.5, 1},
       {english, "2147483647", 2147483647, 2147483647, 0},
       {english, "-2147483647", -2147483647, -2147483647, 0},
@@ -91,6 +95,7 @@ TEST(Numbers, AreReadInTheLanguagesForms) {
       {english, "", NL_NO_LONG, kNone, 0},
       {german, "1.234,5", 1234, 1234.5, 1},
       {german, "12,50 DM", 12, 12.5, 2},
+      {german, "12,50 \x80", 12, 12.5, 2},
   };
   for (const auto& c : cases) {
     int32_t whole = 0;
