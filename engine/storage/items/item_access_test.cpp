@@ -192,5 +192,15 @@ TEST(Names, KeepTheirCapitals) {
   }
 }
 
+TEST(Names, KeepTheValueOfFractionsAndRaisedDigits) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"10\xBD", "10 1/2"}, {"\xBE of 10", "3/4 of 10"}, {"Section 5\xB2", "Section 5 2"}, {"m\xB2", "m2"}};
+  for (const auto& [name, kept] : cases) {
+    CBField field;
+    SetName(field, name, PlainLanguage());
+    EXPECT_EQ(GetName(field, PlainLanguage()), kept);
+  }
+}
+
 }  // namespace
 }  // namespace storage

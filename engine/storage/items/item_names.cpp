@@ -9,10 +9,27 @@ namespace {
 
 constexpr size_t kGroup = 7;  // characters whose capitals fit a byte
 
+// A sort key has fractions and raised digits as plain ones: "10½" would come back as "100".
+std::string WithPlainDigits(std::string_view name) {
+  constexpr std::pair<char, std::string_view> kPlain[] = {{'\xBC', "1/4"}, {'\xBD', "1/2"}, {'\xBE', "3/4"},
+                                                          {'\xB9', "1"},   {'\xB2', "2"},   {'\xB3', "3"}};
+  std::string plain;
+  for (const char c : name) {
+    const auto digits = std::ranges::find(kPlain, c, &std::pair<char, std::string_view>::first);
+    if (digits == std::end(kPlain)) {
+      plain += c;
+      continue;
+    }
+    if (!plain.empty() && plain.back() >= '0' && plain.back() <= '9') plain += ' ';
+    plain += digits->second;
+  }
+  return plain;
+}
+
 }  // namespace
 
-void SetName(CBNameID& item, std::string_view name, const LanguageInfo& language) {
-  name = name.substr(0, kMaxName);
+void SetName(CBNameID& item, std::string_view wanted, const LanguageInfo& language) {
+  const std::string name = WithPlainDigits(wanted).substr(0, kMaxName);
   item.nameKey = language.ConvertStringToSortKey(name);
   std::vector<uint8_t>& mask = item.capitals.bytes;
   mask.assign(std::max<size_t>(1, (name.size() + kGroup - 1) / kGroup), 0x80);
