@@ -1,5 +1,8 @@
 #include "controls/document/window/generated_text.h"
 
+#include <cstdio>
+#include <ctime>
+
 #include "controls/document/view/strings.enu.h"
 #include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
@@ -22,6 +25,20 @@ std::string Property(tagTAV* infobase, const char* name) {
 std::string TextOf(int32_t (*get)(tagTAV*, char*), tagTAV* infobase) {
   char text[TAV_PATH_SIZE] = {};
   return infobase && get(infobase, text) == TAV_OK ? text : "";
+}
+
+// An infobase has it in US English, such as "9/05/2026 1:07:00 PM".
+std::string InUsersForm(const std::string& date) {
+  std::tm time{.tm_isdst = -1};
+  char half = 0;
+  if (std::sscanf(date.c_str(), "%d/%d/%d %d:%d:%d %cM", &time.tm_mon, &time.tm_mday, &time.tm_year,
+                  &time.tm_hour, &time.tm_min, &time.tm_sec, &half) != 7)
+    return date;
+  time.tm_mon -= 1;
+  time.tm_year -= 1900;
+  time.tm_hour = time.tm_hour % 12 + (half == 'P' ? 12 : 0);
+  const std::time_t saved = std::mktime(&time);
+  return desk::Desk_ShortDate(saved) + ' ' + desk::Desk_Time(saved);
 }
 
 std::string TypedQuery(tagTAVPAGE* page) {
@@ -54,7 +71,7 @@ std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* pag
     case kAuthor:
       return Property(infobase, "ATH");
     case kRevisionDate:
-      return TextOf(Tav_GetRevDateA, infobase);
+      return InUsersForm(TextOf(Tav_GetRevDateA, infobase));
     case kQuery:
       return TypedQuery(page);
     default:

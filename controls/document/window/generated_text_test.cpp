@@ -4,6 +4,7 @@
 
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/frame/library.h"
+#include "platform/desk/desktop.h"
 #include "platform/desk/testing/driver.h"
 #include "query/binding/components.h"
 
@@ -11,6 +12,7 @@ namespace document {
 namespace {
 
 using testing::HasSubstr;
+using testing::StartsWith;
 
 using GeneratedText = desk::test::DeskTest;
 
@@ -31,6 +33,8 @@ TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
     EXPECT_EQ(text(4), title);
     EXPECT_THAT(text(5), HasSubstr("sample.tav"));
     EXPECT_EQ(text(6), "");
+    Must(Tav_CommitA(sample.infobase, nullptr, nullptr));
+    EXPECT_THAT(text(7), StartsWith(desk::Desk_ShortDate(std::time(nullptr)) + ' '));
     EXPECT_EQ(text(8), "cat or dog");
     EXPECT_EQ(GeneratedTextOnPaper(8, nullptr, nullptr, 1), "");
   }
