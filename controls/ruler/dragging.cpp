@@ -73,7 +73,11 @@ std::optional<Grip> Model::MarkerAt(ZPOINT point) const {
 uint32_t Model::Press(ZPOINT point) {
   const int32_t origin = OriginAt(point);
   const Tab next = NewTab();
-  if (TabButton(origin).Contains(point)) {
+  // The left edge of a new table lies on the buttons.
+  if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
+    Begin(Grip::kBoundary, point);
+    drag_->boundary = *boundary;
+  } else if (TabButton(origin).Contains(point)) {
     tabKind_ = static_cast<uint8_t>(next.Leader() << 4 | (next.Type() + 1) % kTabTypes);
   } else if (LeaderButton(origin).Contains(point)) {
     tabKind_ = static_cast<uint8_t>((next.Leader() < kLeaders ? next.Leader() + 1 : 0) << 4 | next.Type());
@@ -81,9 +85,6 @@ uint32_t Model::Press(ZPOINT point) {
     paragraph_.followsWindow = !paragraph_.followsWindow;
     paragraphChanges_ |= TAVPARA_WIDTH;
     return RULER_EVENT_PARAFORMAT;
-  } else if (const std::optional<int32_t> boundary = BoundaryAt(point)) {
-    Begin(Grip::kBoundary, point);
-    drag_->boundary = *boundary;
   } else if (const std::optional<Grip> grip = MarkerAt(point)) {
     Begin(*grip, point);
   } else if (ZRECT{origin - 1, kTabStripTop, setting.width - kMargin + 6, kTabStripBottom}.Contains(point)) {

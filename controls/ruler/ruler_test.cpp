@@ -29,8 +29,8 @@ ZPOINT At(int32_t twips, int32_t y) {
   return {kMargin + twips / 15, y};
 }
 
-tagTAVTABLE TableOf(std::vector<int32_t> widths, uint32_t alignment = kTableLeft) {
-  tagTAVTABLE table = {.size = sizeof table, .mask = ~0u, .alignment = alignment, .gap = 90};
+tagTAVTABLE TableOf(std::vector<int32_t> widths, uint32_t alignment = kTableLeft, int32_t gap = 90) {
+  tagTAVTABLE table = {.size = sizeof table, .mask = ~0u, .alignment = alignment, .gap = gap};
   for (const int32_t width : widths) table.columnWidths[table.columnCount++] = width;
   return table;
 }
@@ -141,6 +141,7 @@ TEST_F(RulerTest, DragsBoundariesAndLeavesTheOthers) {
       {TableOf({1440, 1440, 1441}), 1350, 1800, "0 | 1890 990 1441 | 0"},
       {TableOf({1440, 1440, 1440}), 1350, 7000, "0 | 2685 195 1440 | 0"},
       {TableOf({1440, 1440, 1440}), -90, 360, "450 | 990 1440 1440 | 0"},
+      {TableOf({1440, 1440, 1440}, kTableLeft, 108), -120, 360, "480 | 960 1440 1440 | 0"},
       {TableOf({1440, 1440, 1440}), 4230, 5040, "0 | 1440 1440 2250 | 0"},
       {TableOf({1440, 1440, 1440}), 4230, 0, "0 | 1440 1440 195 | 0"},
       {TableOf({1440, 1440, 1440}, kTableRight), 2970, 1440, "0 | 2970 1440 1440 | 0"},
