@@ -132,6 +132,21 @@ TEST_F(Spelling, WordsAreSkippedIgnoredChangedAndLearnt) {
   });
 }
 
+TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
+  Show({"teh end teh"});
+  Run([&](ZWND dialog) {
+    TypeInto(dialog, kCorrection, "the");
+    OnMessage();
+    MessageOf(dialog, kChangeAll, "Yes");
+  });
+  EXPECT_EQ(Text(), "the end the");
+  Wnd_Destroy(document_);
+  book_.emplace("other.tav");
+  Show({"teh end"});
+  Run([](ZWND dialog) { EXPECT_EQ(Word(dialog), "teh"); });
+  EXPECT_EQ(Text(), "teh end");
+}
+
 TEST_F(Spelling, ABadDictionaryEndsNothing) {
   Show({"Zorp Blarg Quonk"});
   key_.Write("UserDictionary", "/no/such/folder/mine.dct");

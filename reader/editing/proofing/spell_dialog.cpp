@@ -27,12 +27,20 @@ constexpr char kDictionaryValue[] = "UserDictionary";
 struct Spelling {
   std::string userDictionary, storedDictionary;
   std::set<std::string> ignored;
+  // They change text without asking, and so are for one infobase alone.
   std::map<std::string, std::string> replacements;
+  std::string infobase;
 };
 
 Spelling& TheSpelling() {
   static auto* spelling = new Spelling;
   return *spelling;
+}
+
+void ForgetOthersReplacements(tagTAV* infobase) {
+  char locator[TAV_PATH_SIZE] = "";
+  if (infobase) Tav_GetUILA(infobase, locator);
+  if (std::exchange(TheSpelling().infobase, locator) != locator) TheSpelling().replacements.clear();
 }
 
 // A name without a folder lies beside the user's settings, whose folder may not be there yet.
@@ -238,6 +246,7 @@ int32_t SpellDialog(ZWND owner, const Font* font, ZWND document, std::function<v
     uikit::Brevio_Error(msg::kNoLanguageModule);
     return 1;
   }
+  ForgetOthersReplacements(Document_GetInfobase(document));
   Dictionaries dictionaries(std::move(language));
   return !dictionaries.OpenUsual(owner) ||
          CSpellDlg(owner, font, document, dictionaries, std::move(moved)).DoModal() == kDialogFailed;
