@@ -401,7 +401,8 @@ void CQueryBuilder::SetBound(OwnedKey key, std::string text) {
     OwnedKey operator()(const std::vector<uint8_t>&) { return std::vector<uint8_t>(); }
   };
   comparison_->lowest = std::visit(Lowest(), key);
-  (isUpper ? comparison_->upper : comparison_->lower) = {std::move(key), isInclusive, std::move(text)};
+  (isUpper ? comparison_->upper : comparison_->lower) =
+      TermRange::Bound{std::move(key), isInclusive, std::move(text)};
 }
 
 void CQueryBuilder::EndCompare(int, const Place&) {

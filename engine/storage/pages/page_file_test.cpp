@@ -165,7 +165,8 @@ TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
       file.GetTitle();
       file.GetUniqueID();
       const FileData data = file.GetFileData();
-      GetText(data.lockMask) + GetText(data.logMask);
+      EXPECT_LE(GetText(data.lockMask).size(), data.lockMask.size());
+      EXPECT_LE(GetText(data.logMask).size(), data.logMask.size());
       Page page;
       file.ReadPage(5, page.data());
       file.ReadPage(std::max(data.pages, 10u), page.data());
