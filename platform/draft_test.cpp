@@ -210,6 +210,7 @@ TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {
   waitpid(somebody, &status, 0);
   EXPECT_EQ(status, 0);
   EXPECT_EQ(Everything(), "locked locked/book=new locked/notes=new temp ");
+  fs::permissions("locked", fs::perms(0755));  // so that anybody can remove it
 }
 
 }  // namespace
