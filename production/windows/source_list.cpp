@@ -5,7 +5,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyledItemDelegate>
-#include <QTimer>
 #include <numeric>
 
 #include "platform/code_page.h"
@@ -48,20 +47,6 @@ std::vector<size_t> SortedOrder(const std::vector<tagSOURCEFILENODE>& sources, b
       order, [&](size_t a, size_t b) { return descending ? keys[b] < keys[a] : keys[a] < keys[b]; });
   return order;
 }
-
-// A choice from the open list ends the editing. What the arrow keys pass on their way does not count.
-class TypeCombo : public QComboBox {
- public:
-  TypeCombo(QWidget* parent, CSourceList* list) : QComboBox(parent), list_(list) {}
-
-  void hidePopup() override {
-    if (view()->isVisible()) QTimer::singleShot(0, this, [this] { list_->ClearTypeCombo(); });
-    QComboBox::hidePopup();
-  }
-
- private:
-  CSourceList* list_;
-};
 
 }  // namespace
 
@@ -142,7 +127,9 @@ class CSourceList::TypeDelegate : public QStyledItemDelegate {
     // Looking at a source whose filter is not offered does not change it.
     if (!platform::EqualNoCase(filters_[GetFltIndexByName(source.filter, filters_)].key, source.filter))
       filters_.insert(filters_.begin(), {source.filter, source.description});
-    auto* choice = Numbered(1202, new TypeCombo(parent, list_));
+    auto* choice = Numbered(1202, new QComboBox(parent));
+    // A choice from the open list ends the editing. What the arrow keys pass on their way does not count.
+    desk::Wnd_WhenListCloses(choice, [list = list_] { list->ClearTypeCombo(); });
     FillTools(choice, filters_, source.filter);
     choice->view()->setMinimumWidth(choice->sizeHint().width());
     return choice;

@@ -138,7 +138,8 @@ int DialogWindow::Run(bool blocksOthers) {
 
 void DialogWindow::End(int result) {
   if (modeless_) return Wnd_Destroy(Handle());
-  if (!*result_) *result_ = result;
+  if (*result_) return;  // the procedure hears of the hiding, and may end its dialog once more
+  *result_ = result;
   hide();
 }
 

@@ -69,9 +69,10 @@ TEST_F(ExchangeTest, AnOfferIsRenderedOnceOnDemandAndInnerOffersJoinIt) {
 }
 
 TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
-  const auto make = [](const char* name, QImage::Format format) {
+  std::mt19937 random(1);
+  const auto make = [&](const char* name, QImage::Format format) {
     QImage image(300, 200, format);
-    image.fill(Qt::darkGray);
+    std::generate_n(image.bits(), image.sizeInBytes(), std::ref(random));
     image.save(name, "JPEG");
     std::ostringstream bytes;
     bytes << std::ifstream(name).rdbuf();
@@ -88,7 +89,7 @@ TEST_F(ExchangeTest, AJpegFileStaysAsItIsInAPdfFile) {
   EXPECT_EQ(
       OutputOf("pdfimages -all a.pdf a && cmp color a-000.jpg && cmp gray a-001.jpg && cmp color a-002.jpg"),
       "");
-  EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() + gray.size() + 3000);
+  EXPECT_LT(std::filesystem::file_size("a.pdf"), color.size() * 3 / 2 + gray.size());
   EXPECT_EQ(OutputOf("pdftoppm -r 10 a.pdf page 2>&1"), "");  // it tells of any damage
 }
 

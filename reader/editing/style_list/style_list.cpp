@@ -3,7 +3,6 @@
 #include <QComboBox>
 #include <QListView>
 #include <QStandardItemModel>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -31,7 +30,6 @@ QIcon IconOf(const StyleEntry& entry) {
   return ToIcon(entry.applied ? picture.WithBadge(Picture::FromTheme("checkmark")) : picture);
 }
 
-// The toolkit's box does not tell when it closes without a choice.
 class DropDown : public QComboBox {
  public:
   DropDown(QWidget* parent, std::function<void(int code)> report)
@@ -44,20 +42,15 @@ class DropDown : public QComboBox {
       report_(kSelectionChanged);
       report_(kStyleListChosen);
     });
+    Wnd_WhenListCloses(this, [this] {
+      if (std::exchange(undecided_, false)) report_(kStyleListDismissed);
+    });
   }
 
  private:
   void showPopup() override {
     undecided_ = true;
     QComboBox::showPopup();
-  }
-
-  // A choice is told only after the closing.
-  void hidePopup() override {
-    QComboBox::hidePopup();
-    QTimer::singleShot(0, this, [this] {
-      if (std::exchange(undecided_, false)) report_(kStyleListDismissed);
-    });
   }
 
   std::function<void(int code)> report_;

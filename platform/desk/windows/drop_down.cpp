@@ -1,0 +1,33 @@
+// Hears of the end of a combo box's list, of which the toolkit has no signal.
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QEvent>
+#include <QTimer>
+
+#include "platform/desk/toolkit.h"
+
+namespace desk {
+namespace {
+
+class Watcher : public QObject {
+ public:
+  Watcher(QComboBox* box, std::function<void()> call) : QObject(box), call_(std::move(call)) {
+    box->view()->window()->installEventFilter(this);
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::Hide) QTimer::singleShot(0, this, call_);
+    return false;
+  }
+
+ private:
+  std::function<void()> call_;
+};
+
+}  // namespace
+
+void Wnd_WhenListCloses(QComboBox* box, std::function<void()> call) {
+  new Watcher(box, std::move(call));
+}
+
+}  // namespace desk
