@@ -45,7 +45,7 @@ function(module name)
   add_dependencies(${name} register_module)
   add_custom_command(TARGET ${name} POST_BUILD
                      COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:register_module>
-                             $<TARGET_FILE:${name}>)
+                             $<TARGET_FILE:${name}> VERBATIM)
 endfunction()
 
 # program(name [REGISTERS] SOURCES file... LIBRARIES library...): a program that users start, with its manual page in
@@ -60,7 +60,8 @@ function(program name)
   if(PROGRAM_REGISTERS)
     set_property(GLOBAL APPEND PROPERTY PRODUCT_REGISTERING_PROGRAMS ${name})
     add_custom_command(TARGET ${name} POST_BUILD
-                       COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:${name}> -RegServer)
+                       COMMAND ${CMAKE_COMMAND} -E env --unset=BRIXA_SETTINGS $<TARGET_FILE:${name}> -RegServer
+                       VERBATIM)
   endif()
 endfunction()
 

@@ -13,7 +13,7 @@ function(resources target)
   add_custom_command(OUTPUT ${output}
                      COMMAND resource_compiler ${output} ${files}
                      DEPENDS resource_compiler ${files}
-                     DEPFILE ${output}.d)
+                     DEPFILE ${output}.d VERBATIM)
   target_sources(${target} PRIVATE ${output})
   list(FILTER files INCLUDE REGEX "enu[./].*txt$")
   set_property(GLOBAL APPEND PROPERTY ENGLISH_TEXTS ${files})
@@ -36,7 +36,8 @@ function(make_text_names)
     string(REGEX REPLACE "txt$" "h" header ${PROJECT_BINARY_DIR}/rooms/common/${name})
     get_filename_component(folder ${header} DIRECTORY)
     file(MAKE_DIRECTORY ${folder})
-    add_custom_command(OUTPUT ${header} COMMAND resource_compiler ${header} ${file} DEPENDS resource_compiler ${file})
+    add_custom_command(OUTPUT ${header} COMMAND resource_compiler ${header} ${file}
+                       DEPENDS resource_compiler ${file} VERBATIM)
     list(APPEND headers ${header})
   endforeach()
   add_custom_target(text_names DEPENDS ${headers})
