@@ -82,9 +82,11 @@ QString Text(uint32_t number, std::initializer_list<common::Insert> inserts) {
 }
 
 void ShowHelp(uint32_t topic) {
-  const std::string infobase =
-      platform::FindForeignPath(platform::GetDir(platform::ProgramPath()), uikit::BrixaHelpFindInfobase());
-  if (infobase.empty() || !uikit::BrixaHelp(infobase, true, FastString(topic)))
+  // Of a bare name the reader opens the edition in the user's language.
+  const std::string infobase = uikit::BrixaHelpFindInfobase();
+  const std::string folder = platform::GetDir(platform::ProgramPath());
+  if (platform::FindForeignPath(folder, infobase).empty() ||
+      !uikit::BrixaHelp(infobase, true, FastString(topic)))
     desk::Dlg_MessageBox(nullptr, FastString(msg::kCannotShowHelp), {}, desk::kIconWarning);
 }
 
