@@ -104,8 +104,10 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
 
   const std::string announced(*byte == kBackspace ? 1 : count,
                               *byte == kHardSpace ? static_cast<char>(character) : *byte);
-  Notify(DOCUMENT_EVENT_TYPED, reinterpret_cast<uintptr_t>(announced.data()), announced.size());
-  if (Exists()) *byte == kBackspace ? Delete(count, false) : Insert(std::string(count, *byte));
+  const int32_t answer =
+      Notify(DOCUMENT_EVENT_TYPED, reinterpret_cast<uintptr_t>(announced.data()), announced.size());
+  if (Exists() && answer != ZRCTRL_REFUSED)
+    *byte == kBackspace ? Delete(count, false) : Insert(std::string(count, *byte));
   return true;
 }
 

@@ -12,6 +12,7 @@
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/toolbar/toolbar_controls.h"
+#include "reader/view/typed_questions.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
@@ -82,7 +83,10 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   if (!view) return 1;
   const ZWND window = view->window;
   if (code == kBoxDroppingDown) QueryTool_UpdateQueryToolEntries();
-  if (code == kBoxCancelled) Wnd_SetFocus(window);
+  if (code == kBoxCancelled) {
+    EndTypedQuestions(window);
+    Wnd_SetFocus(window);
+  }
   if (code != kBoxAccepted) return 1;
   const Query query = QueryTool_GetQuery(control, view->version);
   if (query.text.empty()) return 1;

@@ -2,6 +2,7 @@
 #include "reader/shell/notifications.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/strings.enu.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -52,6 +53,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
     return false;
   }
   if (!TavView_GetTav(view)) return false;
+  query.text.empty() ? EndTypedQuestions(view) : BeginTypedQuestions(view);
 
   // What a dialog has run is not the query that an extension has made of it.
   const auto step = std::make_shared<CQuery>(view, query, run || query.text != text);

@@ -12,6 +12,7 @@
 #include "reader/shell/resources/frame.enu.h"
 #include "reader/view/popups/placement.h"
 #include "reader/view/popups/popup.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/base/help_client.h"
 #include "uikit/error/current_error.h"
 
@@ -54,12 +55,18 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   switch (code) {
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
+      EndTypedQuestions(popup->view);
       if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
       popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind};
       Wnd_Post(popup->window, kFollowLinkMessage);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
       OnKey(*popup, *reinterpret_cast<tagDOCUMENTKEY*>(first));
+      break;
+    case DOCUMENT_EVENT_TYPED:
+      return OfferTyped(popup->view, {reinterpret_cast<const char*>(first), second});
+    case DOCUMENT_EVENT_SELECTED:
+      EndTypedQuestions(popup->view);
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);

@@ -75,6 +75,7 @@ TEST_F(EditingTest, TypingGoesOnInAHitThatIsNoneAnyMore) {
   StartOnBook();
   Ask("red");
   TavView_ViewRecords(View(), kViewRecordsWithHits);
+  Press(VK_HOME);
   Document_SetSelection(Text(), 1, 3, 1, 0);
   Type("big");
   Command("Save");

@@ -1,5 +1,8 @@
 #include <dlfcn.h>
 
+#include "controls/document/testing/describe.h"
+#include "controls/document/text/fragment_builder.h"
+#include "controls/document_editing.h"
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
@@ -30,6 +33,18 @@ namespace reader::test {
 namespace {
 
 using QueriesTest = ViewTest;
+
+std::string StoredText() {
+  const tagTAVVIEW& view = *TavView_GetRecord(TavView_GetHwnd());
+  Must(Document_Flush(view.document));
+  document::FragmentBuilder builder(document::TokenOrder::kRange);
+  Must(Tav_ReadPageRecordsA(view.documentPage, 0, GetCount(view.documentPage).view,
+                            document::FragmentBuilder::Proc, &builder));
+  std::string all;
+  const auto records = builder.Finish();
+  for (const document::Record& record : *records) all += TextOf(record) + '\n';
+  return all;
+}
 
 TEST_F(QueriesTest, TheBoxRunsWhatIsTypedAndTheKeysWalkTheHits) {
   StartOnBook();
@@ -73,6 +88,42 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   constexpr ZPOINT kMagnifier{14, 14};
   Click(QueryBox(), kMagnifier);
   EXPECT_EQ(Status()[2], "Query: red");
+}
+
+TEST_F(QueriesTest, WhatIsTypedAfterASearchIsTheNextQuestionUntilTheTextIsMeant) {
+  StartOnBook();
+  struct Case {
+    std::function<void()> between;
+    bool intoText;
+  };
+  const auto press = [](uint32_t key, uint32_t modifiers = 0) { return [=] { Press(key, modifiers); }; };
+  const Case cases[] = {
+      {[] {}, false},
+      {press(VK_RETURN), false},  // only beeps
+      {press(VK_F3), false},
+      {press(VK_F3, kWithShift), false},
+      {press(VK_LEFT), true},
+      {press(VK_DELETE), true},
+      {press('V', kWithCtrl), true},
+      {[] {
+         Click(Text(), {60, 40});
+       },
+       true},
+      {[] { Wnd_SetFocus(QueryBox()), Press(VK_ESCAPE); }, true},
+  };
+  for (const Case& one : cases) {
+    SCOPED_TRACE(&one - cases);
+    Ask("red");
+    const uint32_t paragraphs = Document_GetRecordCount(Text());
+    one.between();
+    const std::string before = StoredText();
+    Type("ap");
+    EXPECT_EQ(StoredText() != before, one.intoText);
+    EXPECT_EQ(Document_GetRecordCount(Text()), paragraphs);
+    Idle();
+    EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), one.intoText ? "red" : "ap");
+    while (Document_CanUndo(Text())) Document_Undo(Text());
+  }
 }
 
 TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {

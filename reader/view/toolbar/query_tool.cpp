@@ -1,5 +1,6 @@
 #include "reader/view/toolbar/query_tool.h"
 
+#include <algorithm>
 #include <cctype>
 
 #include "platform/desk/dialog.h"
@@ -98,6 +99,18 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   if (infobaseVersion < kCurrentQuerySyntax)
     query.type = MakeQueryType(false, query.type & kQueryCheckedBranches);
   return query;
+}
+
+bool QueryTool_Type(std::string_view letters) {
+  const auto box = std::ranges::find_if(Boxes(), Wnd_IsVisible);
+  if (box == Boxes().end() || !Wnd_IsEnabled(*box)) return false;
+  if (!Wnd_IsWithin(Wnd_GetFocus(), *box)) {
+    Wnd_Activate(*box);
+    Wnd_SetFocus(*box);
+    Dlg_SelectText(*box, kSelf);
+  }
+  Dlg_ReplaceSelection(*box, kSelf, letters);
+  return true;
 }
 
 void QueryTool_Show(ZWND box, const Query& query) {

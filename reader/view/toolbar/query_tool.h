@@ -23,6 +23,9 @@ std::string QueryTool_GetEntryKind(int index);
 // The query that was chosen, or stands in the box since it was run; else what was typed, with the type that
 // its text and the infobase call for.
 Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
+// Goes to a box in sight and types there, in place of its query or behind what was typed already. False when
+// there is none.
+bool QueryTool_Type(std::string_view letters);
 // Puts the query of the active view, or none, into the box.
 void QueryTool_Show(ZWND box, const Query& query);
 

@@ -8,6 +8,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/view/navigation.h"
+#include "reader/view/typed_questions.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 
@@ -51,6 +52,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       break;
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
+      EndTypedQuestions(view->window);
       if ((code == DOCUMENT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
         FollowClick(view, first);
       break;
@@ -75,7 +77,10 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
     case DOCUMENT_EVENT_KEYDOWN:
       TavView_OfferKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));
       break;
+    case DOCUMENT_EVENT_TYPED:
+      return OfferTyped(view->window, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
+      EndTypedQuestions(view->window);
       if (view->penFlags & kPenOn) HighlightSelection(view->document, view->highlighter);
       break;
     case DOCUMENT_EVENT_CURSOR:
