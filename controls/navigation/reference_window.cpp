@@ -57,7 +57,7 @@ void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   CheckOwn(code);
 }
 
-void ReferenceWindow::OnPageEvent(uint32_t event) {
+void ReferenceWindow::OnPageEvent(uint32_t event, uint32_t) {
   isStale_ = true;  // a heading may have changed
   if (event == TAV_PAGE_DESTROYED) SetBinderPage(nullptr);
 }

@@ -26,7 +26,7 @@ class ReferenceWindow final : public PageWindow {
 
  private:
   tagTAV* Infobase() const override { return watch_.Infobase(); }
-  void OnPageEvent(uint32_t event);
+  void OnPageEvent(uint32_t event, uint32_t count);
 
   // The last line stays in the window when not all do.
   ZRECT RectOfLine(size_t line) const;
@@ -36,7 +36,7 @@ class ReferenceWindow final : public PageWindow {
 
   PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
   // A page hears nothing of what is changed through it, nor of headings that it does not show.
-  PageWatch all_{[this](uint32_t) { isStale_ = true; }};
+  PageWatch all_{[this](uint32_t, uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;
   std::vector<Heading> headings_;

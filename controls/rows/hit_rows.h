@@ -49,7 +49,7 @@ class HitRows final : public PageRows {
   Row Read(uint32_t record) override;
   Line LineThatSays(std::string text) const override;
   void OnBound() override;
-  Change Rebuilt() const override { return Change::kStartAnew; }
+  Change HasOtherQuery() const override { return Change::kStartAnew; }
   static void OnInfobaseEvent(void* user, uint32_t event, uintptr_t first, uintptr_t second);
 
   bool HasColumn(uint32_t kind) const;

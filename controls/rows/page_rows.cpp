@@ -30,9 +30,9 @@ void PageRows::Bind(tagTAVPAGE* page) {
   OnBound();
 }
 
-void PageRows::OnPageEvent(uint32_t event) {
+void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
   if (event == TAV_PAGE_DESTROYED) return Bind(nullptr);
-  MarkStale(event == TAV_PAGE_REBUILT ? Rebuilt() : Change::kRows);
+  MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? HasOtherQuery() : Change::kRows);
 }
 
 void PageRows::Describe() {

@@ -63,19 +63,19 @@ class PageRows {
   virtual Line LineThatSays(std::string text) const = 0;
   // After `Bind` has taken or lost a page.
   virtual void OnBound() {}
-  // What it means to the reader that the page was built anew, as for a query.
-  virtual Change Rebuilt() const { return Change::kRows; }
+  // What it means to the reader that the page shows another query.
+  virtual Change HasOtherQuery() const { return Change::kRows; }
   // False leaves a page that was just bound without rows, until something changes.
   virtual bool ShowsAtOnce() const { return true; }
 
  private:
-  void OnPageEvent(uint32_t event);
+  void OnPageEvent(uint32_t event, uint32_t count);
   Row ReadOrExplain(uint32_t record);
 
   PageWatch shown_{std::bind_front(&PageRows::OnPageEvent, this)};
   // A page hears nothing of the records that it does not show, though they give its own their arrows, counts
   // and headings. This one shows all.
-  PageWatch all_{[this](uint32_t) { MarkStale(); }};
+  PageWatch all_{[this](uint32_t, uint32_t) { MarkStale(); }};
   std::function<void()> listener_;
   Change pending_ = Change::kNone;
   bool withheld_ = false;  // see ShowsAtOnce

@@ -27,13 +27,13 @@ void PageWatch::Stop() {
   if (std::exchange(ownsPage_, false)) Tav_RemovePage(page);
 }
 
-void PageWatch::OnEvent(void* user, uint32_t event, uint32_t, uint32_t) {
+void PageWatch::OnEvent(void* user, uint32_t event, uint32_t, uint32_t count) {
   auto& watch = *static_cast<PageWatch*>(user);
   if (event == TAV_PAGE_DESTROYED) {
     watch.ownsPage_ = false;
     watch.Stop();
   }
-  Guarded([&] { watch.listener_(event); });
+  Guarded([&] { watch.listener_(event, count); });
 }
 
 }  // namespace controls

@@ -9,9 +9,10 @@ namespace controls {
 
 class PageWatch {
  public:
-  // The listener gets TAV_PAGE_ events, from inside the call that causes them. At TAV_PAGE_DESTROYED the page
+  // Gets a TAV_PAGE_ event and its count, from inside the call that causes it. At TAV_PAGE_DESTROYED the page
   // is forgotten already. What it throws becomes the error text.
-  explicit PageWatch(std::function<void(uint32_t event)> listener) : listener_(std::move(listener)) {}
+  using Listener = std::function<void(uint32_t event, uint32_t count)>;
+  explicit PageWatch(Listener listener) : listener_(std::move(listener)) {}
   ~PageWatch() { Stop(); }
   PageWatch(const PageWatch&) = delete;
   PageWatch& operator=(const PageWatch&) = delete;
@@ -28,7 +29,7 @@ class PageWatch {
  private:
   static void OnEvent(void* user, uint32_t event, uint32_t first, uint32_t count);
 
-  std::function<void(uint32_t event)> listener_;
+  Listener listener_;
   tagTAVPAGE* page_ = nullptr;
   tagTAVPAGEEVENT* handler_ = nullptr;
   bool ownsPage_ = false;

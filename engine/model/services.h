@@ -43,8 +43,9 @@ class Binder {
  public:
   virtual ~Binder() = default;
   // `page` is where the client made the change, or null; `after` the record behind which he put the new one.
+  // `isBack`: it was deleted, and stands where it stood.
   virtual void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
-                         const STAVID& after) = 0;
+                         const STAVID& after, bool isBack) = 0;
   virtual void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) = 0;
   // Around storing a record that was there before.
   virtual void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,

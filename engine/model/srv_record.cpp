@@ -106,7 +106,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
         const storage::CBRecord stored = infobase.Get<OpenRecords>().Store(*record, newLevel, wanted);
         tellAll([&](Binder& binder) {
           if (record->isNew)
-            binder.AddRecord(record->page, position, stored.level, record->after);
+            binder.AddRecord(record->page, position, stored.level, record->after, record->isBack);
           else
             binder.PostUpdateRecord(record->page, position, oldLevel, stored.level);
         });

@@ -5,6 +5,7 @@
 #include "common/exception.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
@@ -23,6 +24,10 @@ namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
 constexpr uint32_t kNoLevel = UINT32_MAX;  // lies below all levels
+
+const CRankSet* AsRanked(const AnySetPtr& set) {
+  return dynamic_cast<const CRankSet*>(set.get());
+}
 
 bool Holds(const AnySetPtr& set, const CTumbler& record) {
   return set->FindExactTumbler(record).order == 0;
@@ -90,6 +95,23 @@ class CBinder::RecordChange {
       return retrieval::AddRecord(binder_.searched, set, record_, true);
     });
   }
+  // The record was deleted, and takes the place that it had in `before`.
+  AnySetPtr WithReturned(const AnySetPtr& set, const AnySetPtr& before) {
+    const auto* const hits = before ? dynamic_cast<const CSmartSet*>(&before->GetOrderedSet()) : nullptr;
+    const bool isKnown = before && before->GetType() != storage::SetType::Range &&
+                         before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
+    if (!isKnown || Holds(set, record_)) return set;
+    return Change(returned_, set, [&]() -> AnySetPtr {
+      const auto* const now = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
+      if (!now) return retrieval::AddRecord(binder_.searched, set, record_, true);
+      const bool isAsFound = hits && binder_.changes_ && !binder_.changes_->rewritten.contains(record_);
+      const CSmartSet record =
+          isAsFound ? storage::Within(*hits, Set{record_}) : CSmartSet(Set{record_}, now->Has());
+      if (const CRankSet* const ranked = AsRanked(set))
+        return retrieval::With(*ranked, record, GetIndexOfReturned(*ranked, *before, record_));
+      return std::make_shared<const CSmartSet>(Merge(*now, record, {}));
+    });
+  }
   AnySetPtr Without(const AnySetPtr& set) {
     if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
     return Change(removed_, set, [&]() -> AnySetPtr {
@@ -131,7 +153,7 @@ class CBinder::RecordChange {
   CBinder& binder_;
   const tagSRVPAGE* const origin_;
   const CTumbler& record_;
-  Changed added_, removed_;
+  Changed added_, returned_, removed_;
   std::vector<Event> events_;
 };
 
@@ -164,19 +186,65 @@ void CBinder::SetNewQuery(const std::string& text) {
 void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
   for (const auto& page : pages_) page->ForgetChanges();
-  TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion());
+  TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
 }
 
 void CBinder::Refresh() {
   if (!tree_) return;
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text_);
-  const QueryResult result =
-      tree->DoQuery(searched, GetUniverse(tree->IsSelected(), asked_), nullptr, countsPartitions);
-  TakeOver(text_, asked_, result, std::move(tree), true);
+  const SetPtr universe = GetUniverse(tree->IsSelected(), asked_);
+  QueryResult result = tree->DoQuery(searched, universe, nullptr, countsPartitions);
+  if (!wantsNewOrder_) result = KeepOrder(result, *tree, universe);
+  TakeOver(text_, asked_, result, std::move(tree), true,
+           wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame);
+}
+
+void CBinder::NoteChange(std::set<CTumbler> Changes::*kind, const CTumbler& record) {
+  constexpr size_t kMost = 100'000;  // then they are worth no memory
+  if (changes_ && changes_->made.size() + changes_->rewritten.size() >= kMost) changes_.reset();
+  if (changes_) ((*changes_).*kind).insert(record);
+}
+
+Set CBinder::GetChanged() const {
+  std::set<CTumbler> all = changes_->made;
+  all.insert(changes_->rewritten.begin(), changes_->rewritten.end());
+  Set changed;
+  storage::SetWriter writer(changed);
+  for (const CTumbler& record : all) writer.Append(record);
+  return changed;
+}
+
+// Others may have become better than what was found, and left no room for it among the best. It stays as long
+// as it is found at all.
+QueryResult CBinder::KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe) {
+  const CRankSet* const before = AsRanked(found_.records);
+  std::shared_ptr<const CRankSet> hits = std::dynamic_pointer_cast<const CRankSet>(result.hits);
+  if (!before || !hits || found_.partition != tree.GetPartitionId()) return result;
+  const CRankSet* const rangesBefore = AsRanked(found_.partitions);
+  std::shared_ptr<const CRankSet> ranges = std::dynamic_pointer_cast<const CRankSet>(result.partitions);
+  // Nor does anything become a hit only because one of them has fallen back.
+  if (!ranges && changes_ && tree.HasReachedLimit(result))
+    hits = Within(*hits, Union(before->GetOrderedSet(), GetChanged()));
+
+  Set lost = Difference(before->GetOrderedSet(), hits->GetOrderedSet());
+  if (ranges) lost = Difference(lost, Within(lost, *ranges->GetRanges()));
+  const SetPtr all = universe ? universe : GetEffectiveUniverseSet(searched);
+  lost =
+      ranges ? Within(*all, *PartitionRangeSet(searched, found_.partition, lost)) : Intersection(*all, lost);
+  if (!lost.Empty()) {
+    const std::unique_ptr<CQueryTree> again = CreateQueryTree(searched, text_);
+    again->LiftLimit(tree);
+    const QueryResult others = again->DoQuery(searched, std::make_shared<const Set>(std::move(lost)));
+    if (const CRankSet* const more = AsRanked(others.hits)) hits = Concatenate(*hits, *more);
+    if (const CRankSet* const more = AsRanked(others.partitions)) ranges = Concatenate(*ranges, *more);
+  }
+  if (!ranges) return {.hits = InOrderOf(*before, *hits)};
+  ranges = InOrderOf(*rangesBefore, *ranges);
+  return {InOrderOfRanges(*ranges, *hits), ranges};
 }
 
 void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
-                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged) {
+                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query) {
   const auto kept = shared_from_this();
   infobase.LogQuery(text);
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
@@ -192,7 +260,8 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
-      changes.push_back({page, page->BuildSets(hits), TAV_PAGE_REBUILT});
+      changes.push_back(
+          {page, page->BuildSets(hits, query == Query::kSame ? &found_ : nullptr), TAV_PAGE_REBUILT});
     } else if (isOtherPartition && description.hasPartition) {
       PageSets sets = page->GetSets();
       sets.partitions = page->BuildPartitions(description, sets.view, hits.partition);
@@ -204,13 +273,16 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
 
   text_ = text;
   asked_ = branches;
-  hits_ = hits;
+  hits_ = found_ = hits;
   tree_ = std::move(tree);
   tree_->FreeSets();
   version_ = infobase.GetVersion();
-  for (Change& change : changes) change.page->CommitSets(std::move(change.sets));
+  changes_.emplace();
+  wantsNewOrder_ = false;
+  for (Change& change : changes) change.page->CommitBuiltSets(std::move(change.sets));
+  const uint32_t isSame = query != Query::kNew;
   for (const Change& change : changes)
-    Tell(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? 0 : kAll);
+    Tell(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? isSame : kAll);
 }
 
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
@@ -237,7 +309,7 @@ void CBinder::Tell(const CPage& page, uint32_t event, uint32_t first, uint32_t c
 
 std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
   auto page = std::make_shared<CPage>(*this, ParsePageDescription(searched, description));
-  page->CommitSets(page->BuildSets(hits_));
+  page->CommitBuiltSets(page->BuildSets(hits_));
   pages_.push_front(page);
   return page;
 }
@@ -250,8 +322,10 @@ void CBinder::ChangePage(CPage& page, const std::string& text) {
   page.ForgetChanges();
   const bool isOther = description.text != page.GetDescription().text;
   page.SetDescription(std::move(description));
+  const auto givesText = [](const IncludeClause& clause) { return clause.Delivers(PageDatum::kFullText); };
+  wantsNewOrder_ |= !isOther && std::ranges::any_of(page.GetDescription().includes, givesText);
   if (isOther) {
-    page.CommitSets(std::move(sets));
+    page.CommitBuiltSets(std::move(sets));
   } else {
     Show(page, std::move(sets));
   }
@@ -262,7 +336,7 @@ void CBinder::RemovePage(CPage& page) {
 }
 
 void CBinder::Show(CPage& page, PageSets sets) {
-  page.CommitSets(std::move(sets));
+  page.CommitBuiltSets(std::move(sets));
   Tell(page, TAV_PAGE_REBUILT);
 }
 
@@ -296,7 +370,7 @@ bool CBinder::SelectBranch(const CTumbler& heading, bool isSelected) {
   for (const auto& page : Pages(pages_)) {
     if (!page->GetDescription().Includes(kTocTagged)) continue;
     const AnySetPtr old = page->GetSets().view;
-    page->CommitSets(page->BuildSets(hits_));
+    page->CommitBuiltSets(page->BuildSets(hits_));
     const Set &was = old->GetOrderedSet(), &is = page->GetView().GetOrderedSet();
     const Set came = Difference(is, was), gone = Difference(was, is);
     const Set &in = came.Empty() ? was : is, &changed = came.Empty() ? gone : came;
@@ -366,7 +440,7 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
 }
 
 void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level,
-                        const STAVID& after) {
+                        const STAVID& after, bool isBack) {
   // A record that others have deleted may still be there, and is not this one.
   const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
   if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
@@ -374,19 +448,32 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
   const bool isHead = depth == partitionDepth;
   RecordChange change(*this, origin, position);
+  if (isBack) {
+    const bool isShared = hits_.partitions == hits_.records;
+    hits_.records = change.WithReturned(hits_.records, found_.records);
+    if (isShared) hits_.partitions = hits_.records;
+  }
   if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
+    const PageSets& built = page->GetBuiltSets();
+    const bool isAlone = sets.includes.size() == 1 && sets.view == sets.includes[0];
+    if (isBack) {
+      sets.sortedRecords = change.WithReturned(sets.sortedRecords, built.sortedRecords);
+      sets.sortedPartitions = change.WithReturned(sets.sortedPartitions, built.sortedPartitions);
+    }
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
+      if (isBack && !change.IsOrigin(*page) && clause.Includes(kHitRecords | kHitParts | kHitPartHeadings))
+        sets.includes[i] = change.WithReturned(sets.includes[i], built.includes[i]);
       const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
         sets.includes[i] = change.With(sets.includes[i], after);
     }
     const bool isPlain = sets.partitions == sets.view;
     if (sets.includes != page->GetSets().includes) {
-      sets.view = change.With(sets.view, after);
+      sets.view = isAlone ? sets.includes[0] : change.With(sets.view, after);
       if (const Found place = sets.view->FindExactTumbler(position); place.order == 0)
         change.Report(page, TAV_PAGE_INSERTED, place.ordinal);
     }
@@ -398,6 +485,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     }
     page->CommitSets(std::move(sets));
   }
+  NoteChange(&Changes::made, position);
   change.Tell();
 }
 
@@ -457,6 +545,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     }
     page->CommitSets(std::move(sets));
   }
+  NoteChange(&Changes::rewritten, position);
   change.Tell();
 }
 

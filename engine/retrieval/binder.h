@@ -4,6 +4,8 @@
 
 #include <list>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 
 #include "engine/model/services.h"
@@ -75,21 +77,32 @@ class CBinder final : public tagSRVBINDER,
   uint32_t GetIndexOfNew(const storage::CBasicSet& set, const storage::CTumbler& position,
                          const STAVID& after) const;
   void AddRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level,
-                 const STAVID& after) override;
+                 const STAVID& after, bool isBack) override;
   void RemoveRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level) override;
   void PreUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
+  // What was found keeps its order, and what is new comes behind, until the client has asked a page that
+  // gives texts for the same again.
   void Refresh() override;
   void Saved() override;
+  void OthersHaveSaved() { changes_.reset(); }
 
  private:
   class RecordChange;
 
   SetPtr GetUniverse(bool isSelected, const storage::CRangeSet& branches) const;
+  enum class Query { kNew, kSame, kSameInNewOrder };
   void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
-                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged);
+                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query);
+  // The records that were made or rewritten since the query was asked.
+  struct Changes {
+    std::set<storage::CTumbler> made, rewritten;
+  };
+  void NoteChange(std::set<storage::CTumbler> Changes::*kind, const storage::CTumbler& record);
+  storage::Set GetChanged() const;
+  QueryResult KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
   void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
@@ -99,16 +112,23 @@ class CBinder final : public tagSRVBINDER,
   Pages pages_;
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
-  QueryHits hits_;
+  QueryHits hits_, found_;  // as they are now, and as they were when the query was asked last
   storage::CRangeSet selected_;
-  storage::CRangeSet asked_;  // those that were selected when the query was asked
-  uint32_t version_ = 0;      // of the infobase, when the query was evaluated
+  storage::CRangeSet asked_;                       // those that were selected when the query was asked
+  uint32_t version_ = 0;                           // of the infobase, when the query was evaluated
+  std::optional<Changes> changes_{std::in_place};  // none: there are more
+  bool wantsNewOrder_ = false;
 };
 
 // The binders that clients have open. They go with the infobase.
 class OpenBinders final : public engine::InfobasePart {
  public:
   explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<OpenInfobase>(); }
+
+  void Changed(engine::Change change) override {
+    if (change == engine::Change::kSaved || change == engine::Change::kAccess) return;
+    for (const auto& binder : binders) binder->OthersHaveSaved();
+  }
 
   std::list<std::shared_ptr<CBinder>> binders;
 };

@@ -1,8 +1,11 @@
 #include "engine/retrieval/page.h"
 
+#include <numeric>
+
 #include "engine/model/infobase.h"
 #include "engine/retrieval/binder.h"
 #include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/page_sort.h"
 
@@ -43,16 +46,40 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 
 }  // namespace
 
-PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& kept) const {
+// What is no hit any more leaves, and new hits come behind.
+AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
+                          const QueryHits* before) const {
+  const CRankSet* const sorted = before ? AsRanked(sets_.sortedRecords) : nullptr;
+  if (!sorted) return SortRecords(binder_.searched, hits, description);
+  const Set &now = hits.GetOrderedSet(), &then = before->records->GetOrderedSet();
+  const auto* const withPlaces = dynamic_cast<const storage::CSmartSet*>(&now);
+  const storage::CSmartSet all = withPlaces ? *withPlaces : storage::CSmartSet(now);
+  const storage::CSmartSet known = Within(all, sorted->GetOrderedSet());
+  std::vector<uint32_t> asStored(known.GetCount());
+  std::iota(asStored.begin(), asStored.end(), 0);
+  const auto kept = InOrderOf(*sorted, CRankSet(known, std::move(asStored)));
+  const storage::CSmartSet others = Within(all, Difference(now, Union(then, known)));
+  return others.Empty() ? kept : Concatenate(*kept, *SortRecords(binder_.searched, others, description));
+}
+
+AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryHits& hits,
+                                const QueryHits* before) const {
+  OpenInfobase& infobase = binder_.searched;
+  const auto ranges = SortRanges(
+      infobase, *PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet()), description);
+  const CRankSet* const sorted = before ? AsRanked(sets_.sortedPartitions) : nullptr;
+  return sorted && sorted->GetRanges() ? InOrderOf(*sorted, *ranges) : ranges;
+}
+
+PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& kept,
+                          const QueryHits* before) const {
   PageSets sets;
   QueryHits shown = hits;
   if (!description.sortFields.empty()) {
-    OpenInfobase& infobase = binder_.searched;
-    shown.records = sets.sortedRecords = SortRecords(infobase, *hits.records, description);
+    shown.records = sets.sortedRecords = SortHits(description, *hits.records, before);
     shown.partitions = shown.records;
     if (description.hasPartition && !IsNone(hits.partition))
-      shown.partitions = SortRanges(
-          infobase, *PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet()), description);
+      shown.partitions = SortPartitions(description, hits, before);
     sets.sortedPartitions = shown.partitions;
   }
   for (const IncludeClause& clause : description.includes)

@@ -41,13 +41,19 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const PageSets& GetSets() const { return sets_; }
   const storage::CBasicSet& GetView() const { return *sets_.view; }
 
-  PageSets BuildSets(const QueryHits& hits) const { return BuildSets(description_, hits, changed_); }
+  // `before`: what the same query had found, of which sorted sets keep the order; null: they are sorted anew.
+  PageSets BuildSets(const QueryHits& hits, const QueryHits* before = nullptr) const {
+    return BuildSets(description_, hits, changed_, before);
+  }
   // `kept`: what stays in the sets that has been there.
-  PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
-                     const storage::Set& kept) const;
+  PageSets BuildSets(const PageDescription& description, const QueryHits& hits, const storage::Set& kept,
+                     const QueryHits* before = nullptr) const;
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
+  // The same for sets that were built, not only changed: records that come back take their places in these.
+  void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
+  const PageSets& GetBuiltSets() const { return built_; }
   void CommitPartitions(AnySetPtr partitions) { sets_.partitions = std::move(partitions); }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
   // The view and what follows from it, after include sets have changed.
@@ -78,10 +84,14 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   AnySetPtr BuildInclude(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                          const storage::Set& allHits) const;
   AnySetPtr JoinIncludes(const PageDescription& description, const std::vector<AnySetPtr>& includes) const;
+  AnySetPtr SortHits(const PageDescription& description, const storage::CBasicSet& hits,
+                     const QueryHits* before) const;
+  AnySetPtr SortPartitions(const PageDescription& description, const QueryHits& hits,
+                           const QueryHits* before) const;
 
   CBinder& binder_;
   PageDescription description_;
-  PageSets sets_;
+  PageSets sets_, built_;
   storage::Set changed_;
   SetPtr tagged_ = std::make_shared<const storage::Set>();
   SetPtr locked_ = tagged_;

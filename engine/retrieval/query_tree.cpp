@@ -88,6 +88,17 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
   }
 }
 
+bool CQueryTree::HasReachedLimit(const QueryResult& result) const {
+  const auto* const ranked = dynamic_cast<const RankNode*>(root_.get());
+  return ranked && (result.partitions ? result.partitions : result.hits)->GetCount() >= ranked->count;
+}
+
+void CQueryTree::LiftLimit(const CQueryTree& evaluated) {
+  auto* const ranked = dynamic_cast<RankNode*>(root_.get());
+  const auto* const other = dynamic_cast<const RankNode*>(evaluated.root_.get());
+  if (ranked && other) ranked->LiftLimit(*other);
+}
+
 bool CQueryTree::IsSimple() const {
   return !(IsPartitionTree() && partitionKind_ == Partition::kGiven) &&
          !dynamic_cast<const RankNode*>(root_.get());

@@ -39,6 +39,10 @@ class CQueryTree {
   // records. When `progress` cancels, the result says so. What else is thrown frees the sets and passes on.
   QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& universe, QueryProgress* progress = nullptr,
                       bool countPartitions = false);
+  // Whether a ranked query has found as many as it wants, and leaves others out.
+  bool HasReachedLimit(const QueryResult& result) const;
+  // From now on it finds all records that hold what a tree of the same text has ranked by.
+  void LiftLimit(const CQueryTree& evaluated);
   // Everywhere and without caches. Throws what is wrong with the query, and msg::kInvalidQueryTree unless it
   // is simple; null when it is empty.
   SetPtr DoSimpleQuery(SearchedInfobase& infobase);

@@ -6,6 +6,14 @@
 
 namespace retrieval {
 
+void RankNode::LiftLimit(const RankNode& evaluated) {
+  count = UINT32_MAX;
+  for (size_t i = std::min(children.size(), evaluated.children.size()); i-- > 0;) {
+    const bool isWord = !dynamic_cast<const DomainNode*>(children[i].get());
+    if (isWord && evaluated.children[i]->GetHitCount() == 0) children.erase(children.begin() + i);
+  }
+}
+
 std::pair<Scope, size_t> RankNode::EvaluateDomain(const Evaluation& evaluation, const Scope& scope) {
   if (children.empty() || !dynamic_cast<const DomainNode*>(children[0].get())) return {scope, 0};
   return {{EvaluateChild(0, evaluation, scope), scope.partitions}, 1};

@@ -27,7 +27,10 @@ class RankNode final : public CQueryTreeNode {
  public:
   explicit RankNode(uint32_t count) : CQueryTreeNode(common::kQuerySum), count(count) {}
 
-  const uint32_t count;  // of the records, or partitions, that are wanted
+  uint32_t count;  // of the records, or partitions, that are wanted
+
+  // Finds everything that holds one of the words by which another evaluation of this query has ranked.
+  void LiftLimit(const RankNode& evaluated);
 
   QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope) override;
 

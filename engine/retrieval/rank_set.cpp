@@ -59,9 +59,12 @@ std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
 }
 
 std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record, uint32_t rank) {
-  const CSmartSet& records = *set.GetRecords();
-  CSmartSet all = Merge(records, CSmartSet(Set{record}, records.Has()), {});
-  const uint32_t added = all.FindTumbler(record).ordinal;
+  return With(set, CSmartSet(Set{record}, set.GetRecords()->Has()), rank);
+}
+
+std::shared_ptr<const CRankSet> With(const CRankSet& set, const CSmartSet& record, uint32_t rank) {
+  CSmartSet all = Merge(*set.GetRecords(), record, {});
+  const uint32_t added = all.FindTumbler(record.At(0)).ordinal;
   std::vector<uint32_t> ranked = set.GetOrder();
   for (uint32_t& ordinal : ranked) ordinal += ordinal >= added;
   std::vector<double> values;

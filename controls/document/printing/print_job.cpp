@@ -252,7 +252,8 @@ class PrintJob {
   std::function<bool(uint32_t percent)> progress_;
   uint32_t percent_ = 0;
   bool hasOtherRecords_ = false;
-  controls::PageWatch watch_{[this](uint32_t event) { hasOtherRecords_ |= event != TAV_PAGE_CHANGED; }};
+  controls::PageWatch watch_{
+      [this](uint32_t event, uint32_t) { hasOtherRecords_ |= event != TAV_PAGE_CHANGED; }};
 };
 
 }  // namespace

@@ -1,0 +1,114 @@
+#include "engine/retrieval/kept_order.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace retrieval {
+
+using storage::CRangeSet;
+using storage::CSmartSet;
+using storage::CTumbler;
+using storage::Found;
+
+namespace {
+
+struct Member {
+  uint32_t before, rank;  // where it has stood, and stands
+  uint32_t ordinal;
+  double value;
+
+  friend bool operator<(const Member& a, const Member& b) {
+    return std::tie(a.before, a.rank) < std::tie(b.before, b.rank);
+  }
+};
+
+template <class Set>
+std::shared_ptr<const CRankSet> Arrange(Set set, std::vector<Member> members) {
+  std::sort(members.begin(), members.end());
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  for (const Member& member : members) {
+    ranked.push_back(member.ordinal);
+    values.push_back(member.value);
+  }
+  return std::make_shared<const CRankSet>(std::move(set), std::move(ranked), std::move(values));
+}
+
+template <class Set>
+std::shared_ptr<const CRankSet> ArrangeBoth(Set all, const CRankSet& a, const CRankSet& b) {
+  std::vector<Member> members;
+  CTumbler position;
+  for (const CRankSet* part : {&a, &b}) {
+    for (uint32_t rank = 0; part->ReadAt(rank, position); ++rank)
+      members.push_back({part == &b, rank, all.FindExactTumbler(position).ordinal, part->GetValue(rank)});
+  }
+  return Arrange(std::move(all), std::move(members));
+}
+
+CRangeSet Merge(const CRangeSet& a, const CRangeSet& b) {
+  CRangeSet all;
+  uint32_t i = 0, j = 0;
+  while (i < a.GetCount() || j < b.GetCount()) {
+    const bool isFirst = j == b.GetCount() || (i < a.GetCount() && a.Starts().At(i) < b.Starts().At(j));
+    const CRangeSet& next = isFirst ? a : b;
+    uint32_t& at = isFirst ? i : j;
+    all.Append(next.Starts().At(at), next.Ends().At(at));
+    ++at;
+  }
+  return all;
+}
+
+}  // namespace
+
+std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet& now) {
+  std::vector<Member> members;
+  CTumbler position;
+  for (uint32_t rank = 0; now.ReadAt(rank, position); ++rank) {
+    const Found found = before.FindTumbler(position);
+    const bool wasThere = found.order == 0;
+    members.push_back({wasThere ? found.ordinal : UINT32_MAX, rank, now.GetOrder()[rank],
+                       wasThere ? before.GetValue(found.ordinal) : now.GetValue(rank)});
+  }
+  if (const CSmartSet* records = now.GetRecords()) return Arrange(*records, std::move(members));
+  return Arrange(*now.GetRanges(), std::move(members));
+}
+
+std::shared_ptr<const CRankSet> Within(const CRankSet& records, const storage::Set& some) {
+  CSmartSet kept = Within(*records.GetRecords(), some);
+  std::vector<Member> members;
+  CTumbler position;
+  for (uint32_t rank = 0; records.ReadAt(rank, position); ++rank)
+    if (const Found found = kept.FindTumbler(position); found.order == 0)
+      members.push_back({0, rank, found.ordinal, records.GetValue(rank)});
+  return Arrange(std::move(kept), std::move(members));
+}
+
+std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b) {
+  if (a.GetRanges()) return ArrangeBoth(Merge(*a.GetRanges(), *b.GetRanges()), a, b);
+  const CSmartSet* const parts[] = {a.GetRecords(), b.GetRecords()};
+  const storage::Hits own = parts[0]->Has(), others = parts[1]->Has();
+  return ArrangeBoth(Union(parts, {own.frequencies || others.frequencies, own.offsets || others.offsets}), a,
+                     b);
+}
+
+std::shared_ptr<const CRankSet> InOrderOfRanges(const CRankSet& ranges, const CRankSet& hits) {
+  std::vector<Member> members;
+  const storage::Set& records = *hits.GetRecords();
+  for (uint32_t ordinal = 0; ordinal < records.GetCount(); ++ordinal) {
+    const Found range = ranges.FindTumbler(records.At(ordinal));
+    members.push_back({range.order == 0 ? range.ordinal : UINT32_MAX, ordinal, ordinal,
+                       range.order == 0 ? ranges.GetValue(range.ordinal) : 0});
+  }
+  return Arrange(*hits.GetRecords(), std::move(members));
+}
+
+uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& before, const CTumbler& record) {
+  CTumbler other;
+  for (uint32_t rank = before.FindExactTumbler(record).ordinal; rank-- > 0;) {
+    before.ReadAt(rank, other);
+    if (const Found found = set.FindExactTumbler(other); found.order == 0) return found.ordinal + 1;
+  }
+  return 0;
+}
+
+}  // namespace retrieval

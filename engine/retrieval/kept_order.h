@@ -1,0 +1,23 @@
+// What a query has found keeps its order while the infobase changes, so that whoever walks the hits passes
+// each of them once.
+#pragma once
+
+#include "engine/retrieval/rank_set.h"
+
+namespace retrieval {
+
+// The members of `now` in the order of `before`. What lies in no member of that comes behind, in its own
+// order. Both have records, or both have ranges.
+std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet& now);
+// Only these of its records.
+std::shared_ptr<const CRankSet> Within(const CRankSet& records, const storage::Set& some);
+// The members of both, `a` first. They have none in common.
+std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b);
+// The hits of ranked ranges, range by range.
+std::shared_ptr<const CRankSet> InOrderOfRanges(const CRankSet& ranges, const CRankSet& hits);
+
+// Where a record comes in `set` that was already there in `before`: behind those that stood in front of it.
+uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& before,
+                            const storage::CTumbler& record);
+
+}  // namespace retrieval
