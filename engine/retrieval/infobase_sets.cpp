@@ -34,8 +34,11 @@ RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level) {
 }
 
 RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level) {
-  return FindOrBuild<kPartitionsOfLevel>(
-      infobase, level, [&] { return storage::CRangeSet::FromBreaks(infobase.GetHeadingSet(level)); });
+  return FindOrBuild<kPartitionsOfLevel>(infobase, level, [&] {
+    storage::Set breaks = infobase.GetHeadingSet(level);
+    if (const SetPtr all = infobase.GetUniverseSet(); !all->Empty()) breaks.Add(all->At(0));
+    return storage::CRangeSet::FromBreaks(breaks);
+  });
 }
 
 RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& set) {

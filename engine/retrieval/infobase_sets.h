@@ -9,7 +9,7 @@ SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase);  // the records that
 
 // These come from the infobase's set cache, or are built into it.
 RangeSetPtr GetRangeSet(SearchedInfobase& infobase, const STAVID& level);  // each of its headings, and below
-// One range for each heading of the level or a higher one.
+// One range for each heading of the level or a higher one, and one for the text before the first.
 RangeSetPtr GetPartitionSet(SearchedInfobase& infobase, const STAVID& level);
 
 // The partitions of a level that hold a member of the set.

@@ -178,5 +178,19 @@ TEST_F(KeptOrderTest, ATextPageThatIsAskedForTheSameWantsTheBestFirst) {
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(KeptOrderTest, WhatStandsBeforeTheFirstHeadingIsFoundToo) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  Append("second");
+  Append("preface");
+  Append("\7One\7", chapter);
+  Append("other");
+  tagSRVBINDER* binder =
+      Ask("[partition,Chapter][and:second preface]", {kTextPage, "[include:[partition][hitrecords]]"});
+  EXPECT_EQ(Hits().size(), 2u);
+  EXPECT_EQ(Count(pages[1]).partitionHits, 1u);
+  EXPECT_EQ(Count(pages[1]).partition, 0u) << "counting begins with the first heading";
+  Srv_DestroyBinder(binder);
+}
+
 }  // namespace
 }  // namespace retrieval

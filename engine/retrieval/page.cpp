@@ -145,7 +145,13 @@ AnySetPtr CPage::JoinIncludes(const PageDescription& description,
 AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                                  const STAVID& partition) const {
   if (!description.hasPartition || IsNone(partition)) return view;
-  return PartitionRangeSet(binder_.searched, partition, view->GetOrderedSet());
+  const RangeSetPtr all = PartitionRangeSet(binder_.searched, partition, view->GetOrderedSet());
+  if (all->GetCount() == 0 || binder_.searched.GetHeadingSet(partition).Contains(all->Starts().At(0)))
+    return all;
+  // The text before the first heading is not counted.
+  CRangeSet headed = *all;
+  headed.Remove(all->Starts().At(0), all->Ends().At(0));
+  return std::make_shared<const CRangeSet>(std::move(headed));
 }
 
 void CPage::JoinIncludes(PageSets& sets, const STAVID& partition) const {
