@@ -124,8 +124,10 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
   if (done) {
     AddHistoryEntry(link);
     if (before) AddBackTrackEntry(link, *before, CViewState::Save(link->Destination()));
-  } else if (before && !before->IsOfInfobaseIn(link->Destination())) {
-    // It got as far as the other infobase, from where there must be a way back.
+  } else if (before && (!before->IsOfInfobaseIn(link->Destination()) ||
+                        before->HasOtherQueryThan(link->Destination()))) {
+    // It got as far as the other infobase, or lost the hits for a query without any: there must be a way
+    // back.
     AddBackTrackEntry(link, *before, std::nullopt);
   }
   return done;

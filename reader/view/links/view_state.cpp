@@ -33,6 +33,10 @@ bool CViewState::IsOfInfobaseIn(ZWND view) const {
   return ShowsInfobase(view, infobaseId_, locator_);
 }
 
+bool CViewState::HasOtherQueryThan(ZWND view) const {
+  return query_ && *query_ != TavView_GetLastQuery(view).value_or(Query{});
+}
+
 ZWND CViewState::ShowInfobase(ZWND view) const {
   if (!IsOfInfobaseIn(view)) view = ReopenInfobase(view, locator_, infobaseId_);
   if (view) desk::Mdi_Activate(view);

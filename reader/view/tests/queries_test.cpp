@@ -359,6 +359,23 @@ TEST_F(QueriesTest, AfterTheHelpOfAnInfobaseTheViewIsAsItWas) {
   EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
 }
 
+TEST_F(QueriesTest, FromAQueryWithoutHitsGoBackLeadsToTheOneBefore) {
+  StartOnBook();
+  Ask("pears");
+  Ask("red");
+  Command("Records with Hits");
+  Press(VK_F3);
+  const auto before = Status();
+  OnMessage();
+  Ask("rde");
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+  Wnd_SetFocus(View());
+  Command("Go Back");
+  EXPECT_EQ(Status(), before);
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+  EXPECT_FALSE(IsEnabled("Go Forward"));
+}
+
 TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {
   const uikit::Key key(uikit::KeyRoot::kUser, "Trial");
   const uikit::Key stored = key.Sub("Query Tool");
