@@ -2,9 +2,8 @@
 //
 //   3, token            an operator word, or the keyword of an element
 //   k, ID, name, k      the name behind a keyword, as typed; k is 1 for a level, 2 a field, 4 a highlighter,
-//   5 a
-//                       group. The ID is compressed (common/compressed_id.h); we write none, a zero byte, and
-//                       read over any
+//                       5 a group. The ID is compressed (common/compressed_id.h). A component knows none and
+//                       writes a zero byte; binding/item_names.h has the infobase fill it in
 //
 // Server text stays as typed, with the keyword that opens it. Version 3.1 kept its keywords as text, and had
 //
@@ -40,10 +39,10 @@ void AppendTyped(std::string& out, std::string_view text) {
   std::ranges::replace_copy_if(text, std::back_inserter(out), IsMarker, ' ');
 }
 
-void AppendName(std::string& out, Marker kind, std::string_view name) {
-  uint8_t id[common::kMaxCompressedId];
+void AppendName(std::string& out, char kind, const STAVID& id, std::string_view name) {
+  uint8_t bytes[common::kMaxCompressedId];
   out += kind;
-  out.append(id, common::Srv_CompressID(id, STAVID{}));
+  out.append(bytes, common::Srv_CompressID(bytes, id));
   AppendTyped(out, name);
   out += kind;
 }
@@ -55,11 +54,12 @@ std::string_view TakeUpTo(std::string_view& stored, char marker) {
   return taken;
 }
 
-void SkipId(std::string_view& stored) {
+STAVID TakeId(std::string_view& stored) {
   common::Bytes bytes(reinterpret_cast<const uint8_t*>(stored.data()), stored.size());
   STAVID id;
   common::Srv_DecompressID(bytes, id);
   stored.remove_prefix(stored.size() - bytes.size());
+  return id;
 }
 
 // Copies what stands for itself, and has `marked` take what follows a marker.
@@ -89,7 +89,7 @@ std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
       out += {kKeyword, static_cast<char>(token)};
       name = NameBehind(token);
     } else if (token == kWord && pending != kNoMarker) {
-      AppendName(out, pending, scanner.Text());
+      AppendName(out, pending, {}, scanner.Text());
     } else {
       AppendTyped(out, scanner.Text());
     }
@@ -101,7 +101,7 @@ std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
 std::string DecodeQuery(std::string_view stored, const Vocabulary& vocabulary) {
   return Decode(stored, [&](char marker, std::string_view& rest) -> std::string_view {
     if (marker != kKeyword) {
-      SkipId(rest);
+      TakeId(rest);
       return TakeUpTo(rest, marker);
     }
     if (rest.empty()) return {};
@@ -116,6 +116,26 @@ std::string DecodeOlderQuery(std::string_view stored) {
     TakeUpTo(rest, marker);
     return TakeUpTo(rest, marker);
   });
+}
+
+std::string ChangeNames(std::string_view stored, const std::function<void(StoredName&)>& change) {
+  std::string changed;
+  while (!stored.empty()) {
+    const char c = stored.front();
+    stored.remove_prefix(1);
+    if (!IsMarker(c) || c == kKeyword) {
+      changed += c;
+      if (c != kKeyword || stored.empty()) continue;
+      changed += stored.front();
+      stored.remove_prefix(1);
+      continue;
+    }
+    const STAVID id = TakeId(stored);
+    StoredName name{static_cast<ItemKind>(c), id, std::string(TakeUpTo(stored, c))};
+    change(name);
+    AppendName(changed, c, name.id, name.typed);
+  }
+  return changed;
 }
 
 }  // namespace query

@@ -8,6 +8,7 @@
 #include "controls/queries/map_nodes.h"
 #include "controls/queries/strings.enu.h"
 #include "query/binding/components.h"
+#include "query/binding/item_names.h"
 #include "query/binding/older_syntax.h"
 
 namespace controls {
@@ -85,7 +86,8 @@ void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size) {
 
 int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size) {
   return Guarded([&] {
-    const query::Answer stored = ComponentsFor(infobase).Encode(query);
+    query::Answer stored = ComponentsFor(infobase).Encode(query);
+    if (stored.code == QUERY_OK) stored.text = query::WithItemIds(infobase, stored.text);
     const int32_t result = Deliver(stored, buffer, *size);
     if (result == QUERY_OK) *size = static_cast<uint32_t>(stored.text.size());
     return result;
@@ -95,8 +97,11 @@ int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_
 int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer, uint32_t size,
                       int32_t isOlderForm) {
   return Guarded([&] {
-    const char* options = isOlderForm ? query::kOlderStoredOption : "";
-    return Deliver(ComponentsFor(infobase).Decode({stored, length}, options), buffer, size);
+    query::Components components = ComponentsFor(infobase);
+    const std::string_view given(stored, length);
+    return Deliver(isOlderForm ? components.Decode(given, query::kOlderStoredOption)
+                               : components.Decode(query::WithItemNames(infobase, given)),
+                   buffer, size);
   });
 }
 

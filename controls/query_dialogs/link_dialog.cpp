@@ -6,6 +6,7 @@
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
+#include "query/binding/item_names.h"
 #include "query/binding/prefix.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/locale_resources.h"
@@ -89,7 +90,8 @@ class LinkDialog : public QueryDialog {
     if (!IsLink()) return query;
     query::Answer stored = component_.Binding().Encode(query);
     if (stored.code != QUERY_OK || target_->path.size() >= QUERYDLG_PATH_SIZE) return {};
-    return std::move(stored.text);
+    // The IDs of another infobase mean nothing here.
+    return query::WithItemIds(target_->opened ? nullptr : home_, stored.text);
   }
 
   void OnAccepted() override {
@@ -141,7 +143,8 @@ int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog)
              : QueryOf(*dialog);
     DialogComponent component = ComponentFor(given, *dialog);
     query::Answer typed{QUERY_OK, std::string(query::SplitPrefix(given).rest)};
-    if (path) typed = component.Binding().Decode(typed.text);
+    if (path)
+      typed = component.Binding().Decode(query::WithItemNames(*path ? nullptr : infobase, typed.text));
     if (typed.code != QUERY_OK) return Ctl_SetError(ZRCTRL_FAILED, msg::kMissingQueryComponent);
 
     std::unique_ptr<Target> target =

@@ -10,6 +10,7 @@
 #include "controls/templates/expansion.h"
 #include "platform/code_page.h"
 #include "query/binding/components.h"
+#include "query/binding/item_names.h"
 
 namespace controls {
 namespace {
@@ -45,7 +46,8 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   for (const auto& [stored, plain] :
        {std::tie(file.encodedQuery, file.query), std::tie(file.encodedHelp, file.help)}) {
     if (stored.empty()) continue;
-    if (query::Answer decoded = components.Decode(stored); decoded.code == QUERY_OK)
+    if (query::Answer decoded = components.Decode(query::WithItemNames(infobase, stored));
+        decoded.code == QUERY_OK)
       plain = std::move(decoded.text);
   }
   if (query::SplitPrefix(file.query).rest.find_first_not_of(' ') == std::string_view::npos)

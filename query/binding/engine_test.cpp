@@ -2,6 +2,7 @@
 #include <random>
 
 #include "query/binding/components.h"
+#include "query/binding/item_names.h"
 #include "query/binding/older_syntax.h"
 #include "query/labels.h"
 #include "query/testing/small_library.h"
@@ -85,6 +86,28 @@ TEST_F(EngineTest, TheMapReadsLikeTheQuery) {
   };
   for (const auto& [typed, labels] : kCases) EXPECT_EQ(Ask(english.Translate(typed).text).labels, labels);
   EXPECT_EQ(TranslateMap("[field,Note]a\\[", Vocabulary::Load(0x407).value()), "[Notiz:a[]");
+}
+
+TEST_F(EngineTest, StoredQueriesFollowItemsThatGetAnotherName) {
+  const struct {
+    const char* typed;
+    decltype(&Tav_RenameFieldA) rename;
+    const char *from, *to, *now;
+  } kCases[] = {
+      {"[Field Year: 1990]", Tav_RenameFieldA, "Year", "Year, printed", "[Field 'Year, printed': 1990]"},
+      {"[Group favourites] oak", Tav_RenameGroupA, "Favourites", "Kept", "[Group Kept] oak"},
+      {"[Group Ke*]", Tav_RenameGroupA, "Kept", "Mine", "[Group Ke*]"},
+      {"[Level 'Book': oak]", Tav_RenameLevelA, "Book", "Part", "[Level 'Part': oak]"},
+      {"[Highlighter Yellow]", Tav_RenameHighlighterA, "Yellow", "Green", "[Highlighter Green]"},
+  };
+  for (const auto& [typed, rename, from, to, now] : kCases) {
+    const std::string stored = WithItemIds(library.tav, english.Encode(typed).text);
+    ASSERT_EQ(rename(library.tav, from, to), TAV_OK) << Tav_GetErrorA();
+    EXPECT_EQ(english.Decode(WithItemNames(library.tav, stored)).text, now);
+    // Another infobase has other items under these IDs.
+    for (const std::string& other : {WithItemNames(nullptr, stored), WithItemIds(nullptr, stored)})
+      EXPECT_EQ(english.Decode(WithItemNames(library.tav, WithItemIds(nullptr, other))).text, typed);
+  }
 }
 
 TEST_F(EngineTest, QueriesOfVersion31AreRewritten) {

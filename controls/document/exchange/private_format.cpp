@@ -4,6 +4,7 @@
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/carried_definitions.h"
+#include "controls/document/exchange/carried_queries.h"
 #include "controls/document/exchange/id_map.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exchange/token_stream.h"
@@ -49,7 +50,7 @@ class FormattedCopy {
     }
     hasText_ |= token == TXR_TEXT || token == TXR_PICTURE || token == TXR_GENERATE;
     definitions_.Take(token, a, b);
-    WriteToken(tokens_, token, a, b);
+    SendWithItemNames(infobase_, sink_, token, a, b);
     return true;
   }
 
@@ -64,9 +65,15 @@ class FormattedCopy {
   }
 
  private:
+  static int Write(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
+    WriteToken(static_cast<FormattedCopy*>(self)->tokens_, token, a, b);
+    return 1;
+  }
+
   tagTAV* infobase_;
   DefinitionWriter definitions_;
   FormWriter tokens_;
+  TokenSink sink_{Write, this};
   bool hasText_ = false;
 };
 
@@ -90,11 +97,15 @@ Fragment Build(Editor& editor, const Carried& carried, const IdMap* ids) {
   const bool isForCell = InsertsInCell(editor.GetView()), hasPage = editor.Records().Page();
   FragmentBuilder builder(TokenOrder::kRange);
   TokenSink into(FragmentBuilder::Proc, &builder);
-  auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    if (token == TXR_RECORD_BREAK) editor.GetWork().Tell();
-    token = FitToken(token, isForCell, hasPage);
+  auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     ids ? ids->Send(into, token, a, b) : into.Send(token, a, b);
     return !into.Refused();
+  };
+  TokenSink mapped(map);
+  auto fit = [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_RECORD_BREAK) editor.GetWork().Tell();
+    SendWithItemIds(editor.Infobase(), mapped, FitToken(token, isForCell, hasPage), a, b);
+    return !mapped.Refused();
   };
   TokenSink sink(fit);
   ReadTokens(BytesOf(carried.tokens), sink);

@@ -2,6 +2,7 @@
 
 #include "common/link_data.h"
 #include "controls/document/tests/editing_test.h"
+#include "controls/queries.h"
 #include "handlers/hypergraphic/links/link_records.h"
 #include "platform/desk/picture.h"
 
@@ -225,6 +226,32 @@ TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   ASSERT_TRUE(pasted.Locate(0).run->link);
   EXPECT_EQ(pasted.Locate(0).run->link->data, JumpTo(copy.names.at("here")));
   EXPECT_FALSE(pasted.Locate(1).run->link);
+}
+
+TEST_F(ClipboardTest, AQueryLinkNamesTheSameItemsInACopyOfTheInfobase) {
+  Show({"a"});
+  std::filesystem::copy("sample.tav", "copy.tav");
+  SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
+  Sample().AddGroup("Mine");
+  for (const char* name : {"Other", "Kept"}) copy.AddGroup(name);
+  std::string query(100, '\0');
+  auto size = static_cast<uint32_t>(query.size());
+  ASSERT_DONE(Query_EncodeA(Sample().infobase, "[Group\tMine]", query.data(), &size));
+  Must(Tav_RenameGroupA(Sample().infobase, "Mine", "Kept"));
+  const std::vector<uint8_t> data =
+      common::WriteLinkData({.type = common::LinkType::kQuery, .query = query.substr(0, size)}).value();
+  Sample().InsertAfter(0, "{link Query " + std::string(data.begin(), data.end()) + "}b{/link}");
+  Document_SetSelection(window_, 1, 1, 1, 0);
+  ASSERT_DONE(Document_Copy(window_));
+  for (SampleInfobase* const target : {&copy, &Sample()}) {
+    PasteInto(*target);
+    const Record pasted = RecordsOf(target->page)[0];
+    ASSERT_TRUE(pasted.Locate(0).run->link);
+    const std::string stored = common::ReadLinkData(pasted.Locate(0).run->link->ToRecord())->query;
+    ASSERT_DONE(Query_DecodeA(target->infobase, stored.data(), static_cast<uint32_t>(stored.size()),
+                              query.data(), static_cast<uint32_t>(query.size()), 0));
+    EXPECT_STREQ(query.c_str(), "[Group\tKept]");
+  }
 }
 
 TEST_F(ClipboardTest, ACopyLeavesItsDestinationsAndBookmarksWhereTheyStand) {

@@ -1,6 +1,7 @@
 #include "filters/framework/infobase/link_queries.h"
 
 #include "filters/framework/infobase/strings.enu.h"
+#include "query/binding/item_names.h"
 #include "query/binding/older_syntax.h"
 
 namespace framework::infobase {
@@ -61,14 +62,15 @@ std::optional<std::string> LinkQueries::Encode(const char* given) {
   } else if (stored.text.size() > kMaxStoredQuery) {
     host_.Log(msg::kQueryTooLong, text);
   } else {
-    return std::move(stored.text);
+    return query::WithItemIds(infobase_, stored.text);
   }
   return std::nullopt;
 }
 
 std::optional<std::string> LinkQueries::Decode(std::string_view stored) {
   const bool isOlder = version_ < query::kCurrentInfobaseVersion;
-  query::Answer text = components_->Decode(stored, isOlder ? query::kOlderStoredOption : "");
+  query::Answer text = isOlder ? components_->Decode(stored, query::kOlderStoredOption)
+                               : components_->Decode(query::WithItemNames(infobase_, stored));
   if (text.code != QUERY_OK) return std::nullopt;
   return std::move(text.text);
 }

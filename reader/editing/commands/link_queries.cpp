@@ -89,7 +89,8 @@ LinkAnswer AskForQueryLink(const tagTAVVIEW& view, LinkData* data) {
       AnswerOf(Query_LinkDialogExA(Frame_GetWindow(), view.infobase.get(), &request.record));
   if (answer != LinkAnswer::kAccepted) return answer;
 
-  if (typed.empty() || !IsSameQuery(TypedText(view, request.Query()), typed)) data->query = request.Query();
+  if (typed.empty() || data->locator != locator || !IsSameQuery(TypedText(view, request.Query()), typed))
+    data->query = request.Query();
   data->showsOnlyHits = request.record.hitsOnly != 0;
   if (data->locator != locator) {
     const bool isOwn = !*locator;

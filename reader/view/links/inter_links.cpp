@@ -109,7 +109,8 @@ class CQueryLink : public CInterLink {
 
   bool Decode() {
     if (query_) return true;
-    query_ = DecodeQuery(Infobase(), data_.query, sourceIsOlder_);
+    // The items of another infobase are named by their names alone.
+    query_ = DecodeQuery(LeavesInfobase() ? nullptr : Infobase(), data_.query, sourceIsOlder_);
     if (query_ && !IsOlderFormat(destination_)) query_ = ModernizeQuery(Infobase(), *query_);
     return query_.has_value();
   }
