@@ -1,6 +1,6 @@
 // After a search one types the next question, mostly without a look at where the caret stands. So letters
-// that reach a text of the view, its own or a popup's, go into the query box, until a click into the text, or
-// a key that types nothing, shows that the text is meant.
+// that reach a text of the view, its own or that of a popup with a hit, go into the query box, until a click
+// into the text, or a key that types nothing, shows that the text is meant.
 #pragma once
 
 #include <string_view>

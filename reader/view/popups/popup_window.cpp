@@ -163,6 +163,7 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
 }
 
 void Show(tagPOPUP& popup, const ZRECT& linkOnScreen) {
+  if (TavView_GetPopupHit(popup.view) == kNoPopupHit) EndTypedQuestions(popup.view);  // it is to be written
   constexpr const char* kIcons[] = {"note", "edit-comment", "tag", "insert-endnote"};
   Wnd_SetIcon(popup.window, Picture::FromTheme(kIcons[popup.kind - kNotePopup]));
   Wnd_SetText(popup.window, popup.caption);

@@ -126,6 +126,21 @@ TEST_F(QueriesTest, WhatIsTypedAfterASearchIsTheNextQuestionUntilTheTextIsMeant)
   }
 }
 
+TEST_F(QueriesTest, ACommandThatWritesAfterASearchTakesWhatIsTypedNext) {
+  StartOnBook();
+  Ask("red");
+  Command("Note");
+  ASSERT_TRUE(Popup_GetHwnd());
+  Type("mine");
+  EXPECT_TRUE(Document_IsRecordDirty(PopupText()));
+  Popup_DestroyAll(View());
+  Ask("red");
+  Command("Line Break");
+  Type("mine");
+  EXPECT_THAT(StoredText(), HasSubstr("minered apples"));
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
+}
+
 TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   MakeBook("other.tav");
   StartOnBook();

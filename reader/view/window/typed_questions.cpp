@@ -71,6 +71,8 @@ void EndTypedQuestions(ZWND view) {
 }
 
 int32_t OfferTyped(ZWND view, std::string_view letters) {
+  // After a command that has written there, such as Paste, one goes on in the text.
+  if (Document_IsRecordDirty(TavView_GetActiveDocumentCtl(view))) EndTypedQuestions(view);
   if (!Questions().views.contains(view)) return ZRCTRL_OK;
   if (!QueryTool_Type(letters)) Desk_Beep();
   return ZRCTRL_REFUSED;
