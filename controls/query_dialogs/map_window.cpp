@@ -147,6 +147,8 @@ intptr_t QueryMap::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
     case WM_PAINT:
       Paint(SurfaceOf(wparam));
       return 0;
+    case WM_CTLCOLORSCROLLBAR:
+      return Style_Color(SystemColor::kFace);
     case WM_HSCROLL:
     case WM_VSCROLL:
       Scroll(message == WM_HSCROLL ? Bar::kHorizontal : Bar::kVertical, LowWord(wparam),

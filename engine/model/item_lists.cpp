@@ -1,5 +1,7 @@
 #include "engine/model/item_lists.h"
 
+#include <algorithm>
+#include <array>
 #include <charconv>
 #include <functional>
 #include <limits>
@@ -189,27 +191,48 @@ std::string WriteDecimal(const LanguageInfo& language, double value) {
   return text;
 }
 
-// The value in the field's picture. Queries and the next part of the list begin with this text, so where it
-// would be read as another value, it is the first form that would not.
+constexpr uint32_t kMostPictures = 100;
+
 template <class Term>
-std::string ShowValue(const LanguageInfo& language, const CBField& field, const Term& term) {
-  constexpr uint32_t kMostPictures = 100;
-  using Values = ValuesOf<Term>;
-  FIELDVALUE value;
-  Values::In(value) = term.value;
-  const auto isReadBack = [&](const std::string& text) {
-    FIELDVALUE read;
-    uint32_t start, length;
-    language.ParseField(field.type, text, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &read, &start,
-                        &length);
-    return length == text.size() && Values::In(read) == term.value;
+bool IsReadBack(const LanguageInfo& language, const CBField& field, const std::string& text,
+                const decltype(Term::value)& value) {
+  FIELDVALUE read;
+  uint32_t start, length;
+  language.ParseField(field.type, text, GetParseFlags(field) | NL_COMPLETE | NL_FROM_START, &read, &start,
+                      &length);
+  return length == text.size() && ValuesOf<Term>::In(read) == value;
+}
+
+// That of the field, or for dates, where it leaves out the century, the first that has it: all in a list look
+// alike.
+uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
+  const auto writesAll = [&](uint32_t picture) {
+    return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
+      FIELDVALUE date;
+      date.number = PackDate(year, 12, 25);
+      const std::string text = language.RenderField(field.type, date, picture);
+      return IsReadBack<storage::CBLongTerm>(language, field, text, date.number);
+    });
   };
-  const std::string usual = language.RenderField(field.type, value, field.flags);
-  if (isReadBack(usual)) return usual;
+  if (field.type != kDateType || writesAll(field.flags)) return field.flags;
+  for (uint32_t picture = 0; picture < kMostPictures; ++picture)
+    if (writesAll(picture)) return picture;
+  return field.flags;
+}
+
+// The value in this picture. Queries and the next part of the list begin with the text, so where it would be
+// read as another value, it is the first form that would not.
+template <class Term>
+std::string ShowValue(const LanguageInfo& language, const CBField& field, uint32_t usualPicture,
+                      const Term& term) {
+  FIELDVALUE value;
+  ValuesOf<Term>::In(value) = term.value;
+  const std::string usual = language.RenderField(field.type, value, usualPicture);
+  if (IsReadBack<Term>(language, field, usual, term.value)) return usual;
   for (uint32_t picture = 0; picture < kMostPictures; ++picture) {
     const std::string text = language.RenderField(field.type, value, picture);
     if (text.empty()) break;
-    if (isReadBack(text)) return text;
+    if (IsReadBack<Term>(language, field, text, term.value)) return text;
   }
   return field.type == kDoubleType ? WriteDecimal(language, value.decimal) : usual;
 }
@@ -232,7 +255,9 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
       if (pattern) return pattern->Match(term.value);
     return Fit::kYes;
   };
-  ItemList<Term> list(infobase, 0, fit, [&](const Term& term) { return ShowValue(language, field, term); });
+  const uint32_t picture = ChoosePicture(language, field);
+  ItemList<Term> list(infobase, 0, fit,
+                      [&](const Term& term) { return ShowValue(language, field, picture, term); });
 
   FIELDVALUE start;
   uint32_t at = 0, length = 0;

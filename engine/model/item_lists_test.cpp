@@ -128,7 +128,7 @@ TEST_F(ItemListTest, ValuesInTheirOwnOrder) {
   ASSERT_EQ(AddField("Date", 4), 0) << error;
   Index<storage::CBLongTerm>(PackDate(1999, 5, 3), PackDate(1999, 5, 30), PackDate(1999, 6, 1),
                              PackDate(2001, 5, 7));
-  EXPECT_THAT(Terms("Date"), testing::SizeIs(4));
+  EXPECT_THAT(Terms("Date"), ElementsAre("05-03-1999/3", "05-30-1999/0", "06-01-1999/0", "05-07-2001/4"));
   EXPECT_THAT(Terms("Date", "5/*/1999"), testing::SizeIs(2));
   EXPECT_THAT(Terms("Date", "5/*/*"), testing::SizeIs(3));
   EXPECT_THAT(Terms("Date", "5/*/1999", "5/4/1999", 3), testing::SizeIs(2));

@@ -66,6 +66,13 @@ const char* ComponentOrUsual(const std::string& name) {
   return name.empty() ? nullptr : name.c_str();
 }
 
+// Where the user wants it so, a dialog begins with what the view has been asked.
+void BeginWithCurrentQuery(const tagTAVVIEW* view, const tagQUERYDLGA& dialog) {
+  if (!TavView_GetShowCurrentQuery(view->window) || !view->lastQuery) return;
+  const std::string& text = view->lastQuery->text;
+  if (text.size() < dialog.querySize) dialog.query[text.copy(dialog.query, text.size())] = '\0';
+}
+
 // With the name of the component that understands it.
 std::string WithComponent(const std::string& text, const std::string& component) {
   if (text.empty() || component.empty()) return text;
@@ -132,6 +139,7 @@ EXECUTE_PROC(TavView_DoNaturalQuery) {
   dialog.flags = QUERYDLG_CHECKED_BRANCHES;
   dialog.history = view->naturalHistory.get();
   dialog.component = ComponentOrUsual(view->naturalComponent);
+  BeginWithCurrentQuery(view, dialog);
   const int32_t result = NaturalQuery_DialogExA(view->window, &dialog);
   if (result == ZRCTRL_CANCELLED) return 1;
   return ControlSucceeded(result) &&
@@ -147,6 +155,7 @@ EXECUTE_PROC(TavView_DoAdvancedQuery) {
   if (!PrepareQueryDialog(view, &dialog, &buffer)) return 0;
   dialog.history = view->advancedHistory.get();
   dialog.component = ComponentOrUsual(view->advancedComponent);
+  BeginWithCurrentQuery(view, dialog);
   dialog.width = Frame_GetQueryDialogSize().width;
   dialog.height = Frame_GetQueryDialogSize().height;
   const int32_t result = Query_DialogExA(Frame_GetWindow(), &dialog);

@@ -334,6 +334,22 @@ TEST_F(QueriesTest, TheDialogsLeaveTheirQueryInTheView) {
   EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "With hits: 1 / 1", "Query: who grows leeks"));
 }
 
+TEST_F(QueriesTest, ADialogBeginsWithTheQuestionOnTheScreen) {
+  constexpr int32_t kAdvancedDialog = 101, kQueryField = 100;
+  StartOnBook();
+  TavView_SetShowCurrentQuery(View(), true);
+  OnDialog(kAdvancedDialog, [](ZWND dialog) { Type("pears"), ClickItem(dialog, kIdOk); });
+  Command("Advanced Query");
+  Ask("red");
+  std::string shown;
+  OnDialog(kAdvancedDialog, [&shown](ZWND dialog) {
+    shown = Dlg_Text(dialog, kQueryField);
+    ClickItem(dialog, kIdCancel);
+  });
+  Command("Advanced Query");
+  EXPECT_EQ(shown, "red");
+}
+
 TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
   document::SampleInfobase("other.tav").Fill({"figs"});
