@@ -1,6 +1,7 @@
 // long_run [EDITS [SEED]]: three users at work on one infobase in the reader's own windows, held against a
 // plain list. 10000 edits, and a seed that it prints. As many edits are made in views of some records
-// (views.cpp); long_run views [EDITS [SEED]] makes only these.
+// (views.cpp), and between the hits of searches (searches.cpp); long_run views [EDITS [SEED]] makes only
+// these.
 //
 // Each user is a process that types, splits, joins, deletes, cuts and pastes, writes notes and popups, sets
 // bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
@@ -114,7 +115,7 @@ bool Succeeds(const char* test) {
 bool EditViews(int edits, uint32_t seed) {
   thisLife.edits = edits;
   thisLife.seed = seed;
-  return Succeeds("Views.*");
+  return Succeeds("Views.*:Searches.*");
 }
 
 class LongRun {

@@ -1,0 +1,119 @@
+// Somebody searches, walks through the hits, and writes and saves between them: Next Hit must pass each hit
+// once, and what is typed right after a search must not be in the text.
+#include <random>
+
+#include "../time_limit.h"
+#include "controls/document/testing/describe.h"
+#include "controls/document/text/fragment_builder.h"
+#include "controls/document_editing.h"
+#include "life.h"
+#include "reader/view/tests/view_fixture.h"
+
+namespace reader::test {
+namespace {
+
+using long_run::thisLife;
+
+constexpr int kEditsInASearch = 12, kSecondsForASearch = 60;
+constexpr uint32_t kTexts = 24;
+
+class Searches : public ViewTest {
+ protected:
+  size_t Below(size_t limit) { return random_() % limit; }
+
+  std::string AnyText() {
+    constexpr const char* kWords[] = {"garden", "tree", "rose", "wall", "shade", "bench"};
+    std::string text;
+    for (size_t words = 1 + Below(30); words > 0; --words) text += std::string(kWords[Below(6)]) + ' ';
+    return text;
+  }
+
+  static std::vector<std::string> Texts() {
+    const char* const all = "[include:[universe][fulltext]]";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    Must(Document_Flush(Text()));
+    Must(Tav_CreateBinderA(TavView_GetTav(View()), "", 1, &all, &page, &binder));
+    std::vector<std::string> texts;
+    for (uint32_t index = 0; index < GetCount(page).view; ++index) {
+      document::FragmentBuilder builder;
+      Must(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::Proc, &builder));
+      texts.push_back(TextOf(builder.Finish()->front()));
+    }
+    Tav_DestroyBinder(binder);
+    return texts;
+  }
+
+  // The hit's record, and which of its words it is.
+  static std::pair<uint32_t, size_t> Hit(const std::string& word) {
+    const uint32_t record = RecordIn(View());
+    const std::string before = Texts()[record].substr(0, Document_GetCaretPos(Text()));
+    size_t words = 0;
+    for (size_t at = 0; (at = before.find(word, at)) != before.npos; ++at) ++words;
+    return {record, words};
+  }
+
+  // At the beginning of its record. Next Hit goes on from where the hit is then.
+  void WriteAtHit() {
+    const uint32_t offset = Document_GetCaretPos(Text());
+    const std::string words = Below(2) ? "and yet more words beside it, which make it longer " : "so ";
+    Document_SetSelection(Text(), Document_GetCaretRecord(Text()), 0, Document_GetCaretRecord(Text()), 0);
+    Press(VK_HOME);
+    Type(words);
+    if (Below(3)) Command("Save");
+    const uint32_t record = Document_GetCaretRecord(Text());
+    const auto place = offset + static_cast<uint32_t>(words.size());
+    Document_SetSelection(Text(), record, place, record, place);
+  }
+
+  void Search() {
+    const std::string word = Below(2) ? "rose" : "bench";
+    const std::vector<std::string> before = Texts();
+    size_t expected = 0;
+    for (const std::string& text : before)
+      for (size_t at = 0; (at = text.find(word, at)) != text.npos; ++at) ++expected;
+    if (expected == 0) return;
+    Ask(word);
+    for (size_t keys = Below(3); keys > 0; --keys) Press(Below(2) ? VK_RETURN : VK_F3, 0);
+    if (Below(2)) {
+      Type("rose");
+      EXPECT_EQ(Texts(), before) << "what was typed after a search";
+      Ask(word);
+    }
+    if (Below(2)) Command("Records with Hits");
+    Must(Document_FirstHit(Text()));
+
+    std::set<std::pair<uint32_t, size_t>> passed;
+    for (size_t edits = Below(kEditsInASearch);;) {
+      EXPECT_TRUE(passed.insert(Hit(word)).second) << "twice, after " << passed.size();
+      if (edits > 0 && Below(3) == 0) {
+        --edits;
+        WriteAtHit();
+      }
+      if (!IsEnabled("Next Hit")) break;
+      Press(VK_F3);
+    }
+    EXPECT_EQ(passed.size(), expected) << word;
+    Command("All Records");
+  }
+
+  std::mt19937 random_{thisLife.seed};
+};
+
+TEST_F(Searches, PassEachHitOnce) {
+  {
+    document::SampleInfobase book("book.tav");
+    std::vector<std::string> texts(kTexts);
+    for (std::string& text : texts) text = AnyText();
+    book.Fill(texts);
+  }
+  Start("book.tav");
+  for (int edits = thisLife.edits; edits > 0 && !HasFailure(); edits -= kEditsInASearch) {
+    LimitTime(kSecondsForASearch);
+    Search();
+    LimitTime(0);
+  }
+}
+
+}  // namespace
+}  // namespace reader::test
