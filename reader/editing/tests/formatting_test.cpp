@@ -105,6 +105,33 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   EXPECT_THAT(Shown(Record().contents), testing::StartsWith("ruRoots"));
 }
 
+TEST_F(Formatting, TheEditMenuServesTheSearchBoxWhileThatHasTheFocus) {
+  const auto choose = [](char item) {
+    Press('E', kWithAlt);
+    Type({&item, 1});
+  };
+  PutCaret(kPlain, 0);
+  Type("x");
+  ClipOffer offer;
+  offer.Add(CF_TEXT, "kiwi");
+  offer.Commit();
+  Wnd_SetFocus(QueryBox());
+  choose('p');
+  choose('p');
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "kiwikiwi");
+  choose('u');
+  EXPECT_NE(Dlg_Text(QueryBox(), kSelf), "kiwikiwi");
+  EXPECT_EQ(StoredText(kPlain), "xred apples and green pears|");
+
+  OnDialog(127, [](ZWND dialog) { ClickItem(dialog, kIdCancel); });
+  choose('r');  // needs the text, and so gets it
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  choose('p');
+  choose('u');
+  choose('u');
+  EXPECT_EQ(StoredText(kPlain), "red apples and green pears|");
+}
+
 TEST_F(Formatting, TheRulerKnowsWhichColumnsAreMerged) {
   Select(kTable, 0, 3);
   Command("Merge Cells");

@@ -26,11 +26,7 @@ using namespace desk;
 namespace {
 
 bool Frame_PassClipboardToEdit(uint32_t id) {
-  const uint32_t message = id == msg::kCmdCut     ? WM_CUT
-                           : id == msg::kCmdCopy  ? WM_COPY
-                           : id == msg::kCmdPaste ? WM_PASTE
-                           : id == msg::kCmdUndo  ? WM_UNDO
-                                                  : 0;
+  const uint32_t message = Frame_FieldMessage(id);
   const ZWND focus = Wnd_GetFocus();
   if (message == 0 || !(Wnd_IsClass(focus, "Edit") || Wnd_IsClass(focus, "ComboBox"))) return false;
   Wnd_Send(focus, message);
@@ -66,6 +62,13 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
+// A command of a menu that has left the focus in a field may need it in the view.
+void LeaveFieldFor(uint32_t id) {
+  const ZWND view = ActiveInfobaseView();
+  if (view && Frame_FocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)
+    Wnd_SetFocus(view);
+}
+
 // At most twenty times a second; what is put off comes with a timer.
 void UpdateToolBarsSoon() {
   using namespace std::chrono;
@@ -89,10 +92,24 @@ uint32_t ToolBarCommandOf(ZWND window) {
 
 }  // namespace
 
+ZWND Frame_FocusedField() {
+  const ZWND focus = Wnd_GetFocus();
+  return Wnd_IsClass(focus, "Edit") ? focus : nullptr;
+}
+
+uint32_t Frame_FieldMessage(uint32_t id) {
+  return id == msg::kCmdCut     ? WM_CUT
+         : id == msg::kCmdCopy  ? WM_COPY
+         : id == msg::kCmdPaste ? WM_PASTE
+         : id == msg::kCmdUndo  ? WM_UNDO
+                                : 0;
+}
+
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code) {
   if (id >= uikit::kFirstWindowCommand || Frame_PassClipboardToEdit(id)) return;
   // A toolbar control also reports its focus, in the midst of other commands.
   if (!control) uikit::Brevio_SetError({});
+  if (!control && code != kFromAccelerator) LeaveFieldFor(id);
   if (!Execute(id, control, code)) Frame_ShowError();
   const ZWND popup = Popup_GetHwnd();
   const bool isHelp = id == msg::kCmdHelpContents || id == msg::kCmdOverview || id == msg::kCmdHowDoI;

@@ -7,6 +7,11 @@
 
 namespace reader::shell {
 
+// An edit field that has the focus, such as the search box. Null when another window has it.
+ZWND Frame_FocusedField();
+// What Undo, Cut, Copy and Paste send to it; 0 for all other commands.
+uint32_t Frame_FieldMessage(uint32_t id);
+
 // Runs the command, and shows its failure.
 void Frame_OnCommand(uint32_t id, ZWND control, uint32_t code);
 // True when the key has started a command, or help.

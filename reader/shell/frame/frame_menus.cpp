@@ -6,6 +6,7 @@
 #include "platform/desk/frame.h"
 #include "platform/desk/window.h"
 #include "reader/editing/commands/commands.enu.h"
+#include "reader/shell/frame/dispatch.h"
 #include "reader/shell/frame/frame_state.h"
 #include "reader/shell/model/menu_items.h"
 #include "reader/shell/resources/commands.enu.h"
@@ -69,7 +70,17 @@ std::optional<Menu> ListFor(uint32_t id, ZWND view) {
   return std::nullopt;
 }
 
+// What acts on an edit field that has the focus.
+MenuItem FieldCommandItem(uint32_t id, ZWND field) {
+  return {.id = id,
+          .text = uikit::CmdMgr_GetMenuText(id).value_or(""),
+          .key = shell::AccelMgr_GetCue(TheFrame().settings.keys, id),
+          .enabled = id != msg::kCmdUndo || Wnd_Send(field, EM_CANUNDO) != 0};
+}
+
 MenuItem CommandItem(uint32_t id, ZWND view) {
+  if (const ZWND field = shell::Frame_FocusedField(); field && shell::Frame_FieldMessage(id) != 0)
+    return FieldCommandItem(id, field);
   const uikit::CommandState state = uikit::CmdMgr_GetState(id);
   MenuItem item{.id = id,
                 .text = state.text ? *state.text : uikit::CmdMgr_GetMenuText(id).value_or(""),
@@ -82,9 +93,18 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
   return item;
 }
 
+// The menu "Edit" and what opens inside it, wherever the user has put these commands.
+bool ServesFields(const Menu& items) {
+  return std::ranges::any_of(items, [](const MenuItem& item) {
+    return item.id == msg::kCmdPaste || shell::Frame_FoldCommand(item.id) == msg::kCmdObjectVerbs;
+  });
+}
+
 void OnInitMenuPopup(Menu* items) {
   const ZWND view = shell::ActiveInfobaseView();
-  if (view && !Popup_GetHwnd() && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
+  const bool leavesFocus = shell::Frame_FocusedField() && ServesFields(*items);
+  if (view && !Popup_GetHwnd() && !leavesFocus && !Wnd_IsWithin(Wnd_GetFocus(), view)) Wnd_SetFocus(view);
+  TheFrame().menuLeavesFocus = leavesFocus && !Popup_GetHwnd();
   Menu prepared;
   for (MenuItem& item : *items) {
     if (item.kind != MenuItem::kCommand || shell::Frame_FoldCommand(item.id) != item.id) {
@@ -98,6 +118,7 @@ void OnInitMenuPopup(Menu* items) {
       prepared.insert(prepared.end(), list->begin(), list->end());
     }
   }
+  TheFrame().menuLeavesFocus = false;
   *items = std::move(prepared);
 }
 

@@ -73,6 +73,9 @@ ZWND Frame_GetStatusBar() {
 Font Frame_GetToolbarFont() {
   return {};
 }
+bool Frame_MenuLeavesFocus() {
+  return TheFrame().menuLeavesFocus;
+}
 uint32_t Frame_GetKeyCommand(Keystroke stroke) {
   return shell::AccelMgr_Translate(TheFrame().settings.keys, stroke);
 }

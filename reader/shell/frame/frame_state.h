@@ -25,6 +25,7 @@ struct tagFRAME {
   ZRFRAMEMGR first;     // as they were once the frame showed
   std::unique_ptr<FrameBars> bars;
   std::optional<tagPZRMENU> shownMenu;
+  bool menuLeavesFocus = false;  // see Frame_MenuLeavesFocus
 
   ZWND activeView = nullptr;
   int32_t cascadeIndex = 0;

@@ -264,7 +264,7 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
 
 // The number of the text that says why the view does not meet the needs, 0 for a silent refusal.
 std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
-  const ZWND popup = Popup_GetHwnd(), focus = Wnd_GetFocus();
+  const ZWND popup = Popup_GetHwnd(), focus = Frame_MenuLeavesFocus() ? ActiveControl(&view) : Wnd_GetFocus();
   const bool editsNote = Popup_GetType(popup) == kNotePopup;
   const struct {
     uint32_t need;
