@@ -42,11 +42,13 @@ TEST_F(FileNamesTest, OnlyANameWithoutExtensionGetsOne) {
 }
 
 TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
-  const std::vector<FileFilter> filters = ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf;*.doc|");
+  const std::vector<FileFilter> filters =
+      ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf;*.doc|Any|*.x;*.*|");
   const struct {
     const char* path;
     size_t chosen, filter;
-  } kCases[] = {{"a.tmf", 1, 1}, {"a.DOC", 1, 2}, {"a.tmf", 2, 0}, {"v1.2", 1, 1}, {"a", 2, 2}};
+  } kCases[] = {{"a.tmf", 1, 1}, {"a.DOC", 1, 2}, {"a.tmf", 2, 0},
+                {"v1.2", 1, 1},  {"a", 2, 2},     {"a.tmf", 3, 3}};
   for (const auto& [path, chosen, filter] : kCases)
     EXPECT_EQ(FilterOfFile(path, filters, chosen), filter) << path;
 }

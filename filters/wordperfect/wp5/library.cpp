@@ -5,7 +5,7 @@
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "WP5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files, "{Options:MergeLevels=1}"},
-    {FLTTYPE_TO, "wp5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files},
+    {FLTTYPE_TO, "wp5x", "", msg::kWordPerfect5, msg::kWordPerfectFiles},
 };
 
 FLT_LIBRARY(kTools)

@@ -137,10 +137,13 @@ TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
   EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
 }
 
-TEST_F(CommonDialogs, ChoosingATypeLeavesTheSpellingOfItsExtension) {
-  for (const auto& [typed, saved] :
-       {std::pair("law.rtf", "law.rtf"), {"law.Rtf", "law.Rtf"}, {"law.txt", "law.rtf"}}) {
-    FileDialog request{.filters = {{"Text", "*.TXT"}, {"Rich Text", "*.RTF"}}, .folder = folder_};
+TEST_F(CommonDialogs, ChoosingATypeChangesTheExtensionAlone) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"law.rtf", "law.rtf"},           {"law.Rtf", "law.Rtf"}, {"law.txt", "law.rtf"},
+      {"28.12.2026", "28.12.2026.rtf"}, {"1.1.", "1.1.rtf"},    {"No. 5", "No. 5.rtf"}};
+  for (const auto& [typed, saved] : kCases) {
+    FileDialog request{
+        .filters = {{"Text", "*.TXT"}, {"Rich Text", "*.RTF"}}, .folder = folder_, .defaultExtension = "txt"};
     OnDialog(kFileDialog, [&](ZWND dialog) {
       Type(typed);
       auto* types = static_cast<QComboBox*>(Wnd_Widget(Dlg_Window(dialog, kIdFileType)));
@@ -150,6 +153,21 @@ TEST_F(CommonDialogs, ChoosingATypeLeavesTheSpellingOfItsExtension) {
     });
     ASSERT_TRUE(Dlg_SaveFile(nullptr, &request));
     EXPECT_EQ(request.path, folder_ + '/' + saved);
+  }
+}
+
+TEST_F(CommonDialogs, OpeningFindsANameWithoutItsExtension) {
+  std::ofstream("Act 1.1.2027.tav") << "text";
+  std::ofstream("plain") << "text";
+  for (const auto& [typed, opened] : {std::pair("Act 1.1.2027", "Act 1.1.2027.tav"), {"plain", "plain"}}) {
+    FileDialog request{.filters = {{"Infobases", "*.tav"}}, .folder = folder_, .defaultExtension = "tav"};
+    OnDialog(kFileDialog, [&](ZWND dialog) {
+      Type(typed);
+      if (QWidget* names = QApplication::activePopupWidget()) names->hide();  // it would take the click
+      ClickItem(dialog, kIdOk);
+    });
+    ASSERT_TRUE(Dlg_OpenFile(nullptr, &request));
+    EXPECT_EQ(request.path, folder_ + '/' + opened);
   }
 }
 

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMimeDatabase>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QShortcut>
 #include <QStandardPaths>
 #include <QTreeView>
@@ -30,11 +31,20 @@ QStringList PatternsOf(const FileFilter& filter) {
   return patterns.isEmpty() ? QStringList("*") : patterns;
 }
 
-// The toolkit takes the patterns from the parentheses at the end, where a name may show them already.
+// The toolkit takes the patterns from the parentheses at the end, and shows what stands before them. The
+// first one fits no file: without it the toolkit gives names the extension of a type that is chosen, and
+// takes whatever follows a point for the old one.
 QString NameFilter(const FileFilter& filter) {
   QString name = MixedToQt(filter.name);
   if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
-  return name.trimmed() + " (" + PatternsOf(filter).join(' ') + ')';
+  const QString patterns = PatternsOf(filter).join(' ');
+  return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
+}
+
+// By which a name tells its type. "Act 1.1.2027" and "vol. 2" have none.
+QString ExtensionOf(const QString& name) {
+  static const QRegularExpression extension("\\.([A-Za-z][A-Za-z0-9]*)$");
+  return extension.match(name).captured(1);
 }
 
 // Files show their kind by their names alone. The toolkit reads in each of them: that takes long in the
@@ -88,6 +98,15 @@ class FileWindow : public QFileDialog {
     if (request->extraDialog) AddExtra();
   }
 
+  // The toolkit would add no extension to "Act 1.1.2027".
+  void accept() override {
+    if (const QString missing = MissingEnding(); !missing.isEmpty()) {
+      auto* name = findChild<QLineEdit*>("fileNameEdit");
+      name->setText(name->text() + missing);
+    }
+    QFileDialog::accept();
+  }
+
   void done(int result) override {
     if (result == Accepted) {
       const std::string before = request_->path;
@@ -122,6 +141,27 @@ class FileWindow : public QFileDialog {
   }
 
  private:
+  // What the name in the field lacks to be that of a file: ".tav", or nothing.
+  QString MissingEnding() const {
+    const auto* name = findChild<QLineEdit*>("fileNameEdit");
+    const QStringList files = selectedFiles();
+    const bool isOne = name && files.size() == 1 && !name->text().contains('"');
+    if (!isOne || extension_.isEmpty() || !ExtensionOf(files.first()).isEmpty()) return {};
+    const QFileInfo file(files.first());
+    if (acceptMode() == AcceptSave ? file.isDir() : file.exists()) return {};
+    return name->text().endsWith('.') ? extension_ : '.' + extension_;
+  }
+
+  // The toolkit greys the button for a name that is not in the list.
+  void EnableForWholeName() {
+    const QStringList files = selectedFiles();
+    if (acceptMode() != AcceptOpen || files.size() != 1 ||
+        !QFileInfo(files.first() + MissingEnding()).isFile())
+      return;
+    for (QAbstractButton* button : findChild<QDialogButtonBox*>()->buttons())
+      if (Wnd_GetId(Wnd_FromWidget(button)) == kIdOk) button->setEnabled(true);
+  }
+
   // Where a file was chosen last, in any dialog: more of its kind often lie there.
   static QString& LastFolder() {
     static auto* folder = new QString;
@@ -133,6 +173,7 @@ class FileWindow : public QFileDialog {
     for (const FileFilter& filter : request_->filters) filters << NameFilter(filter);
     if (request_->filter < 0 || request_->filter >= filters.size()) request_->filter = 0;
     if (!filters.isEmpty()) {
+      setOption(HideNameFilterDetails);
       setNameFilters(filters);
       selectNameFilter(filters[request_->filter]);
     }
@@ -147,22 +188,30 @@ class FileWindow : public QFileDialog {
       SetExtension();
       Wnd_Send(extra_, WM_COMMAND, MakeCommand(kIdFileType, kSelectionChanged));
     });
-    // The toolkit gives the name the extension of the type, even if it has that in other capitals.
-    auto* name = findChild<QLineEdit*>("fileNameEdit");
-    connect(name, &QLineEdit::textEdited, this, [this](const QString& text) { typedName_ = text; });
-    connect(types, &QComboBox::activated, this, [this, name] {
-      if (name->text().compare(typedName_, Qt::CaseInsensitive) == 0) name->setText(typedName_);
-    });
+    connect(types, &QComboBox::activated, this, [this] { GiveTypesExtension(); });
+    connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this,
+            [this] { EnableForWholeName(); });
+  }
+
+  // Of the chosen type; empty when that is open to any.
+  QString TypesExtension() const {
+    if (request_->filter >= std::ssize(request_->filters)) return {};
+    const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
+    const bool isPlain = pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?');
+    return isPlain ? pattern.mid(2) : QString();
   }
 
   void SetExtension() {
-    QString extension = ToQt(request_->defaultExtension);
-    if (!extension.isEmpty() && request_->filter < std::ssize(request_->filters)) {
-      const QString pattern = PatternsOf(request_->filters[request_->filter]).first();
-      if (pattern.startsWith("*.") && pattern.count('*') == 1 && !pattern.contains('?'))
-        extension = pattern.mid(2);
-    }
-    setDefaultSuffix(extension);
+    extension_ = request_->defaultExtension.empty() ? QString() : TypesExtension();
+    if (extension_.isEmpty()) extension_ = ToQt(request_->defaultExtension);
+  }
+
+  void GiveTypesExtension() {
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    const QString wanted = TypesExtension(), given = name ? ExtensionOf(name->text()) : QString();
+    if (acceptMode() != AcceptSave || wanted.isEmpty() || given.isEmpty()) return;
+    if (given.compare(wanted, Qt::CaseInsensitive) != 0)
+      name->setText(name->text().chopped(given.size()) + wanted);
   }
 
   void SetUpPlace() {
@@ -245,7 +294,7 @@ class FileWindow : public QFileDialog {
   }
 
   FileDialog* request_;
-  QString typedName_;
+  QString extension_;  // for a name without one
   ZWND extra_ = nullptr;
 };
 
