@@ -139,6 +139,10 @@ TEST_F(FilterTest, ParagraphsAreCorrected) {
   EXPECT_TRUE(FltCheckParaAttr(&para, false));
   EXPECT_EQ(std::tuple(para.alignment, para.spaceAfter, para.firstIndent, para.tabCount),
             std::tuple(0u, 0, -100, 40u));
+
+  CFltPara hanging;  // from the left indent of a style
+  hanging.setFirstIndent(-360);
+  EXPECT_TRUE(FltCheckParaAttr(&hanging, true));
 }
 
 TEST(PathsTest, OnlyTheFilesNameHasAnExtension) {

@@ -166,7 +166,9 @@ bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   checkMeasure(TAVPARA_SPACEAFTER, sound.spaceAfter);
   checkMeasure(TAVPARA_LEFTINDENT, sound.leftIndent);
   checkMeasure(TAVPARA_RIGHTINDENT, sound.rightIndent);
-  if (sound.mask & TAVPARA_FIRSTINDENT && int64_t{sound.firstIndent} + sound.leftIndent < 0) {
+  // Without a left indent of its own, the paragraph has that of its style.
+  constexpr uint32_t kIndents = TAVPARA_LEFTINDENT | TAVPARA_FIRSTINDENT;
+  if ((sound.mask & kIndents) == kIndents && int64_t{sound.firstIndent} + sound.leftIndent < 0) {
     sound.firstIndent = -std::max(sound.leftIndent, -INT32_MAX);
   }
   if (sound.mask & TAVPARA_TABS) sound.tabCount = static_cast<uint32_t>(TabsOf(&sound).size());

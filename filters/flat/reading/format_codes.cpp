@@ -70,8 +70,10 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     given.setFirstIndent(in.Expect(kComma).SignedMeasure());
   }
   para.Merge(given);
-  const int32_t left = para.mask & TAVPARA_LEFTINDENT ? para.leftIndent : 0;
-  if (given.mask & TAVPARA_FIRSTINDENT && left + given.firstIndent < 0) in.Warn(msg::kFirstIndentRange);
+  // A left indent that is not given here may come from a style.
+  if (given.mask & TAVPARA_FIRSTINDENT && para.mask & TAVPARA_LEFTINDENT &&
+      para.leftIndent + given.firstIndent < 0)
+    in.Warn(msg::kFirstIndentRange);
 }
 
 int32_t ReadLineSpacing(Parameters& in) {
