@@ -180,7 +180,7 @@ void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
 
 void SetParaStyle(Editor& editor, const tagTAVID& style) {
   ChangeParagraphs(editor, UndoKind::kParaStyle, [&](const tagTAVID&, const ParagraphPtr& paragraph) {
-    return WithParaAttributes(WithoutUniformOverrides(paragraph, LastMark::kIgnored),
+    return WithParaAttributes(WithoutUniformOverrides(paragraph),
                               [&](ParaAttributes& attributes) { attributes.style = style; });
   });
 }
@@ -215,8 +215,7 @@ void SetNote(Editor& editor, const LinkPtr& note) {
 void SetLevel(Editor& editor, const tagTAVID& level) {
   editor.Restyle(UndoKind::kLevel, Scope::kLevel, [&](const Record& record, const Extent&) {
     const bool losesLevel = !IsNone(record.level) && IsNone(level);
-    Record changed =
-        WithoutUniformOverrides(losesLevel ? WithHeading(record, {}) : record, LastMark::kIgnored);
+    Record changed = WithoutUniformOverrides(losesLevel ? WithHeading(record, {}) : record);
     changed.level = level;
     return changed;
   });

@@ -160,11 +160,13 @@ TEST_F(PageChanges, ChangedDefinitionsShow) {
   Sample().AddLevel("Chapter", "");
   Sample().AddCharStyle("S", "bold=1");
   Sample().AddField("F", "");
-  Show({"{level Chapter}{para left=300}a", "{style S}{field F}b"});
+  Show({"{level Chapter}{para left=300}{char bold=1}a", "{style S}{field F}b"});
   const tagTAVCHARA italic = CharFormatOf("italic=1");
   Must(Tav_WriteCharStyleA(Sample().infobase, &Sample().names["S"], &italic));
-  Sample().SetLevel(Sample().names["Chapter"], "", "left=600");
-  EXPECT_THAT(Painted(window_), testing::IsSupersetOf({"text 64,12 a", "text 24,28 b [italic]"}));
+  Sample().SetLevel(Sample().names["Chapter"], "italic=1", "left=600");
+  // A title keeps what it has of its own.
+  EXPECT_THAT(Painted(window_),
+              testing::IsSupersetOf({"text 44,12 a [bold italic]", "text 24,28 b [italic]"}));
 
   PutCaret(1, 1);
   Must(Tav_RemoveCharStyleA(Sample().infobase, "S"));

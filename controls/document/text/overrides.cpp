@@ -24,26 +24,26 @@ class Variation {
   uint32_t members_ = 0;
 };
 
-void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, LastMark last) {
-  const uint32_t end = paragraph.Length() - (last == LastMark::kIgnored);
+// Those that begin before `end`.
+void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, uint32_t end) {
   for (size_t index = 0; index < paragraph.runs.size() && paragraph.RunStart(index) < end; ++index)
     variation.Add(*paragraph.runs[index].attributes);
 }
 
 }  // namespace
 
-ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph, LastMark last) {
+ParagraphPtr WithoutUniformOverrides(const ParagraphPtr& paragraph) {
   Variation<CharAttributes> characters;
-  AddRuns(characters, *paragraph, last);
+  AddRuns(characters, *paragraph, paragraph->Length() - 1);
   return WithCharAttributes(paragraph, characters);
 }
 
-Record WithoutUniformOverrides(const Record& record, LastMark last) {
+Record WithoutUniformOverrides(const Record& record) {
   Variation<CharAttributes> characters;
   Variation<ParaAttributes> paragraphs;
   record.ForEachParagraph(0, record.Length(), [&](const Place& place) {
-    AddRuns(characters, *place.paragraph,
-            place.ParagraphEnd() == record.Length() ? last : LastMark::kCompared);
+    const bool isLast = place.ParagraphEnd() == record.Length();
+    AddRuns(characters, *place.paragraph, place.paragraph->Length() - isLast);
     paragraphs.Add(*place.paragraph->attributes);
     return true;
   });

@@ -14,23 +14,23 @@ void Forget(CharAttributes& attributes, uint32_t kind, const tagTAVID& id) {
   if (kind == TAV_EVENT_LINK_STYLE && attributes.linkStyle == id) attributes.linkStyle = {};
 }
 
+// Text keeps the formats of its own, and loses only the mention of a definition that is gone.
 Record Changed(const Record& record, const DefinitionChange& change) {
   const uint32_t kind = change.event & ~kChangeBits;
-  const bool isRemoved = (change.event & kChangeBits) == TAV_EVENT_REMOVED;
+  if ((change.event & kChangeBits) != TAV_EVENT_REMOVED) return record;
   if (kind == TAV_EVENT_LEVEL) {
     if (record.level != change.id) return record;
-    Record changed = WithoutUniformOverrides(record);
-    if (isRemoved) changed.level = {};
+    Record changed = record;
+    changed.level = {};
     return changed;
   }
   if (kind == TAV_EVENT_PARA_STYLE) {
     return record.Transformed([&](const ParagraphPtr& paragraph) {
-      if (paragraph->attributes->style != change.id) return paragraph;
-      const ParagraphPtr changed = WithoutUniformOverrides(paragraph);
-      return isRemoved ? WithParaAttributes(changed, [](ParaAttributes& own) { own.style = {}; }) : changed;
+      return WithParaAttributes(paragraph, [&](ParaAttributes& own) {
+        if (own.style == change.id) own.style = {};
+      });
     });
   }
-  if (!isRemoved) return record;
   return record.Transformed([&](const ParagraphPtr& paragraph) {
     return WithCharAttributes(paragraph,
                               [&](CharAttributes& attributes) { Forget(attributes, kind, change.id); });
