@@ -14,7 +14,8 @@ enum {
   TAV_PASS_PHRASE = 8,  /* a pass phrase is needed, or it is wrong */
   TAV_FILE_LOST = 10,   /* while its access was being changed */
   TAV_NOT_STARTED = 11,
-  TAV_BEING_SAVED = 12 /* on another computer, and the program does not wait for it */
+  TAV_BEING_SAVED = 12, /* on another computer, and the program does not wait for it */
+  TAV_IN_USE = 13 /* another user has the item or its name, unsaved, or the infobase that is needed alone */
 };
 
 #endif

@@ -53,17 +53,31 @@ std::string BytesOf(tagTAV* infobase, const tagTAVID& id) {
   return bytes;
 }
 
-std::string FreeName(tagTAV* infobase) {
+uint32_t CountObjects(tagTAV* infobase) {
   tagTAVITERATOR* made = nullptr;
   Check(Tav_CreateObjectIteratorA(infobase, kOleClass.data(), "*", &made));
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> iterator(made, Tav_DestroyIterator);
-  uint32_t number = 1;
+  uint32_t count = 0;
   char listed[TAV_NAME_SIZE];
-  for (int32_t code = Tav_FindA(made, "", listed); code == TAV_OK; code = Tav_NextA(made, 0, listed))
-    ++number;
-  for (tagTAVID id;; ++number) {
-    const std::string name = "OLE" + std::to_string(number);
-    if (Tav_GetObjectIDA(infobase, kOleClass.data(), name.c_str(), &id) != TAV_OK) return name;
+  for (int32_t code = Tav_FindA(made, "", listed); code == TAV_OK; code = Tav_NextA(made, 0, listed)) ++count;
+  return count;
+}
+
+struct Made {
+  std::string name;
+  tagTAVID id{};
+  tagTAVOBJECT* object = nullptr;
+};
+
+// With a number that neither the infobase has nor another user who has not saved yet.
+Made MakeNumbered(tagTAV* infobase) {
+  for (uint32_t number = CountObjects(infobase) + 1;; ++number) {
+    Made made{"OLE" + std::to_string(number)};
+    const int32_t code = Tav_CreateObjectA(infobase, kOleClass.data(), made.name.c_str(), TAVOBJECT_REPLACE,
+                                           nullptr, &made.id, &made.object);
+    if (code == TAV_EXISTS || code == TAV_IN_USE) continue;
+    Check(code);
+    return made;
   }
 }
 
@@ -126,20 +140,17 @@ tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package) {
       ole::WriteCompoundFile(ole::MakePackage(package.name, *package.file));
   if (!bytes) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {package.name});
 
-  const std::string name = FreeName(infobase);
-  tagTAVID id;
-  tagTAVOBJECT* made = nullptr;
-  Check(Tav_CreateObjectA(infobase, kOleClass.data(), name.c_str(), TAVOBJECT_REPLACE, nullptr, &id, &made));
+  const Made made = MakeNumbered(infobase);
   try {
-    OpenObject object(made, Tav_CloseObject);
-    Check(Tav_WriteObject(made, bytes->data(), static_cast<uint32_t>(bytes->size())));
+    OpenObject object(made.object, Tav_CloseObject);
+    Check(Tav_WriteObject(made.object, bytes->data(), static_cast<uint32_t>(bytes->size())));
     Check(Tav_CloseObject(object.release()));
-    WriteProperties(infobase, id);
+    WriteProperties(infobase, made.id);
   } catch (...) {
-    Tav_DestroyObjectA(infobase, kOleClass.data(), name.c_str());
+    Tav_DestroyObjectA(infobase, kOleClass.data(), made.name.c_str());
     throw;
   }
-  return id;
+  return made.id;
 }
 
 }  // namespace controls

@@ -277,6 +277,27 @@ TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
   EXPECT_THAT(Shown("Metafile", Load("Metafile")), ElementsAre(kGround, kRed, kWhite));
 }
 
+TEST_F(Handlers, APastedPictureGetsANumberThatNobodyHolds) {
+  Import("Bitmap", "half.png");
+  ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);
+  ASSERT_EQ(Tav_CommitA(tav_, nullptr, nullptr), TAV_OK);
+  std::filesystem::copy("a.tav", "shared.tav");
+  constexpr uint32_t kShared = 2;
+  const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kShared};
+  tagTAVSESSION* others = nullptr;
+  tagTAV* theirs = nullptr;
+  ASSERT_EQ(Tav_CreateSession(&others), TAV_OK);
+  ASSERT_EQ(Tav_OpenInfobaseA(others, "shared.tav", &options, &theirs), TAV_OK);
+  ASSERT_EQ(Tav_OpenInfobaseA(session_, "shared.tav", &options, &tav_), TAV_OK);
+  for (tagTAV* const writer : {theirs, tav_}) {
+    tagTAV* const own = std::exchange(tav_, writer);
+    EXPECT_EQ(Paste("Bitmap"), writer == theirs ? "Bitmap 1 600x300" : "Bitmap 2 600x300");
+    tav_ = own;
+  }
+  for (const auto& [handler, object] : std::exchange(loaded_, {})) CALL(handler, Obj_Destroy)(object);
+  Tav_DestroySession(others);
+}
+
 TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
   const auto cancel = [](void*, uint32_t percent) -> int32_t { return percent < 100; };
   for (const char* handler : kClasses) {

@@ -7,6 +7,9 @@
 #include "reader/view/view.h"
 
 struct tagDOCUMENTPLACE;
+namespace common {
+enum class LinkType;
+}
 
 namespace reader {
 
@@ -22,6 +25,11 @@ LinkCopy TavView_CopyLink(const tagTAVLINKA& link);
 LinkCopy GetLinkAtCaret(ZWND document);
 // From its start to its end; false when the caret touches none.
 bool SelectLinkAtCaret(ZWND document);
+
+// The style that has the name of a type; it is added when the infobase lacks it. The result is the manager's.
+int32_t TavView_FindLinkStyle(tagTAV* infobase, common::LinkType type, tagTAVID* style);
+// For a new infobase, in which two users would else add the same one.
+int32_t TavView_AddLinkStyles(tagTAV* infobase);
 
 // Leaves nothing selected.
 void CollapseToCaret(ZWND document);

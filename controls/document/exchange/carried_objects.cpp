@@ -44,11 +44,13 @@ void ReadProperties(tagTAV* infobase, Definition& object) {
   if (code != TAV_END_OF_DATA) Check(code);
 }
 
-// Whole or not at all.
-void Add(tagTAV* infobase, const Definition& object, const std::string& name, tagTAVID* id) {
+// Whole or not at all. False when somebody else has taken the name by now, saved or not.
+bool Add(tagTAV* infobase, const Definition& object, const std::string& name, tagTAVID* id) {
   tagTAVOBJECT* made = nullptr;
-  Check(Tav_CreateObjectA(infobase, object.objectClass.c_str(), name.c_str(), TAVOBJECT_REPLACE, nullptr, id,
-                          &made));
+  const int32_t code = Tav_CreateObjectA(infobase, object.objectClass.c_str(), name.c_str(),
+                                         TAVOBJECT_REPLACE, nullptr, id, &made);
+  if (code == TAV_EXISTS || code == TAV_IN_USE) return false;
+  Check(code);
   try {
     if (!object.bytes.empty()) Check(Tav_WriteObject(made, object.bytes.data(), SizeOf(object.bytes)));
     Check(Tav_CloseObject(std::exchange(made, nullptr)));
@@ -59,6 +61,7 @@ void Add(tagTAV* infobase, const Definition& object, const std::string& name, ta
     Tav_DestroyObjectA(infobase, object.objectClass.c_str(), name.c_str());
     throw;
   }
+  return true;
 }
 
 bool HasContentOf(tagTAV* infobase, const tagTAVID& id, const Definition& object) {
@@ -83,7 +86,7 @@ Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
     Placed placed;
     const int32_t code = Tav_GetObjectIDA(infobase, object.objectClass.c_str(), name.c_str(), &placed.id);
     if (code == TAV_NOT_FOUND) {
-      Add(infobase, object, name, &placed.id);
+      if (!Add(infobase, object, name, &placed.id)) continue;
       placed.isNew = true;
       return placed;
     }

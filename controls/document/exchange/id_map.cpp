@@ -43,6 +43,11 @@ bool DiffersFromDefaults(const D& d) {
          Differences(d.character, DefaultCharFormat()) != 0;
 }
 
+// What text can do without while another user has the name and has not saved yet.
+bool IsLook(uint32_t kind) {
+  return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
+}
+
 int32_t WriteFormats(tagTAV* infobase, const D& d) {
   return (d.kind == TXR_LEVEL_ID ? Tav_WriteLevelA : Tav_WriteParaStyleA)(infobase, &d.id, &d.style,
                                                                           &d.paragraph, &d.character);
@@ -96,13 +101,17 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   const tagTAVID* const pasted = d.kind == kLinkedObject ? Find(TXR_PICTURE, d.id) : nullptr;
   tagTAVID id{};
   if (pasted) id = *pasted;
-  const bool isThere = pasted || kind.find(target, d, &id) == TAV_OK;
-  if (!isThere) {
+  bool isNew = false;
+  if (!pasted && kind.find(target, d, &id) != TAV_OK) {
     id = {};
-    if (kind.add) Check(kind.add(target, d, &id));
+    const int32_t added = kind.add ? kind.add(target, d, &id) : TAV_OK;
+    const bool isLeftOut = added == TAV_IN_USE && IsLook(d.kind);
+    // Somebody may have saved one of this name just now.
+    if (!isLeftOut && (added != TAV_EXISTS || kind.find(target, d, &id) != TAV_OK)) Check(added);
+    isNew = kind.add && added == TAV_OK;
   }
   d.id = id;
-  return !isThere && kind.add;
+  return isNew;
 }
 
 bool IdMap::IsNeeded() const {
@@ -121,7 +130,8 @@ void IdMap::MapNextStyle(tagTAV* target, Definition added) const {
 
 const tagTAVID* IdMap::Find(uint32_t kind, const tagTAVID& id) const {
   const auto found = ids_.find({kind, id});
-  return found == ids_.end() ? nullptr : &found->second;
+  const bool isLeftOut = found != ids_.end() && IsNone(found->second) && !IsNone(id);
+  return found == ids_.end() || isLeftOut ? nullptr : &found->second;
 }
 
 void IdMap::Send(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {

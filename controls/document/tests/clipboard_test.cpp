@@ -464,6 +464,37 @@ TEST_F(ClipboardTest, APictureComesFromAnotherProgramAndGoesBackToIt) {
   Save();
 }
 
+TEST_F(ClipboardTest, WhatAnotherUserHoldsGetsAnotherNameOrIsLeftOut) {
+  Sample().AddCharStyle("Stress", "bold=1");
+  Sample().AddPicture("Sun", 1440, 960);
+  Show({"{style Stress}a{picture Sun}b"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  SampleInfobase("target.tav").Fill({"z"});
+  SampleInfobase target("target.tav", SampleInfobase::Existing{}),
+      theirs("target.tav", SampleInfobase::Existing{});
+  theirs.AddCharStyle("Stress", "italic=1");
+  theirs.AddPicture("Sun", 100, 100);
+  tagTAVOBJECT* file = nullptr;
+  Must(Tav_CreateObjectA(theirs.infobase, "Ole", "OLE1", TAVOBJECT_WRITE, nullptr, nullptr, &file));
+  Must(Tav_CloseObject(file));
+
+  ASSERT_DONE(Document_SetBinderPage(window_, target.page));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  std::ofstream("letter.txt") << "Dear reader";
+  const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, "letter.txt"};
+  PutCaret(0, 0);
+  ASSERT_DONE(Document_InsertObject(window_, &request, nullptr));
+  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  const Record pasted = RecordsOf(target.page)[0];
+  EXPECT_EQ(TextOf(pasted).substr(0, 4), "@a@b");
+  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(0).run->object->id), "OLE2");
+  EXPECT_EQ(NameOf(target, Tav_GetObjectNameA, pasted.Locate(2).run->object->id), "Sun 1");
+  EXPECT_EQ(pasted.Locate(1).run->attributes->style, tagTAVID{});
+  Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  Must(Tav_CommitA(target.infobase, nullptr, nullptr));
+}
+
 TEST_F(ClipboardTest, CellsArriveAsParagraphsAndSoDoesEverythingInACell) {
   Show({"{table}a{c}{cell rows=2}b{r}c{/table}d", "e"});
   Select(0, 4);

@@ -102,7 +102,7 @@ bool CALockFileScope::IsGone(uint16_t holder) {
   if (view.TestUserConnection(holder)) return true;
   const auto user = view.GetUserInfo(holder);
   if (!user) return true;
-  common::CException::Throw(TAV_FAILED, msg::kItemInUse, {user->name});
+  common::CException::Throw(TAV_IN_USE, msg::kItemInUse, {user->name});
 }
 
 #define LOCKS(Item)                                  \

@@ -6,7 +6,7 @@ using namespace handlers;
 
 namespace {
 
-// With the first number that is free.
+// With the first number that is free. Another user may have taken one and not saved yet.
 StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
   CObjStatus status;
   for (int32_t number = 1;; ++number) {
@@ -14,7 +14,7 @@ StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
     try {
       return CreateObject(infobase, TheClass().names.name, name, nullptr, content, status);
     } catch (const common::CException& failure) {
-      if (failure.GetCode() != TAV_EXISTS) throw;
+      if (failure.GetCode() != TAV_EXISTS && failure.GetCode() != TAV_IN_USE) throw;
     }
   }
 }

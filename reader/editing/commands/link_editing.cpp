@@ -1,7 +1,5 @@
 #include "reader/editing/commands/link_editing.h"
 
-#include <algorithm>
-
 #include "controls/document_editing.h"
 #include "dialogs/links/popup_size.h"
 #include "reader/editing/commands/active_document.h"
@@ -14,14 +12,6 @@ namespace {
 
 using common::LinkData;
 using common::LinkType;
-using desk::Rgb;
-
-constexpr std::pair<LinkType, ZCOLOR> kStyleColors[] = {
-    {LinkType::kJump, Rgb(0, 128, 0)},         {LinkType::kPopup, Rgb(128, 128, 0)},
-    {LinkType::kNamedPopup, Rgb(128, 128, 0)}, {LinkType::kEndNote, Rgb(128, 128, 0)},
-    {LinkType::kQuery, Rgb(128, 0, 128)},      {LinkType::kData, Rgb(128, 0, 128)},
-    {LinkType::kObject, Rgb(0, 0, 128)},       {LinkType::kProgram, Rgb(128, 0, 0)},
-    {LinkType::kCommand, Rgb(0, 0, 255)},      {LinkType::kWeb, Rgb(128, 0, 0)}};
 
 LinkType WithinInfobase(LinkType type) {
   return type == LinkType::kInterJump     ? LinkType::kJump
@@ -37,17 +27,9 @@ bool IsAtCaret(ZWND document, LinkType type) {
 }
 
 std::optional<tagTAVID> DefaultLinkStyle(tagTAV* infobase, LinkType type) {
-  const char* name = common::GetLinkTypeName(type);
-  const tagTAVCHARA format{
-      .size = sizeof format,
-      .mask = TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR,
-      .underline = 1,
-      .textColor = std::ranges::find(kStyleColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
   tagTAVID style{};
-  if (Tav_GetLinkStyleIDA(infobase, name, &style) == TAV_OK ||
-      Tav_AddLinkStyleA(infobase, name, &format, nullptr, &style) == TAV_OK)
-    return style;
-  uikit::Brevio_Error(msg::kCannotAddLinkStyle, {name, Tav_GetErrorA()});
+  if (TavView_FindLinkStyle(infobase, type, &style) == TAV_OK) return style;
+  uikit::Brevio_Error(msg::kCannotAddLinkStyle, {common::GetLinkTypeName(type), Tav_GetErrorA()});
   return std::nullopt;
 }
 

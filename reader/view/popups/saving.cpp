@@ -104,9 +104,12 @@ bool PutTextIntoField(const tagPOPUP& popup) {
   tagTAVID field{};
   tagTAVCHARA format;
   TAV_INIT(format);
-  if (Tav_GetFieldIDA(infobase, name, &field) != TAV_OK &&
-      !ManagerDid(Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS, &format, 0, nullptr, &field)))
-    return false;
+  int32_t found = Tav_GetFieldIDA(infobase, name, &field);
+  if (found != TAV_OK)
+    found = Tav_AddFieldA(infobase, name, kTextField, TAVFIELD_WORDS, &format, 0, nullptr, &field);
+  // Another user may have saved it just now.
+  if (found == TAV_EXISTS) found = Tav_GetFieldIDA(infobase, name, &field);
+  if (!ManagerDid(found)) return false;
   const KeptCaret caret(popup.document);
   return ControlDid(Document_SetSelection(popup.document, 0, DOCUMENT_END, 0, 0)) &&
          ControlDid(Document_AddFields(popup.document, &field, 1));

@@ -298,7 +298,7 @@ ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options
   std::shared_ptr<tagTAV> infobase = Share(made);
   if (!options.master &&
       !(AddPopupField(made, "Popup", indexPopups) && AddPopupField(made, "Note", indexNotes) &&
-        ManagerSucceeded(StoreDefaultHitListColumn(made)))) {
+        ManagerSucceeded(TavView_AddLinkStyles(made)) && ManagerSucceeded(StoreDefaultHitListColumn(made)))) {
     return nullptr;
   }
   if (!ManagerSucceeded(Tav_CommitA(made, nullptr, nullptr))) return nullptr;

@@ -1,0 +1,45 @@
+// The styles that links have unless the user chooses another one. Each has the name of its type.
+#include <algorithm>
+
+#include "common/link_data.h"
+#include "manager/tav.h"
+#include "platform/desk/types.h"
+#include "reader/view/navigation.h"
+
+namespace reader {
+namespace {
+
+using common::LinkType;
+using desk::Rgb;
+
+constexpr std::pair<LinkType, ZCOLOR> kColors[] = {
+    {LinkType::kJump, Rgb(0, 128, 0)},         {LinkType::kPopup, Rgb(128, 128, 0)},
+    {LinkType::kNamedPopup, Rgb(128, 128, 0)}, {LinkType::kEndNote, Rgb(128, 128, 0)},
+    {LinkType::kQuery, Rgb(128, 0, 128)},      {LinkType::kData, Rgb(128, 0, 128)},
+    {LinkType::kObject, Rgb(0, 0, 128)},       {LinkType::kProgram, Rgb(128, 0, 0)},
+    {LinkType::kCommand, Rgb(0, 0, 255)},      {LinkType::kWeb, Rgb(128, 0, 0)}};
+
+}  // namespace
+
+int32_t TavView_FindLinkStyle(tagTAV* infobase, LinkType type, tagTAVID* style) {
+  const char* name = common::GetLinkTypeName(type);
+  if (Tav_GetLinkStyleIDA(infobase, name, style) == TAV_OK) return TAV_OK;
+  const tagTAVCHARA format{
+      .size = sizeof format,
+      .mask = TAVCHAR_UNDERLINE | TAVCHAR_TEXTCOLOR,
+      .underline = 1,
+      .textColor = std::ranges::find(kColors, type, &std::pair<LinkType, ZCOLOR>::first)->second};
+  const int32_t added = Tav_AddLinkStyleA(infobase, name, &format, nullptr, style);
+  // Another user may have saved it just now.
+  return added == TAV_EXISTS ? Tav_GetLinkStyleIDA(infobase, name, style) : added;
+}
+
+int32_t TavView_AddLinkStyles(tagTAV* infobase) {
+  tagTAVID style;
+  for (const auto& [type, color] : kColors) {
+    if (const int32_t result = TavView_FindLinkStyle(infobase, type, &style)) return result;
+  }
+  return TAV_OK;
+}
+
+}  // namespace reader
