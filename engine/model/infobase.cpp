@@ -108,7 +108,7 @@ void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kAlone) return;
   if (!ChangeAccess(kAlone))
-    CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, message, {path_});
+    CException::ThrowSystem(TAV_IN_USE, platform::kSharingViolation, message, {path_});
   GetView().FlushCache(true);  // what others have saved until now
 }
 

@@ -50,6 +50,10 @@ class Host {
     Log(message, reason);
     return messages_.FailBecause(TFERR_GENERAL, reason);
   }
+  // Ends the run for the reason that this text gives.
+  [[noreturn]] void Fail(uint32_t text) const {
+    flt::Fail(messages_.FailBecause(TFERR_GENERAL, messages_.String(text)));
+  }
   // For the result of defining something of the kind that this text names: logs it unless it is 0.
   int32_t CheckDefinition(int32_t result, uint32_t kindText) const {
     return result == TAV_OK ? 0 : LogFailure(result, msg::kCannotDefine, Text(kindText));

@@ -171,6 +171,7 @@ int32_t Levels::Write(const std::string& name, Definition level) {
   if (Tav_GetLevelIDA(infobase_, name.c_str(), &id) != TAV_OK) {
     result = Tav_AddLevelA(infobase_, name.c_str(), normalName_.c_str(), &next, &level.paraFormat,
                            &level.charFormat, nullptr, &id);
+    if (result == TAV_IN_USE && !hasRecords_) host_.Fail(msg::kNewLevelsNeedInfobaseAlone);
   } else if (level.mode == FLTDEF_REPLACE) {
     result = Tav_WriteLevelA(infobase_, &id, &next, &level.paraFormat, &level.charFormat);
   } else {

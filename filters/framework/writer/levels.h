@@ -25,7 +25,10 @@ class Levels {
   int32_t Add(const char* name);
   int32_t Define(const char* name, const tagFLTCHARPARADEF& block);  // null names the normal level
   int32_t DefineParaStyle(const char* name, const tagFLTCHARPARADEF& block);
+  // Fails when other users keep a level from being made before the first record: its headings would be stored
+  // as ordinary text.
   int32_t CreatePending();
+  void NoteRecord() { hasRecords_ = true; }
   // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
   // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
   int32_t DefineKept();
@@ -77,6 +80,7 @@ class Levels {
   std::vector<tagTAVID> present_;                      // the levels that keep their look
   std::vector<std::pair<tagTAVID, Definition>> kept_;  // what was to change it
   bool hasNews_ = true;                                // since the pending ones were last made
+  bool hasRecords_ = false;
 };
 
 }  // namespace framework::infobase

@@ -52,6 +52,7 @@ int32_t Writer::NewRecord(const char* level, const tagTAVID* id) {
 
 int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
   trouble_.Note(levels_.CreatePending());
+  levels_.NoteRecord();
   // What was given before the first record belongs to it.
   if (records_->IsOpen()) EndRecord();
   records_->BeginRecord(id);

@@ -196,6 +196,24 @@ TEST_F(WriterTest, ImportedTextLeavesTheLookOfLevelsAlone) {
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
 }
 
+TEST_F(WriterTest, HeadingsOfNewLevelsAreRefusedWhileOthersHaveTheInfobase) {
+  Import("ADD_LEVEL('X')");
+  Save();
+  Reopen();
+  constexpr uint32_t kShared = 2;
+  const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = kShared};
+  tagTAVSESSION* others = nullptr;
+  tagTAV* theirs = nullptr;
+  ASSERT_EQ(Tav_CreateSession(&others), TAV_OK);
+  ASSERT_EQ(Tav_OpenInfobaseA(others, path_.c_str(), &options, &theirs), TAV_OK);
+  EXPECT_EQ(Import("ADD_LEVEL('Y') RECORD_NEW('Y') 'a' RECORD_NEW 'b'"),
+            "RECORD_NEW=-901 TEXT=-901 RECORD_NEW=-901 TEXT=-901 => -901");
+  EXPECT_THAT(tool_.reason, testing::StartsWith("This document has headings of new levels."));
+  EXPECT_EQ(Import("ADD_LEVEL('X') RECORD_NEW('X') 'c'"), "");
+  Tav_DestroySession(others);
+  EXPECT_THAT(Records(), testing::AllOf(HasSubstr("RECORD_NEW('X') 'c'"), Not(HasSubstr("'b'"))));
+}
+
 TEST_F(WriterTest, AFileThatNoInfobaseCanStoreIsRefusedAtOnce) {
   Put("film", "");
   std::filesystem::resize_file("film", uint64_t{1} << 32);
