@@ -153,6 +153,26 @@ TEST_F(PanesTest, LayoutPreferencesAndQueriesSurviveARestart) {
   EXPECT_EQ(ViewsKey().Sub("Brevio\\1").Read("ViewName"), "");
 }
 
+TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
+  StartOnBook();
+  const ZWND first = View(), second = TavView_Clone(first);
+  Wheel(Text(), {50, 50}, kWheelNotch, kWithCtrl);
+  const int32_t zoom = TavView_GetZoom(second);
+  EXPECT_NE(zoom, 100);
+  TavView_ShowTabCtl(first, false, kTabsAtTop);
+  TavView_ShowCodes(first, true);
+  TavView_SetSingleClickLinks(first, false);
+  TavView_IsHiddenTextVisible(second);  // asked for each popup there
+  for (const bool afterRestart : {false, true}) {
+    int32_t style = 0;
+    afterRestart ? Restart() : void(TavView_Clone(second));
+    EXPECT_EQ(Document_GetZoom(Text()), zoom);
+    EXPECT_FALSE(TavView_IsTabCtlVisible(View(), &style) || TavView_GetSingleClickLinks(View()));
+    EXPECT_EQ(style, kTabsAtTop);
+    EXPECT_TRUE(Document_GetShowCodes(Text()));
+  }
+}
+
 TEST_F(PanesTest, APaneThatWasDraggedShutOpensWithTheNextBook) {
   StartOnBook();
   const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(Record().hitList);

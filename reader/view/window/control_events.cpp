@@ -73,6 +73,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       break;
     case DOCUMENT_EVENT_ZOOM:
       Ruler_SetZoom(view->ruler, static_cast<int32_t>(first));
+      TavView_GetZoom(view->window);  // keeps it for the next view
       break;
     case DOCUMENT_EVENT_KEYDOWN:
       TavView_OfferKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));

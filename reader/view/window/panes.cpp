@@ -186,7 +186,7 @@ void TavView_StoreTabs(const tagTAVVIEW* view) {
     if (!HasShutPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
     if (const int32_t pane = PaneOf(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
   }
-  ViewDefaults().tabs = view->tabSettings;
+  ViewDefaults().tabs.defaultTab = view->tabSettings.defaultTab;
 }
 
 void TavView_ReSizeControls(tagTAVVIEW* view) {
@@ -316,6 +316,10 @@ void TavView_ShowTabCtl(ZWND window, bool show, int32_t style) {
   if (show && !view->tabCtl) view->tabCtl = CreateTabCtl(view, style);
   view->tabSettings.style = style;
   view->tabSettings.shown = show;
+  if (view->isBuilt) {
+    ViewDefaults().tabs.style = style;
+    ViewDefaults().tabs.shown = show;
+  }
   TavView_ReSizeControls(view);
 }
 
@@ -344,7 +348,7 @@ void TavView_ShowScrollBar(ZWND window, ZWND control, bool vertical, bool show) 
   view->preferences.*kScrollBarKinds[index].shown = show;
   SetStrip(view, control, vertical ? kPaneRight : kPaneBottom,
            show ? Style_Metric(Metric::kScrollBarWidth) : 0);
-  TavView_SetDefaultPreferences(view);
+  TavView_SetDefaultPreference(view, kScrollBarKinds[index].shown);
 }
 
 bool TavView_IsRulerVisible(ZWND window) {
@@ -359,7 +363,7 @@ void TavView_ShowRuler(ZWND window, bool show) {
   if (show && !view->ruler) view->ruler = TavView_CreateRuler(view);
   view->preferences.ruler = view->ruler != nullptr;
   SetStrip(view, view->document, kPaneTop, view->ruler ? Ruler_GetHeight(view->ruler) : 0);
-  TavView_SetDefaultPreferences(view);
+  TavView_SetDefaultPreference(view, &tagINFOBASEPREF::ruler);
 }
 
 }  // namespace reader

@@ -1,4 +1,4 @@
-// A view's preferences. Whichever view changes one last decides it for the next view.
+// A view's preferences. Whichever view changes one last decides that one for the next view.
 #include <algorithm>
 #include <cmath>
 
@@ -93,9 +93,10 @@ Preference Find(int32_t P::*value) {
 int32_t Get(ZWND window, int32_t P::*value) {
   V* view = TavView_GetRecord(window);
   if (!view) return 0;
-  if (const auto read = Find(value).read) {
-    view->preferences.*value = read(view);
-    TavView_SetDefaultPreferences(view);
+  const auto read = Find(value).read;
+  if (const int32_t now = read ? read(view) : view->preferences.*value; now != view->preferences.*value) {
+    view->preferences.*value = now;
+    TavView_SetDefaultPreference(view, value);
   }
   return view->preferences.*value;
 }
@@ -106,7 +107,7 @@ void Set(ZWND window, int32_t P::*value, int32_t wanted) {
   const Preference preference = Find(value);
   view->preferences.*value = std::clamp(wanted, preference.least, preference.most);
   if (preference.apply) preference.apply(view, view->preferences.*value);
-  TavView_SetDefaultPreferences(view);
+  TavView_SetDefaultPreference(view, value);
 }
 
 }  // namespace
@@ -146,8 +147,8 @@ PREFERENCE(bool, TavView_GetHitlistApplyPictureString, TavView_SetApplyPictureSt
 PREFERENCE(bool, TavView_GetObjectFitToWindow, TavView_SetObjectFitToWindow, objectFitToWindow)
 PREFERENCE(int32_t, TavView_GetObjectZoom, TavView_SetObjectZoom, objectZoom)
 
-void TavView_SetDefaultPreferences(const tagTAVVIEW* view) {
-  if (view->isBuilt) ViewDefaults().preferences = view->preferences;
+void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*changed) {
+  if (view->isBuilt) ViewDefaults().preferences.*changed = view->preferences.*changed;
 }
 
 void TavView_ApplyPreferences(tagTAVVIEW* view) {
@@ -187,7 +188,8 @@ void TavView_SetFont(ZWND window, const ViewFont& font) {
   view->preferences.fontName = font.face.substr(0, kLongestFace);
   view->preferences.fontSize = font.points;
   TavView_ApplyFont(view);
-  TavView_SetDefaultPreferences(view);
+  ViewDefaults().preferences.fontName = view->preferences.fontName;
+  ViewDefaults().preferences.fontSize = view->preferences.fontSize;
 }
 
 std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
@@ -200,9 +202,9 @@ std::optional<ViewFont> TavView_GetInfobaseFont(ZWND window) {
 // --- Printing ---
 
 tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND window) {
-  if (const V* view = TavView_GetRecord(window))
-    Document_GetPrintOptionsEx(view->document, &ViewDefaults().printOptions);
-  return ViewDefaults().printOptions;
+  tagDOCUMENTPRINTOPTIONS options = ViewDefaults().printOptions;
+  if (const V* view = TavView_GetRecord(window)) Document_GetPrintOptionsEx(view->document, &options);
+  return options;
 }
 
 void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options) {
@@ -215,9 +217,9 @@ void TavView_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS& options
 }
 
 tagPAGEMARGINS TavView_GetPageMargins(ZWND window) {
-  if (const V* view = TavView_GetRecord(window))
-    Document_GetPageMargins(view->document, &ViewDefaults().margins);
-  return ViewDefaults().margins;
+  tagPAGEMARGINS margins = ViewDefaults().margins;
+  if (const V* view = TavView_GetRecord(window)) Document_GetPageMargins(view->document, &margins);
+  return margins;
 }
 
 void TavView_SetPageMargins(ZWND window, const tagPAGEMARGINS& margins) {
