@@ -92,6 +92,7 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   if (code == kBoxDroppingDown) QueryTool_UpdateQueryToolEntries();
   if (code == kBoxCancelled) {
     EndTypedQuestions(window);
+    Dlg_SetText(control, kSelf, {});  // the view's query comes back by itself
     Wnd_SetFocus(window);
   }
   if (code != kBoxAccepted) return 1;
@@ -107,7 +108,8 @@ EXECUTE_PROC(TavView_DoQueryTool) {
 UPDATE_PROC(TavView_DoQueryToolUI) {
   if (control && Wnd_IsWithin(Wnd_GetFocus(), control)) return 1;
   const tagTAVVIEW* view = TavView_GetActive();
-  QueryTool_Show(control, view ? TavView_GetLastQuery(view->window).value_or(Query{}) : Query{});
+  QueryTool_Show(control, view ? view->window : nullptr,
+                 view ? TavView_GetLastQuery(view->window).value_or(Query{}) : Query{});
   return view != nullptr;
 }
 

@@ -141,6 +141,22 @@ TEST_F(QueriesTest, ACommandThatWritesAfterASearchTakesWhatIsTypedNext) {
   EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
 }
 
+TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {
+  StartOnBook();
+  Ask("red");
+  Idle();
+  TypeInto(Frame_GetWindow(), msg::kCmdQueryTool, "green");
+  ClickAt(Text(), 1, 1);
+  Idle();
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  QueryTool_UpdateQueryToolEntries();
+  Click(QueryBox(), {60, 10});
+  Press(VK_END);
+  Type(" pears");
+  Press(VK_RETURN);
+  EXPECT_EQ(Status()[2], "Query: green pears");
+}
+
 TEST_F(QueriesTest, TheBoxShowsTheQueryOfTheWindowInWhichItStands) {
   MakeBook("other.tav");
   StartOnBook();

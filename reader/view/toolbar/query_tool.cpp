@@ -15,10 +15,15 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-// Every toolbar may have one.
-std::vector<ZWND>& Boxes() {
-  static auto* boxes = new std::vector<ZWND>;
-  std::erase_if(*boxes, [](ZWND box) { return !Wnd_Exists(box); });
+// Every toolbar may have one. Each shows the query of a view, or what was typed since.
+struct Box {
+  ZWND window;
+  ZWND view = nullptr;
+  Query query;
+};
+std::vector<Box>& Boxes() {
+  static auto* boxes = new std::vector<Box>;
+  std::erase_if(*boxes, [](const Box& box) { return !Wnd_Exists(box.window); });
   return *boxes;
 }
 
@@ -58,7 +63,7 @@ void QueryTool_Terminate(const uikit::Key* key) {
 }
 
 void QueryTool_AddBox(ZWND box) {
-  Boxes().push_back(box);
+  Boxes().push_back({box});
   QueryTool_UpdateQueryToolEntries();
 }
 
@@ -68,17 +73,19 @@ void QueryTool_Append(const Query& query) {
 }
 
 void QueryTool_UpdateQueryToolEntries() {
-  for (const ZWND box : Boxes()) {
+  for (const auto& [box, view, shown] : Boxes()) {
+    const std::string typed = Dlg_IsModified(box, kSelf) ? Dlg_Text(box, kSelf) : "";
     List_Clear(box, kSelf);
     for (const Query& query : Recent().List()) List_Add(box, kSelf, ShownQuery(query.text));
-    if (!Recent().List().empty()) List_Select(box, kSelf, 0);
+    List_Select(box, kSelf, typed.empty() && !Recent().List().empty() ? 0 : kNoItem);
+    if (!typed.empty()) Dlg_ReplaceSelection(box, kSelf, typed);
   }
 }
 
 void QueryTool_SetFont(const std::optional<Font>& font) {
   // The toolbar's height does not follow an infobase's wishes.
   const Font usual = Frame_GetToolbarFont();
-  for (const ZWND box : Boxes()) Wnd_SetFont(box, font ? font->WithSize(usual.Size()) : usual);
+  for (const Box& box : Boxes()) Wnd_SetFont(box.window, font ? font->WithSize(usual.Size()) : usual);
 }
 
 std::string QueryTool_GetEntryKind(int index) {
@@ -102,18 +109,24 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
 }
 
 bool QueryTool_Type(std::string_view letters) {
-  const auto box = std::ranges::find_if(Boxes(), Wnd_IsVisible);
-  if (box == Boxes().end() || !Wnd_IsEnabled(*box)) return false;
-  if (!Wnd_IsWithin(Wnd_GetFocus(), *box)) {
-    Wnd_Activate(*box);
-    Wnd_SetFocus(*box);
-    Dlg_SelectText(*box, kSelf);
+  const auto found = std::ranges::find_if(Boxes(), Wnd_IsVisible, &Box::window);
+  if (found == Boxes().end() || !Wnd_IsEnabled(found->window)) return false;
+  const ZWND box = found->window;
+  if (!Wnd_IsWithin(Wnd_GetFocus(), box)) {
+    Wnd_Activate(box);
+    Wnd_SetFocus(box);
+    Dlg_SelectText(box, kSelf);
   }
-  Dlg_ReplaceSelection(*box, kSelf, letters);
+  Dlg_ReplaceSelection(box, kSelf, letters);
   return true;
 }
 
-void QueryTool_Show(ZWND box, const Query& query) {
+void QueryTool_Show(ZWND box, ZWND view, const Query& query) {
+  if (const auto shown = std::ranges::find(Boxes(), box, &Box::window); shown != Boxes().end()) {
+    const bool isTheSame = shown->view == view && shown->query == query;
+    *shown = {box, view, query};
+    if (isTheSame && Dlg_IsModified(box, kSelf)) return;
+  }
   const std::optional<size_t> known = Recent().Find(query);
   const std::string text = ShownQuery(known ? Recent().List()[*known].text : query.text);
   const int entry = known ? static_cast<int>(*known) : kNoItem;

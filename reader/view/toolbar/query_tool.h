@@ -13,7 +13,7 @@ std::string ShownQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
-// Fills their lists, and selects the newest query.
+// Fills their lists, and selects the newest query where nothing has been typed.
 void QueryTool_UpdateQueryToolEntries();
 // None: the toolbar's.
 void QueryTool_SetFont(const std::optional<desk::Font>& font);
@@ -26,7 +26,8 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // Goes to a box in sight and types there, in place of its query or behind what was typed already. False when
 // there is none.
 bool QueryTool_Type(std::string_view letters);
-// Puts the query of the active view, or none, into the box.
-void QueryTool_Show(ZWND box, const Query& query);
+// Puts the query of the active view, or none, into the box. What was typed there stays until the view has
+// another query, or another view is active.
+void QueryTool_Show(ZWND box, ZWND view, const Query& query);
 
 }  // namespace reader

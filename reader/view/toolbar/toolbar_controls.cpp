@@ -89,10 +89,10 @@ class ToolBox : public QComboBox {
     return true;
   }
 
-  // The first click selects the old text, so that typing replaces it.
+  // The first click selects the old text, so that typing replaces it; not what is only half typed.
   void focusInEvent(QFocusEvent* event) override {
     QComboBox::focusInEvent(event);
-    if (event->reason() == Qt::MouseFocusReason) {
+    if (event->reason() == Qt::MouseFocusReason && !lineEdit()->isModified()) {
       QMetaObject::invokeMethod(lineEdit(), &QLineEdit::selectAll, Qt::QueuedConnection);
     }
   }
