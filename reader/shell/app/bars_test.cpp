@@ -105,6 +105,12 @@ TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
       ClickItem(rename, kIdOk);
     });
     ClickItem(dialog, 104);
+    OnDialog(10003, [](ZWND rename) {
+      TypeInto(rename, 100, "mine");
+      ClickItem(rename, kIdOk);
+    });
+    Choose(dialog, 100, "Standard");
+    ClickItem(dialog, 104);
     Choose(dialog, 100, "Query");
     OnMessage("Yes");
     ClickItem(dialog, 105);

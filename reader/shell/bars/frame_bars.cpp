@@ -44,7 +44,7 @@ FrameBars::~FrameBars() {
 }
 
 CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
-  if (settings.name.empty()) settings.name = FreeName();
+  settings.name = settings.name.empty() ? FreeName() : FreeName(settings.name, nullptr);
   CToolBar* bar = bars_.emplace_back(std::make_unique<CToolBar>(host_, settings)).get();
   if (settings.visible) ShowControlBar(bar, true);
   return bar;
@@ -63,10 +63,25 @@ void FrameBars::CreateToolBars(std::vector<ToolBarSettings> all) {
 std::string FrameBars::FreeName() const {
   for (int number = 1;; ++number) {
     const std::string name = uikit::FormatString(msg::kNewToolBarName) + std::to_string(number);
-    if (std::ranges::none_of(bars_,
-                             [&](const auto& bar) { return platform::EqualNoCase(bar->ShownName(), name); }))
-      return name;
+    if (!IsTaken(name, nullptr)) return name;
   }
+}
+
+std::string FrameBars::FreeName(std::string_view wanted, const CToolBar* own) const {
+  std::string name(wanted);
+  for (int number = 2; IsTaken(name, own); ++number) {
+    const std::string ending = ' ' + std::to_string(number);
+    name = std::string(wanted.substr(0, kLongestToolBarName - ending.size())) + ending;
+  }
+  return name;
+}
+
+// Those of the program have one name in the settings and another on the screen.
+bool FrameBars::IsTaken(std::string_view name, const CToolBar* own) const {
+  return std::ranges::any_of(bars_, [&](const auto& bar) {
+    return bar.get() != own && (platform::EqualNoCase(bar->ShownName(), name) ||
+                                platform::EqualNoCase(bar->Settings().name, name));
+  });
 }
 
 void FrameBars::DestroyToolBar(CToolBar* bar) {
@@ -75,7 +90,7 @@ void FrameBars::DestroyToolBar(CToolBar* bar) {
 }
 
 void FrameBars::RenameToolBar(CToolBar* bar, std::string_view name) {
-  bar->SetName(name);
+  bar->SetName(FreeName(name, bar));
   if (bar->IsFloating()) LayOutFloating(bar, bar->FloatingLayout());
 }
 

@@ -62,6 +62,9 @@ class FrameBars {
   void LayOutFloating(CToolBar* bar, BarLayout layout);
   void EndFloating(CToolBar* bar);
   std::string FreeName() const;
+  // "Mine 2" when another bar than `own` is called "Mine": settings know each by its name.
+  std::string FreeName(std::string_view wanted, const CToolBar* own) const;
+  bool IsTaken(std::string_view name, const CToolBar* own) const;
 
   CToolBar::Host host_;
   CDockBar dock_;
