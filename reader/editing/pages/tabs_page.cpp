@@ -42,7 +42,7 @@ void TabsPage::ListStops(int selected) {
 void TabsPage::ShowSelectedStop() {
   const int selected = List_Selection(Window(), kStops);
   Dlg_SetText(Window(), kPosition, List_Text(Window(), kStops, selected));
-  isTyped_ = false;
+  due_ = 0;
   EnableButtons();
   if (selected == kNoItem) return;
   const uint8_t kind = TabStopsOf(Now())[selected].kind;
@@ -63,8 +63,8 @@ void TabsPage::FollowTyping() {
   List_SelectData(Window(), kStops, position);
   if (position >= kTabAtCenter)
     Dlg_SetRadio(Window(), kLeft, kDecimal, position == kTabAtCenter ? kCentered : kRight);
-  isTyped_ = position > 0;
-  SetChanged(isTyped_ || edit_.HasChanges());
+  due_ = std::max(position, 0);
+  SetChanged(due_ != 0 || edit_.HasChanges());
   EnableButtons();
 }
 
@@ -79,10 +79,10 @@ int32_t TabsPage::WantedPosition() const {
   return std::min(atot(text, unit_), kGreatestWidth);
 }
 
-bool TabsPage::SetWantedStop() {
+bool TabsPage::SetStop(int32_t position) {
   const int kind = (Dlg_Radio(Window(), kLeft, kDecimal) - kLeft) |
                    (Dlg_Radio(Window(), kNoLeader, kLastLeader) - kNoLeader) << kLeaderShift;
-  const tagTAVTAB stop{WantedPosition(), static_cast<uint8_t>(kind)};
+  const tagTAVTAB stop{position, static_cast<uint8_t>(kind)};
   std::vector<tagTAVTAB> stops = TabStopsOf(Now());
   const TabSetting setting = SetTabStop(&stops, stop);
   if (setting == TabSetting::kTooMany) {
@@ -92,7 +92,7 @@ bool TabsPage::SetWantedStop() {
   if (setting == TabSetting::kSet)
     Store(stops,
           static_cast<int>(std::ranges::find(stops, stop.position, &tagTAVTAB::position) - stops.begin()));
-  isTyped_ = false;
+  due_ = 0;
   return true;
 }
 
@@ -101,14 +101,28 @@ void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
   ListStops(selected);
 }
 
+// The stop that was selected before keeps what was clicked for it. A position that was only typed is dropped.
+bool TabsPage::SelectAnother() {
+  const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
+  const bool isClicked = due_ != 0 && List_FindData(Window(), kStops, due_) != kNoItem;
+  if (isClicked) SetStop(due_);
+  if (chosen) List_SelectData(Window(), kStops, *chosen);
+  ShowSelectedStop();
+  return isClicked;
+}
+
 bool TabsPage::TakeOther(int id, int code) {
   if (id == kPosition && code == kChanged) FollowTyping();
-  if (id == kStops && code == kSelectionChanged) ShowSelectedStop();
+  if (id == kStops && code == kSelectionChanged) return SelectAnother();
+  if (id >= kLeft && id <= kLastLeader && code == kClicked && List_Selection(Window(), kStops) != kNoItem) {
+    due_ = WantedPosition();
+    SetChanged(true);
+  }
   if (code != kClicked || id < kSet || id > kClearAll) return false;
   // Before the button may turn grey under the focus.
   Dlg_Focus(Window(), kPosition);
   if (id == kSet) {
-    SetWantedStop();
+    SetStop(WantedPosition());
     Dlg_SelectText(Window(), kPosition);
   } else if (id == kClear) {
     std::vector<tagTAVTAB> stops = TabStopsOf(Now());
@@ -121,8 +135,8 @@ bool TabsPage::TakeOther(int id, int code) {
 }
 
 bool TabsPage::OnApply() {
-  if (isTyped_) {
-    if (!SetWantedStop()) return false;
+  if (due_ != 0) {
+    if (!SetStop(due_)) return false;
     ShowSample();
   }
   return FormatPage::OnApply();

@@ -1,5 +1,5 @@
-// The page for the tab stops of paragraphs. They change only by its three buttons, or by a position that the
-// user has typed.
+// The page for the tab stops of paragraphs. They change by its three buttons; what was typed or clicked
+// without them is set by OK.
 #pragma once
 
 #include "reader/editing/formats/tab_stops.h"
@@ -26,10 +26,11 @@ class TabsPage : public FormatPage<tagTAVPARA> {
   void FollowTyping();
   int32_t WantedPosition() const;
   // False when there is no room for it.
-  bool SetWantedStop();
+  bool SetStop(int32_t position);
+  bool SelectAnother();
   void Store(const std::vector<tagTAVTAB>& stops, int selected);
 
-  bool isTyped_ = false;  // the field holds a position that the user has typed, and not set yet
+  int32_t due_ = 0;  // the position that OK will set, as the controls show it; 0 for none
 };
 
 }  // namespace reader

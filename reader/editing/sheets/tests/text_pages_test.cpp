@@ -122,6 +122,14 @@ TEST_F(TextPages, TabStopsKeepTheirExactPositions) {
   });
   EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x22), Stop(31680, 0), Stop(32767, 2)));
 
+  Format(kTabsPage, [](ZWND page) {
+    ClickItem(page, 219);
+    Dlg_Focus(page, 186);
+    Press(VK_DOWN);
+    ClickItem(page, 223);
+  });
+  EXPECT_THAT(Stops(), ElementsAre(Stop(1134, 0x21), Stop(31680, 0x10), Stop(32767, 2)));
+
   Select(0, 0, 3);
   Format(kTabsPage, [](ZWND page) {
     EXPECT_EQ(List_Count(page, 186), 0);
