@@ -227,6 +227,8 @@ ZRCTRL_EXPORT int32_t Document_EndOfParagraph(ZWND window, int32_t extend);
 // These two fail when the caret touches no link.
 ZRCTRL_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
+// All of a field that the caret touches, within its record. 0 when it touches none.
+ZRCTRL_EXPORT int32_t Document_SelectField(ZWND window, const tagTAVID* field);
 ZRCTRL_EXPORT int32_t Document_PageUp(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_PageDown(ZWND window, int32_t extend);
 // To the start and the end of the whole text.

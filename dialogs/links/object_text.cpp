@@ -28,6 +28,19 @@ std::optional<std::string> Exchange(tagTAV* infobase, const tagTAVID& id, const 
   return ManagerDid(Tav_CloseObject(object)) ? held : std::nullopt;
 }
 
+// Takes in what others have saved, as every attempt to change something does; this one fails, and so locks
+// nothing. `Tav_RefreshInfobase` would empty the windows' Undo besides.
+void TakeInOthersWork(tagTAV* infobase, const tagTAVID& object) {
+  char className[TAV_NAME_SIZE] = "", name[TAV_NAME_SIZE] = "";
+  Tav_GetObjectClassA(infobase, &object, className);
+  Tav_GetObjectNameA(infobase, &object, name);
+  tagTAVOBJECT* made = nullptr;
+  if (Tav_CreateObjectA(infobase, className, name, TAVOBJECT_WRITE, nullptr, nullptr, &made) != TAV_OK)
+    return;
+  Tav_CloseObject(made);  // somebody has removed the one that was there
+  Tav_DestroyObjectA(infobase, className, name);
+}
+
 }  // namespace
 
 std::optional<std::string> ReadObjectText(tagTAV* infobase, const tagTAVID& id) {
@@ -46,8 +59,8 @@ bool ReplaceObjectText(ZWND owner, const char* title, tagTAV* infobase, const ta
                        std::string& former, const std::string& text) {
   for (;;) {
     // Whoever says No has locked nothing.
-    std::optional<std::string> held =
-        ManagerDid(Tav_RefreshInfobase(infobase)) ? ReadObjectText(infobase, object) : std::nullopt;
+    TakeInOthersWork(infobase, object);
+    std::optional<std::string> held = ReadObjectText(infobase, object);
     if (held == former) held = Exchange(infobase, object, former, text);
     if (!held) return false;
     if (held == former) return former = text, true;

@@ -96,6 +96,10 @@ int32_t Document_EndOfLink(ZWND window, int32_t extend) {
   return Move(window, MoveToEndOfLink, Way::kForward, extend);
 }
 
+int32_t Document_SelectField(ZWND window, const tagTAVID* field) {
+  return Ask(window, [&](View& view) { return SelectField(view, *field); });
+}
+
 int32_t Document_PageUp(ZWND window, int32_t extend) {
   return Move(window, MoveByPage, Way::kBack, extend);
 }

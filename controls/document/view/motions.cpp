@@ -115,6 +115,17 @@ std::optional<Position> NextLine(View& view, Position from, Way way) {
   return NearestIn(view, record, records.Layout(record).LineAt(x, y), view.GetGoal().x);
 }
 
+// The characters around one whose runs belong together.
+template <class Belongs>
+Stretch StretchAround(const Record& record, uint32_t offset, const Belongs& belongs) {
+  Stretch stretch{offset, offset};
+  for (Place place; stretch.from > 0 && belongs(*(place = record.Locate(stretch.from - 1)).run);)
+    stretch.from = place.runStart;
+  for (Place place; stretch.to < record.Length() && belongs(*(place = record.Locate(stretch.to)).run);)
+    stretch.to = place.RunEnd();
+  return stretch;
+}
+
 // The character with the link that a caret touches; going back, the one before the caret comes first.
 std::optional<uint32_t> TouchedLink(const Record& record, uint32_t offset, Way way) {
   const bool before = offset > 0 && record.Locate(offset - 1).run->link;
@@ -179,13 +190,7 @@ Position StartAtGoal(View& view) {
 
 Stretch LinkAround(const Record& record, uint32_t offset) {
   const LinkPtr link = record.Locate(offset).run->link;
-  Stretch stretch{offset, offset};
-  for (Place place; stretch.from > 0 && SameLink((place = record.Locate(stretch.from - 1)).run->link, link);)
-    stretch.from = place.runStart;
-  for (Place place;
-       stretch.to < record.Length() && SameLink((place = record.Locate(stretch.to)).run->link, link);)
-    stretch.to = place.RunEnd();
-  return stretch;
+  return StretchAround(record, offset, [&](const Run& run) { return SameLink(run.link, link); });
 }
 
 int64_t PageStep(int32_t extent) {
@@ -277,6 +282,18 @@ void MoveToEndOfLink(View& view, Way way, bool extend) {
     const Stretch link = LinkAround(record, *touched);
     return Position{start.record, way == Way::kBack ? link.from : link.to};
   });
+}
+
+bool SelectField(View& view, const tagTAVID& field) {
+  const auto [index, caret] = view.GetSelection().caret;
+  const Record& record = view.Records().Text(index);
+  const auto hasField = [&](const Run& run) {
+    return std::ranges::count(run.attributes->fields, field) != 0;
+  };
+  const Stretch stretch = StretchAround(record, caret, hasField);
+  if (stretch.from == stretch.to) return false;
+  view.Select({index, stretch.from}, {index, std::min(stretch.to, record.Length() - 1)});
+  return true;
 }
 
 void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeRecord) {

@@ -21,6 +21,8 @@ void MoveToEndOfLink(View& view, Way way, bool extend);
 // Over any number of records. It may throw out of `beforeRecord`; then the caret has stayed.
 void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeRecord);
 
+// The whole stretch of a field that the caret touches; false when it touches none.
+bool SelectField(View& view, const tagTAVID& field);
 // The word that holds the character, or else the last one before it.
 void SelectWord(View& view, Position character);
 // Selects, and brings the caret into view when it is not wholly there.

@@ -46,6 +46,19 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
                                : WithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
+// Each as far as it reaches.
+int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) {
+  int32_t result = ZRCTRL_OK;
+  Document_JoinCommands(document, true);
+  for (const tagTAVID& field : fields) {
+    const KeptCaret caret(document);
+    if (result == ZRCTRL_OK && Document_SelectField(document, &field))
+      result = Document_RemoveFields(document, &field, 1);
+  }
+  Document_JoinCommands(document, false);
+  return result;
+}
+
 }  // namespace
 
 EXECUTE_PROC(Doc_DoNote) {
@@ -130,11 +143,13 @@ EXECUTE_PROC(Doc_DoRemoveField) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditing);
   if (!view) return 1;
   const ZWND document = view->activeDocument;
-  if (!uikit::ManagerDid(Document_Refresh(document))) return 0;
   const std::vector<tagTAVID> fields =
       RemoveFieldDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), document);
-  return fields.empty() || ControlSucceeded(Document_RemoveFields(document, fields.data(),
-                                                                  static_cast<uint32_t>(fields.size())));
+  if (fields.empty()) return 1;
+  return ControlSucceeded(
+      Document_IsSelection(document)
+          ? Document_RemoveFields(document, fields.data(), static_cast<uint32_t>(fields.size()))
+          : RemoveFieldsAtCaret(document, fields));
 }
 
 UPDATE_PROC(Doc_DoRemoveFieldUI) {

@@ -90,6 +90,32 @@ TEST_F(HeaderAndFooter, WhatAnotherUserHasStoredMeanwhileIsReplacedOnlyAfterAQue
   EXPECT_EQ(StoredText("Header"), "My Old|");
 }
 
+TEST_F(HeaderAndFooter, WhatAnotherUserHasSavedShowsWithoutALossOfUndo) {
+  Store("Header", document::StoredTextOf("Old"));
+  Show({"text"});
+  book_.emplace("book.tav", document::SampleInfobase::Existing{});
+  infobase_ = book_->infobase;
+  Must(Document_SetBinderPage(document_, book_->page));
+  constexpr uint32_t kShared = 2;
+  tagTAV* const theirs = OpenAgain(kShared);
+  Must(Document_InsertA(document_, "x", 0));
+  Edit(PagePart::kHeader, [&](ZWND dialog) {
+    Type("My ");
+    tagTAV* const own = std::exchange(infobase_, theirs);
+    Store("Header", document::StoredTextOf("Theirs"));
+    Must(Tav_CommitA(theirs, nullptr, nullptr));
+    infobase_ = own;
+    EXPECT_THAT(MessageOf(dialog, kIdOk, "No"), HasSubstr("another user"));
+    infobase_ = theirs;
+    Store("Header", document::StoredTextOf("Later"));  // which the No has not locked
+    Must(Tav_CommitA(theirs, nullptr, nullptr));
+    infobase_ = own;
+    OnMessage("Yes");
+  });
+  EXPECT_EQ(StoredText("Header"), "My Old|");
+  EXPECT_TRUE(Document_CanUndo(document_));
+}
+
 TEST_F(HeaderAndFooter, ATextThatCannotBeReadIsNotWrittenOver) {
   const std::string whole = document::StoredTextOf("{para left=99}{link Web address}Head{/link}");
   Store("Header", whole.substr(0, whole.find("address")));

@@ -60,18 +60,16 @@ bool HeaderFooter_Write(ZWND owner, tagTAV* infobase, PagePart part, std::string
                         const std::string& text) {
   tagTAVID id{};
   tagTAVOBJECT* object = nullptr;
-  Tav_RefreshInfobase(infobase);  // another user may have made it since
-  int32_t code = Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id);
-  if (code == TAV_NOT_FOUND) {
-    code =
-        Tav_CreateObjectA(infobase, kLayoutClass, NameOf(part), TAVOBJECT_WRITE, nullptr, nullptr, &object);
+  int32_t code =
+      Tav_CreateObjectA(infobase, kLayoutClass, NameOf(part), TAVOBJECT_WRITE, nullptr, nullptr, &object);
+  if (code != TAV_EXISTS) {
     if (!ManagerDid(code)) return false;
     const bool isWritten =
         ManagerDid(Tav_WriteObject(object, text.data(), static_cast<uint32_t>(text.size())));
     code = Tav_CloseObject(object);
     return isWritten && ManagerDid(code);
   }
-  return ManagerDid(code) &&
+  return ManagerDid(Tav_GetObjectIDA(infobase, kLayoutClass, NameOf(part), &id)) &&
          dialogs::ReplaceObjectText(owner, desk::Wnd_GetText(owner).c_str(), infobase, id, stored, text);
 }
 

@@ -213,6 +213,16 @@ class CFieldDlg : public CItemDlg {
   const int32_t unit_;
 };
 
+// Without a selection those in which the user would type on, also with the caret behind their last character.
+int32_t WalkFieldsHere(ZWND document, DOCUMENTIDPROC proc, void* user) {
+  if (Document_IsSelection(document)) return Document_GetFields(document, proc, user);
+  std::vector<tagTAVID> fields(Document_GetCaretFieldCount(document));
+  Document_GetCaretFields(document, fields.data(), static_cast<uint32_t>(fields.size()));
+  for (const tagTAVID& field : fields)
+    if (!proc(user, &field)) break;
+  return ZRCTRL_OK;
+}
+
 class CRemoveFieldDlg : public uikit::CZRDialog {
  public:
   CRemoveFieldDlg(const ItemContext& context, ZWND document)
@@ -226,7 +236,7 @@ class CRemoveFieldDlg : public uikit::CZRDialog {
   void OnInitDialog() override {
     SetIcon(Picture::FromTheme("text-field"));
     if (context_.font) Wnd_SetFont(Item(kList), *context_.font);
-    if (GetUsedItems(document_, Document_GetFields, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
+    if (GetUsedItems(document_, WalkFieldsHere, context_.infobase, kFields, &fields_) != ZRCTRL_OK)
       ErrorMessageBox(msg::kCannotListFieldsHere, kIconStop, {ZrCtrl_GetErrorA()});
     std::erase_if(fields_, [](const NamedItem& field) { return IsReadersOwnField(field.name); });
     for (const NamedItem& field : fields_) List_Add(Window(), kList, field.name);

@@ -79,6 +79,25 @@ TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
   EXPECT_EQ(Hits("[Highlighter Yellow:apples] or [Field Author:apples]"), 0);
 }
 
+TEST_F(Annotations, TheFieldAroundTheCaretIsRemovedWholeAndUndoStays) {
+  PutCaret(kMarked, 3);
+  Type("x");
+  Answer(134, kIdCancel);
+  Command("Remove Field");
+  EXPECT_TRUE(IsEnabled("Undo"));
+  const auto remove = [] {
+    PutCaret(kMarked, 4);
+    Answer(134, kIdOk);
+    Command("Remove Field");
+    EXPECT_EQ(Document_GetCaretPos(Text()), 4);
+  };
+  remove();
+  Command("Undo");
+  EXPECT_EQ(Hits("[Field Author:Milxler]"), 1);
+  remove();
+  EXPECT_EQ(Hits("[Field Author:Milxler]"), 0);
+}
+
 TEST_F(Annotations, GroupsTakeTheTaggedRecordsAndLeaveTheViewAsItWas) {
   for (const uint32_t record : {kPlain, kLast}) {
     PutCaret(record, 0);
