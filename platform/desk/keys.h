@@ -43,6 +43,10 @@ DESK_EXPORT uint32_t Key_Modifiers();
 // For Shift, Ctrl, Alt and the mouse buttons.
 DESK_EXPORT bool Key_IsDown(uint32_t key);
 
+// What stands on a key that other keyboards use otherwise, as "Ö" for VK_OEM_3 on a German one. Empty for all
+// other keys, and as long as nothing tells of such a keyboard.
+DESK_EXPORT std::string Key_Label(uint32_t key);
+
 // A field that takes one keystroke and shows its name. Tab, Enter and Escape alone stay the dialog's;
 // Backspace and Delete alone empty it. Each change by the user comes to the parent as WM_COMMAND with
 // `kKeyFieldChanged`.

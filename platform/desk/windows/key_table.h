@@ -39,7 +39,10 @@ constexpr KeyPair kOtherKeys[] = {
     {'!', '1'}, {'@', '2'}, {'#', '3'}, {'$', '4'}, {'%', '5'}, {'^', '6'}, {'&', '7'}, {'*', '8'}, {'(', '9'},
     {')', '0'},
     {Qt::Key_Udiaeresis, VK_OEM_1}, {Qt::Key_Odiaeresis, VK_OEM_3}, {Qt::Key_Adiaeresis, VK_OEM_7},
-    {Qt::Key_ssharp, VK_OEM_4}};
+    {Qt::Key_ssharp, VK_OEM_4}, {Qt::Key_Aring, VK_OEM_6}, {Qt::Key_Ooblique, VK_OEM_3}, {Qt::Key_AE, VK_OEM_7},
+    {Qt::Key_Ntilde, VK_OEM_3}, {Qt::Key_Ccedilla, VK_OEM_2}, {Qt::Key_Egrave, VK_OEM_1},
+    {Qt::Key_Ograve, VK_OEM_3}, {Qt::Key_Agrave, VK_OEM_7}, {Qt::Key_Ugrave, VK_OEM_2},
+    {Qt::Key_Igrave, VK_OEM_6}};
 // clang-format on
 
 inline Qt::KeyboardModifiers ToolkitModifiers(uint32_t modifiers) {

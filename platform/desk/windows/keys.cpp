@@ -3,6 +3,8 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QLocale>
+#include <map>
 #include <span>
 
 #include "platform/desk/toolkit.h"
@@ -66,7 +68,33 @@ class KeyField : public QLineEdit {
   std::function<std::string(Keystroke)> name_;
 };
 
+// The letters on keys that have a sign elsewhere, as they were typed last. At first those of the system's
+// language.
+std::map<uint32_t, int>& Letters() {
+  static auto* const letters =
+      new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
+                                      ? std::map<uint32_t, int>{{VK_OEM_1, Qt::Key_Udiaeresis},
+                                                                {VK_OEM_3, Qt::Key_Odiaeresis},
+                                                                {VK_OEM_7, Qt::Key_Adiaeresis},
+                                                                {VK_OEM_4, Qt::Key_ssharp}}
+                                      : std::map<uint32_t, int>());
+  return *letters;
+}
+
+void NoteLetter(const QKeyEvent& event, uint32_t usual) {
+  constexpr Qt::KeyboardModifiers kOtherLevels = Qt::ShiftModifier | Qt::GroupSwitchModifier;
+  if (event.key() < Qt::Key_Escape && QChar::isLetter(static_cast<uint>(event.key())))
+    Letters()[usual] = event.key();
+  else if (!(event.modifiers() & kOtherLevels))
+    Letters().erase(usual);
+}
+
 }  // namespace
+
+std::string Key_Label(uint32_t key) {
+  const auto letter = Letters().find(key);
+  return letter == Letters().end() ? "" : FromQt(QString(QChar(letter->second)));
+}
 
 uint32_t Key_FromEvent(const QKeyEvent& event) {
   const int key = event.key();
@@ -84,8 +112,11 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
       place < kDigitRow.size() && key < Qt::Key_Escape)
     return kDigitRow[place];
-  for (const KeyPair& pair : kOtherKeys)
-    if (pair.toolkit == key) return pair.usual;
+  for (const KeyPair& pair : kOtherKeys) {
+    if (pair.toolkit != key) continue;
+    NoteLetter(event, pair.usual);
+    return pair.usual;
+  }
   return 0;
 }
 

@@ -120,7 +120,7 @@ TEST_F(Bars, AreShownRenamedAndDeletedInTheirDialog) {
   Command(msg::kCmdToolBars);
   Restart();
   ASSERT_TRUE(Bar("Mine"));
-  EXPECT_TRUE(Bar("Mine")->IsDocked());
+  EXPECT_TRUE(Bar("Mine")->IsDocked() && Bar("mine 2"));
   EXPECT_FALSE(Bar("Query") || TheFrame().settings.preferences.showToolTips);
 }
 
@@ -186,6 +186,9 @@ TEST_F(Bars, AKeyMovesToTheCommandThatGetsIt) {
     Press('S');
     EXPECT_EQ(Dlg_Text(page, kTaken), "Now used for: Save");
     ClickItem(page, kAssign);
+    Dlg_Focus(page, kNewKey);
+    Type("ö");
+    EXPECT_EQ(Dlg_Text(page, kNewKey), "Ctrl+\xD6");
   });
   Restart();
   Press('S', kWithCtrl);

@@ -40,6 +40,7 @@ std::string KeyName(uint32_t key) {
   if (key >= VK_F1 && key <= VK_F24) return 'F' + std::to_string(key - VK_F1 + 1);
   if (key >= VK_NUMPAD0 && key <= VK_NUMPAD9)
     return uikit::FormatString(KeyNameNumber(VK_NUMPAD0), {key - VK_NUMPAD0});
+  if (const std::string letter = Key_Label(key); !letter.empty()) return letter;
   const char* name = uikit::FindString(KeyNameNumber(key));
   return name ? name : '#' + std::to_string(key);
 }
