@@ -382,6 +382,9 @@ TEST_F(OpeningTest, AShadowWhoseMasterHasChangedIsReconciled) {
   Command("Close");
   OnMessage("No");
   ASSERT_TRUE(TavView_Open("mine.sdw"));
+  Command("New Window");  // does not ask again
+  EXPECT_EQ(ViewSite_GetViews().size(), 2u);
+  Command("Close");
   AddGroup("Mine");
   Answer(kSheetDialog, kIdOk);
   Command("Reconcile Shadow");

@@ -130,10 +130,18 @@ bool AskAnew(tagTAVPAGE* page) {
   return uikit::ManagerDid(Tav_ChangePageA(page, description.c_str()));
 }
 
-// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options.
+bool IsShownElsewhere(const tagTAVVIEW* view) {
+  return std::ranges::any_of(ViewSite_GetViews(), [view](ZWND window) {
+    const tagTAVVIEW* other = TavView_GetRecord(window);
+    return other && other != view && other->infobase == view->infobase;
+  });
+}
+
+// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. A further window asks
+// nothing: the user has answered in the first.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
-  if (!Tav_IsReconcileNeeded(infobase)) return true;
+  if (!Tav_IsReconcileNeeded(infobase) || IsShownElsewhere(view)) return true;
   if (const auto stored = ReadProperty(infobase, "RECONCILE");
       stored && stored->size() == 2 * sizeof(uint32_t)) {
     common::ByteReader bytes = ReaderOf(*stored);
