@@ -75,6 +75,13 @@ bool HasNoSource(const tagATPROJECT& project) {
   });
 }
 
+// That was written with a flat file. Empty when there is none.
+std::string GetPictureFolder(const std::string& flatFile) {
+  const std::string folder = flt::GiveNewExtension(flatFile, "OB");
+  const bool hasDefinitions = PathExists(flt::GiveNewExtension(flatFile, "DEF"));
+  return hasDefinitions && !flatFile.ends_with(".DEF") && IsDirectory(folder) ? folder : "";
+}
+
 const char* OrNull(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
@@ -198,7 +205,12 @@ bool Run::Prepare() {
     const bool isMain = path == plan_.output;
     if (isMain && !maker.empty())
       return watcher_->AskAboutForeign(MessageText(msg::kOverwriteOthersInfobase, {path, maker}));
-    const std::string question = MessageText(msg::kOverwriteFile, {path});
+    const std::string pictures = GetPictureFolder(path);
+    if (std::string full; !pictures.empty() && platform::GetFullPath(pictures, &full))
+      agreed_.insert(full + '/');  // or it would be asked about them after hours of converting
+    const std::string question = pictures.empty()
+                                     ? MessageText(msg::kOverwriteFile, {path})
+                                     : MessageText(msg::kOverwriteFileAndFolder, {path, pictures});
     return isMain ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
   };
   if (std::ranges::all_of(lost, mayGo)) return true;

@@ -182,6 +182,22 @@ TEST_F(Runs, NoRunReplacesOrDeletesTheTextThatItReads) {
   EXPECT_EQ(Get("report.tav"), "attached");
 }
 
+TEST_F(Runs, InACopiedFolderAllIsAskedBeforeTheFirstStep) {
+  Put("part", "new");
+  Put("a.def", "<OD:IP:\"P\",\"part\">");
+  Put("a.tmf", "<DI:\"a.def\"><RD>red");
+  ASSERT_EQ(Build("Conversion Build").result, 0);
+  ASSERT_TRUE(PathExists("Sales.OB/Property/P.IP"));
+  for (const auto& file : std::filesystem::recursive_directory_iterator("."))
+    removexattr(file.path().c_str(), "user.brixa.made");  // as copying does
+  user_.Take();
+  for (const size_t questions : {3, 1}) {
+    EXPECT_EQ(Build("Conversion Build").result, 0);
+    EXPECT_EQ(user_.told.size(), questions);
+    EXPECT_THAT(user_.Take(), testing::Each(HasSubstr("already exists")));
+  }
+}
+
 TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
   Put("a.tmf", "<RD:Part>red<RD:Part>two");
   ASSERT_EQ(Build(kInitialBuild).result, 0);

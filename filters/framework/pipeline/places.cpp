@@ -23,6 +23,14 @@ bool IsHidden(const std::string& place, const std::string& chosen) {
   });
 }
 
+bool IsAgreed(const flt::RunFiles& files, const std::string& place) {
+  bool isAgreed = files.agreed.contains(place);
+  for (size_t slash = place.find('/', 1); slash != place.npos && !isAgreed;
+       slash = place.find('/', slash + 1))
+    isAgreed = files.agreed.contains(place.substr(0, slash + 1));
+  return isAgreed;
+}
+
 }  // namespace
 
 int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const std::string& chosen,
@@ -45,7 +53,7 @@ int32_t CheckPlaces(tagTOOLSESSION* tool, std::vector<std::string> places, const
     const std::string link = platform::FindLink(place, chosen);
     if (!link.empty() || (exists && !S_ISREG(file.st_mode)))
       return refuse(msg::kIsNoFile, link.empty() ? place : link);
-    if (files.agreed.contains(place) || platform::Draft::HasMade(place)) continue;
+    if (IsAgreed(files, place) || platform::Draft::HasMade(place)) continue;
     if (exists) foreign.push_back(place);
     if (!exists && IsHidden(place, chosen)) hidden.push_back(place);
   }
