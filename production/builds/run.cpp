@@ -290,7 +290,7 @@ void Run::RunSteps() {
     if (status_.result == 0 && !status_.stopped && !step.deletes.empty()) DeleteIntermediate(step.deletes);
   }
   if (plan_.writesInfobase && plan_.output == project_.GetInfobase() && GetInfobaseTime() != timeBefore_) {
-    project_.built = plan_.output;
+    if (timeBefore_ == std::filesystem::file_time_type::min()) project_.built = plan_.output;
     NoteMaker(plan_.output, project_);
   }
   if (hasReport) EndReport();

@@ -16,7 +16,7 @@ bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList&
 
 struct WizardAnswers {
   std::string title, infobase;
-  std::string chosenInfobase;  // as the user has named it; empty when he has taken what was proposed
+  bool isProposedInfobase = false;  // the user has named no other
   bool isInfobaseTitle = false;
   bool fromSources = true;
   bool hasFiles = true, hasUrls = false;

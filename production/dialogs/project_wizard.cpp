@@ -98,17 +98,11 @@ class CWizProjTav : public WizardPage {
   }
 
   bool OnKillActive() override {
-    const std::string typed = path_->GetPath().empty() ? proposed_ : path_->GetPath(), full = Qualify(typed);
+    const std::string full = path_->GetPath().empty() ? proposed_ : Qualify(path_->GetPath());
     if (!answers_.fromSources && !IsReadableFile(full))
       return Refuse(kError, msg::kCannotAccessInfobase, {full});
-    const bool isNew = typed != std::exchange(answers_.infobase, SettleDirectoryOf(full, GetProjectFolder()));
-    path_->SetPath(answers_.infobase);
-    if (!answers_.fromSources) {
-      answers_.chosenInfobase = answers_.infobase;
-    } else if (isNew) {  // and not what this page has made of it before
-      const bool isName = typed.find('/') == typed.npos;
-      answers_.chosenInfobase = answers_.infobase == proposed_ ? "" : isName ? typed : answers_.infobase;
-    }
+    path_->SetPath(answers_.infobase = SettleDirectoryOf(full, GetProjectFolder()));
+    answers_.isProposedInfobase = answers_.fromSources && answers_.infobase == proposed_;
     return true;
   }
 

@@ -105,6 +105,11 @@ void CAtelierDoc::TakeNamesOf(const std::string& path) {
   const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
   for (std::string* output : {&project_.intermediate, &project_.report})
     if (output->starts_with(proposed) && platform::GetDir(*output) == project_.directory) output->clear();
+  // Who has given the infobase another name beside the proposed one has chosen no folder.
+  const std::string infobase = project_.GetInfobase();
+  const bool hasNameOnly = project_.infobase != defaults_.infobase &&
+                           platform::GetDir(infobase) == project_.directory &&
+                           (project_.built == infobase || !PathExists(infobase));
   ChangeWithDefaults([&] {
     if (project_.title == defaults_.title) {
       project_.title = CutTitle(TitleFromFileName(StemOf(full)));
@@ -112,6 +117,7 @@ void CAtelierDoc::TakeNamesOf(const std::string& path) {
       Document::SetTitle(defaults_.title = project_.title);
     }
     if (project_.directory == defaults_.directory) SetDefaultDirectory(platform::GetDir(full));
+    if (hasNameOnly) SetTypedInfobase(JoinPath(project_.directory, platform::GetFileName(infobase)));
   });
 }
 
@@ -158,19 +164,13 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
 }
 
 void CAtelierDoc::SetDestInfobase(const std::string& path) {
-  const bool hasFolder = path.find_first_of("/\\") != path.npos;
-  if (project_.file.empty() && !hasFolder) return SetDefaultInfobase(path);
   SetTypedInfobase(SettleDirectoryOf(project_.GetInfobase(path), project_.directory));
 }
 
-void CAtelierDoc::SetDefaultInfobase(const std::string& name) {
-  const std::string path = project_.file.empty() && name.empty()
-                               ? GetFreeInfobase(project_.directory, project_.title)
-                               : project_.GetInfobase(name);
-  SetTypedInfobase(path);
-  if (project_.GetInfobase() != path) return;  // the master has it
+void CAtelierDoc::SetDefaultInfobase() {
+  SetTypedInfobase(project_.file.empty() ? GetFreeInfobase(project_.directory, project_.title)
+                                         : project_.GetInfobase({}));
   defaults_.infobase = project_.infobase;
-  defaults_.infobaseName = name;
 }
 
 void CAtelierDoc::PassOverInfobases() {
@@ -188,7 +188,7 @@ void CAtelierDoc::ChangeWithDefaults(const std::function<void()>& change) {
              followsValidator = isDefault(validator, defaults_.validatorDirectory);
   change();
   if (followsLog) Set(project_.logDirectory, project_.directory);
-  if (followsInfobase) SetDefaultInfobase(std::string(defaults_.infobaseName));
+  if (followsInfobase) SetDefaultInfobase();
   if (followsValidator) SetValidatorPath({});
   if (followsValidator) defaults_.validatorDirectory = validator;
 }

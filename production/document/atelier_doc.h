@@ -78,12 +78,10 @@ class CAtelierDoc : public workbench::Document {
   // What was filled in, and stands there until somebody chooses something else.
   struct Defaults {
     std::string title, directory, infobase, validatorDirectory;
-    std::string infobaseName;  // as somebody has typed it without a folder
   };
 
   void Set(std::string& field, const std::string& value);
-  // Below the project's directory, with the title's name unless another is given.
-  void SetDefaultInfobase(const std::string& name = {});
+  void SetDefaultInfobase();
   // Does what changes the title or the folder, and lets the defaults that depend on them follow.
   void ChangeWithDefaults(const std::function<void()>& change);
   void TakeNamesOf(const std::string& path);

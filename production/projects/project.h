@@ -44,7 +44,7 @@ struct tagATPROJECT {
   bool detectionUsed = false;              // its file does not say yet which filters are chosen now
   bool isHandwritten = false;              // its file has remarks or lists that saving does not keep
   std::set<std::string> foreign;           // what its file has brought along (commands.h)
-  std::string built;                       // the infobase that a run has made since the project is open
+  std::string built;                       // the infobase that a run has made where there was none
 
   // Full paths, with the defaults for what is missing.
   std::string GetPath(const tagSOURCEFILENODE& source) const;

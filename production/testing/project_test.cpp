@@ -164,6 +164,69 @@ TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {
             "garden out/law.tav");
 }
 
+TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
+  const auto describe = [](CAtelierDoc& document, const std::string& folder) {
+    const tagATPROJECT& project = document.GetProject();
+    std::string text = project.title;
+    for (std::string path : {project.GetInfobase(), project.GetMaster(), project.GetValidatorDirectory(),
+                             ATProject_GetLogFile(project), project.GetIntermediate(), project.directory,
+                             project.GetPath(project.sources.at(0))}) {
+      path = std::filesystem::path(path).lexically_normal();
+      if (path.starts_with(folder)) path.replace(0, folder.size(), "@");
+      text += "\n" + path;
+    }
+    return text;
+  };
+  for (int round = 0; round < 40; ++round) {
+    SCOPED_TRACE(round);
+    const std::string first = folder_ + "/a" + std::to_string(round), second = first + "copy";
+    Put(first + "/texts/a.tmf", "");
+    CAtelierDoc document(builds_);
+    if (random_() % 4 == 0) document.SetProjectTitle(Awkward(), random_() % 2);
+    document.SetTitle("Atelier1");
+    document.InsertFiles({first + "/texts/a.tmf"}, kFlatFileFilter);
+    bool isElsewhere = false;
+    for (int step = random_() % 5; step > 0; --step) {
+      std::string name = Awkward();
+      std::ranges::replace(name, '/', 'x');
+      std::ranges::replace(name, '\\', 'x');
+      if (random_() % 2) name.insert(0, random_() % 2 ? first + "/" : folder_ + "/else/");
+      switch (random_() % 6) {
+        case 0:
+          document.SetProjectTitle(name, random_() % 2);
+          break;
+        case 1:
+          document.SetDestInfobase(name);
+          isElsewhere = name.starts_with(folder_ + "/else");
+          break;
+        case 2:
+          document.SetMaster(name);
+          break;
+        case 3:
+          document.SetLogPath(name);
+          break;
+        case 4:
+          document.SetValidatorPath(name);
+          break;
+        default:
+          document.SetFlatfile(name);
+      }
+    }
+    std::string file = Awkward();
+    std::ranges::replace(file, '/', 'x');
+    std::ranges::replace(file, '\\', 'x');
+    file = "/f" + file + ".atp";
+    ASSERT_TRUE(document.OnSaveDocument(first + file));
+    document.SetPathName(first + file);
+    EXPECT_TRUE(isElsewhere || document.GetProject().GetInfobase().starts_with(first + "/"));
+    std::filesystem::copy(first, second, std::filesystem::copy_options::recursive);
+    CAtelierDoc copy(builds_);
+    ASSERT_TRUE(copy.OnOpenDocument(second + file));
+    copy.SetPathName(second + file);
+    EXPECT_EQ(describe(copy, second), describe(document, first)) << Get(first + file);
+  }
+}
+
 TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
   for (const char* file : {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "levels.def"})
     Put(file, "");

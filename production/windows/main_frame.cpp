@@ -213,8 +213,8 @@ void CMainFrame::OnProjectwizard() {
   std::unique_ptr<CAtelierDoc> document = MakeProject();
   document->SetProjectTitle(answers->title, answers->isInfobaseTitle);
   document->SetTitle({});  // fills in the rest
-  if (!answers->chosenInfobase.empty()) {
-    document->SetDestInfobase(answers->chosenInfobase);
+  if (!answers->isProposedInfobase) {
+    document->SetDestInfobase(answers->infobase);
     BeginDialogsBeside(answers->infobase);
   }
   if (!AddNewDocument(std::move(document)) || !answers->fromSources) return;
