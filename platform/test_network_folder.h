@@ -284,8 +284,7 @@ class TestNetworkFolder {
           return 0;
         }
         case FUSE_STATFS:
-          return Give(fuse_statfs_out{
-              {.blocks = 1 << 20, .bfree = 1 << 20, .bavail = 1 << 20, .bsize = 4096, .namelen = 255}});
+          return Give(fuse_statfs_out{{.bsize = 4096, .namelen = 255}});  // tells no sizes
         default:
           return ENOSYS;
       }

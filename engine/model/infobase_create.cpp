@@ -71,7 +71,8 @@ void CheckFreeSpace(const std::string& path) {
   if (!platform::GetFullPath(path, &full)) return;  // making the file will say so
   std::error_code unknown;
   const auto space = std::filesystem::space(platform::GetDir(full), unknown);
-  if (!unknown && space.available < kEmptyInfobase)
+  const bool isKnown = !unknown && space.capacity != 0;  // some network folders tell no sizes
+  if (isKnown && space.available < kEmptyInfobase)
     CException::Throw(TAV_FAILED, msg::kCannotResize, {0, kEmptyInfobase, path});
 }
 
