@@ -164,6 +164,7 @@ TEST_F(InfobaseTest, ListsTheInfobasesOfAVolume) {
     static_cast<std::vector<tagTAV*>*>(user)->push_back(infobase);
   };
   tagTAV* other = OpenWithRights(0);
+  EXPECT_EQ(Tav_EnumInfobasesOnVolumeA(session, "<.//>", "/", nullptr, nullptr), TAV_OK);
   ASSERT_EQ(Tav_EnumInfobasesOnVolumeA(session, "<.//>", "/", list, &listed), TAV_OK) << Tav_GetErrorA();
   EXPECT_EQ(std::set(listed.begin(), listed.end()), (std::set{tav, other}));
 }

@@ -108,7 +108,7 @@ void OnVolume(void* context, tagSRVTAV* handle) {
   const auto& infobases = search.server.infobases;
   const auto found = std::find_if(infobases.begin(), infobases.end(),
                                   [&](const auto& infobase) { return infobase->handle == handle; });
-  if (found != infobases.end()) search.proc(search.user, found->get());
+  if (found != infobases.end() && search.proc) search.proc(search.user, found->get());
 }
 
 }  // namespace
