@@ -1,5 +1,7 @@
 // Several threads of one process, each with a session of its own, as a server of queries has them.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -59,6 +61,32 @@ TEST_F(ThreadsTest, EachWithASessionOfItsOwnDoNotDisturbEachOther) {
   for (const char* name : {"anna", "ben", "clara", "david"}) threads.emplace_back(work, name);
   for (std::thread& thread : threads) thread.join();
   Tav_Terminate();
+}
+
+TEST_F(ThreadsTest, MayStillBeAtWorkWhenTheProgramEnds) {
+  const auto work = [](const std::string& name) {
+    tagTAVSESSION* session;
+    tagTAV* own;
+    if (Tav_CreateSession(&session) != 0) return;
+    if (Tav_CreateInfobaseA(session, (name + ".tav").c_str(), nullptr, &own) != 0) return;
+    for (;;) {
+      tagTAVRECORD* record;
+      if (Tav_CreateRecord(own, nullptr, nullptr, &record) == 0) Tav_CloseRecord(record, nullptr);
+      Ask(own, "word");
+    }
+  };
+  for (int round = 0; round < 20; ++round) {
+    const pid_t program = fork();
+    if (program == 0) {
+      Tav_Initialize(0x409);
+      for (const char* name : {"anna", "ben", "clara"}) std::thread(work, name).detach();
+      usleep(2000 * static_cast<useconds_t>(round));
+      exit(0);
+    }
+    int status;
+    waitpid(program, &status, 0);
+    ASSERT_EQ(status, 0) << "round " << round;
+  }
 }
 
 }  // namespace

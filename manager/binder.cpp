@@ -205,9 +205,9 @@ int32_t Tav_EndAsyncQuery(tagTAVBINDER* binder, int32_t cancel) {
 }
 
 tagTAV* Tav_GetBinderTav(tagTAVBINDER* binder) {
-  return binder ? &Get(binder).infobase : nullptr;
+  return CallFor<tagTAV*>(nullptr, [&] { return binder ? &Get(binder).infobase : nullptr; });
 }
 
 const char* Tav_GetBinderQueryA(tagTAVBINDER* binder) {
-  return binder ? Get(binder).GetQuery().c_str() : "";
+  return CallFor("", [&] { return binder ? Get(binder).GetQuery().c_str() : ""; });
 }

@@ -57,11 +57,11 @@ void Tav_UnregisterEventHandler(tagTAVEVENT* handler) {
 }
 
 uint32_t Tav_ChangeEventHandlerFlags(tagTAVEVENT* handler, uint32_t mask) {
-  return handler ? std::exchange(Get(handler).mask, mask) : 0;
+  return CallFor(0u, [&] { return handler ? std::exchange(Get(handler).mask, mask) : 0; });
 }
 
 int32_t Tav_GetSuspendEvents(tagTAV* infobase) {
-  return infobase && Get(infobase).areEventsSuspended;
+  return CallFor(0, [&] { return static_cast<int32_t>(infobase && Get(infobase).areEventsSuspended); });
 }
 
 void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend) {

@@ -173,10 +173,6 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavPr
   }
 }
 
-void NeedStart() {
-  if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, msg::kManagerNotStarted);
-}
-
 }  // namespace
 }  // namespace manager
 
@@ -224,7 +220,7 @@ int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
 }
 
 int32_t Tav_IsModified(tagTAV* infobase) {
-  return infobase && Get(infobase).isModified;
+  return CallFor(0, [&] { return static_cast<int32_t>(infobase && Get(infobase).isModified); });
 }
 
 int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user) {
@@ -260,14 +256,14 @@ int32_t Tav_ReconcileRecordA(tagTAVPAGE* page, uint32_t kind, uint32_t options, 
 }
 
 int32_t Tav_Validate(tagTAV*) {
-  return Call(NeedStart) == TAV_OK;
+  const auto needStart = [] {
+    if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_FAILED, msg::kManagerNotStarted);
+  };
+  return CallAnyTime(needStart) == TAV_OK;
 }
 
 void Tav_Dump(tagTAV* infobase) {
-  Call([&] {
-    NeedStart();
-    Get(infobase).srv.Srv_Dump(Get(infobase).handle);
-  });
+  Call([&] { Get(infobase).srv.Srv_Dump(Get(infobase).handle); });
 }
 
 int32_t Tav_GetOptionsA(tagTAV* infobase, tagTAVCREATEOPTIONSA* create, tagTAVOPENOPTIONSA* open) {
@@ -351,11 +347,11 @@ int32_t Tav_SetControlFilePathsA(tagTAV* infobase, const char* logPath, const ch
 }
 
 tagTAVSESSION* Tav_GetInfobaseSession(tagTAV* infobase) {
-  return infobase ? &Get(infobase).server.session : nullptr;
+  return CallFor<tagTAVSESSION*>(nullptr, [&] { return infobase ? &Get(infobase).server.session : nullptr; });
 }
 
 uint32_t Tav_GetSecurity(tagTAV* infobase) {
-  return infobase ? Get(infobase).rights : 0;
+  return CallFor(0u, [&] { return infobase ? Get(infobase).rights : 0; });
 }
 
 int32_t Tav_LogRecord(tagTAV* infobase, uint32_t kind, const tagTAVID* id) {

@@ -45,6 +45,39 @@ TEST_F(InfobaseTest, NullHandlesAreRefused) {
   EXPECT_EQ(Tav_GetPageDescriptionA(nullptr, nullptr, 0), 0u);
 }
 
+// Wrappers that are destroyed at the end of a program close their handles then.
+TEST_F(InfobaseTest, HandlesDoNothingOnceTheManagerHasStopped) {
+  tagTAVBINDER* binder = nullptr;
+  tagTAVPAGE* page = MakePage("[universe]", &binder);
+  tagTAVITERATOR* iterator = nullptr;
+  tagTAVRECORD* record = nullptr;
+  tagTAVOBJECT* object = nullptr;
+  tagTAVEVENT* event = nullptr;
+  tagTAVPAGEEVENT* pageEvent = nullptr;
+  ASSERT_EQ(Tav_CreateGroupIteratorA(tav, "*", &iterator), TAV_OK);
+  ASSERT_EQ(Tav_CreateRecord(tav, nullptr, nullptr, &record), TAV_OK);
+  ASSERT_EQ(Tav_CreateObjectA(tav, "Class", "Name", TAVOBJECT_WRITE, nullptr, nullptr, &object), TAV_OK);
+  ASSERT_EQ(Tav_RegisterEventHandler(tav, 0, nullptr, nullptr, &event), TAV_OK);
+  ASSERT_EQ(Tav_RegPageEventHandler(page, nullptr, nullptr, &pageEvent), TAV_OK);
+  Tav_Terminate();
+
+  EXPECT_EQ(Tav_CloseRecord(record, nullptr), TAV_NOT_STARTED);
+  EXPECT_EQ(Tav_CloseObject(object), TAV_NOT_STARTED);
+  EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 1, TakeText, nullptr), TAV_NOT_STARTED);
+  EXPECT_EQ(FirstLine(), "The Infobase Manager has not been properly initialized.");
+  EXPECT_EQ(Tav_ChangeEventHandlerFlags(event, 1), 0u);
+  EXPECT_EQ(Tav_GetPageBinder(page), nullptr);
+  EXPECT_EQ(Tav_GetPageDescriptionA(page, nullptr, 0), 0u);
+  EXPECT_STREQ(Tav_GetBinderQueryA(binder), "");
+  EXPECT_FALSE(Tav_IsModified(tav));
+  Tav_UnregPageEventHandler(pageEvent);
+  Tav_UnregisterEventHandler(event);
+  Tav_DestroyIterator(iterator);
+  Tav_DestroyBinder(binder);
+  Tav_CloseInfobase(tav);
+  Tav_DestroySession(session);
+}
+
 TEST_F(InfobaseTest, EndOfTheProcessClosesWhatIsOpen) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a copy of this process would close nothing
   AddRecord("not saved");

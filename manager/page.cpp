@@ -107,18 +107,20 @@ int32_t Tav_RemovePage(tagTAVPAGE* page) {
 }
 
 tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page) {
-  return page ? &static_cast<CPage*>(page)->infobase : nullptr;
+  return CallFor<tagTAV*>(nullptr, [&] { return page ? &Get(page).infobase : nullptr; });
 }
 
 tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page) {
-  return page ? &static_cast<CPage*>(page)->binder : nullptr;
+  return CallFor<tagTAVBINDER*>(nullptr, [&] { return page ? &Get(page).binder : nullptr; });
 }
 
 uint32_t Tav_GetPageDescriptionA(tagTAVPAGE* page, char* buffer, uint32_t size) {
-  if (!page) return 0;
-  const std::string& description = static_cast<CPage*>(page)->description;
-  if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
-  return static_cast<uint32_t>(description.size());
+  return CallFor(0u, [&]() -> uint32_t {
+    if (!page) return 0;
+    const std::string& description = Get(page).description;
+    if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
+    return static_cast<uint32_t>(description.size());
+  });
 }
 
 int32_t Tav_GetCount(tagTAVPAGE* page, tagTAVCOUNT* count) {

@@ -117,13 +117,11 @@ void OnVolume(void* context, tagSRVTAV* handle) {
 using namespace manager;
 
 int32_t Tav_CreateSession(tagTAVSESSION** session) {
-  return Call([&] { *session = &CSession::Create(); });
+  return CallAnyTime([&] { *session = &CSession::Create(); });
 }
 
 void Tav_DestroySession(tagTAVSESSION* session) {
-  Call([&] {
-    if (CSystem::Get().IsStarted()) CSession::Destroy(Get(session));
-  });
+  Call([&] { CSession::Destroy(Get(session)); });
 }
 
 int32_t Tav_ValidateSession(tagTAVSESSION*) {

@@ -98,6 +98,8 @@ void CSystem::FinishClosing() noexcept {
         TavMgr_Error(failure);
       } catch (const std::exception& failure) {
         TavMgr_Error(failure.what());
+      } catch (...) {
+        TavMgr_CallbackError();
       }
     }
   }
@@ -114,6 +116,10 @@ int32_t TavMgr_Error(const common::CException& failure) {
   return failure.GetCode();
 }
 
+int32_t TavMgr_CallbackError() {
+  return common::SetErrorString(ErrorOfThisThread(), SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
+}
+
 void ThrowServerText(int32_t code, const char* text) {
   throw common::CException(code, text);
 }
@@ -127,11 +133,11 @@ void ThrowMarkedText(int32_t code, const char* text) {
 using namespace manager;
 
 int32_t Tav_Initialize(uint32_t locale) {
-  return Call([&] { CSystem::Get().Start(locale); });
+  return CallAnyTime([&] { CSystem::Get().Start(locale); });
 }
 
 void Tav_Terminate(void) {
-  Call([] { CSystem::Get().Stop(); });
+  CallAnyTime([] { CSystem::Get().Stop(); });
 }
 
 const char* Tav_GetErrorA(void) {

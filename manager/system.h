@@ -55,6 +55,7 @@ class CSystem {
 // Record a failure as the text that Tav_GetErrorA gives.
 void TavMgr_Error(const char* text);
 int32_t TavMgr_Error(const common::CException& failure);
+int32_t TavMgr_CallbackError();  // a client's function has thrown something that has no text
 
 class CallScope {
  public:
@@ -73,7 +74,7 @@ class CallScope {
 
 // Runs the work of an exported function that returns a result code, or nothing.
 template <class Work>
-int32_t Call(Work&& work) noexcept {
+int32_t CallAnyTime(Work&& work) noexcept {
   CallScope scope;
   try {
     if constexpr (std::is_void_v<decltype(work())>) {
@@ -87,7 +88,24 @@ int32_t Call(Work&& work) noexcept {
   } catch (const std::exception& failure) {
     TavMgr_Error(failure.what());
     return TAV_FAILED;
+  } catch (...) {
+    return TavMgr_CallbackError();
   }
+}
+
+// The same for all that needs a started manager: with its last stop every handle has gone, and other threads
+// of a program that ends may still be at work.
+template <class Work>
+int32_t Call(Work&& work) noexcept {
+  return CallAnyTime([&]() -> int32_t {
+    if (!CSystem::Get().IsStarted()) common::CException::Throw(TAV_NOT_STARTED, msg::kManagerNotStarted);
+    if constexpr (std::is_void_v<decltype(work())>) {
+      work();
+      return TAV_OK;
+    } else {
+      return work();
+    }
+  });
 }
 
 // Runs the work of an exported function that returns a value, and gives `otherwise` when it fails.

@@ -168,5 +168,27 @@ TEST_F(EngineLife, ARefusedLinkLeavesTheRestOfItsRecord) {
   EXPECT_THAT(Find(infobase, "here"), ElementsAre("See here too"));
 }
 
+// Programs in other languages can't always keep their exceptions from it.
+TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
+  tagTAV* infobase = Create("law.tav", 0);
+  Prepend(infobase, {Text("The oak stands.")});
+  const TavProgressProc fail = [](void*, uint32_t, const char*) -> int { throw 1; };
+  EXPECT_EQ(Tav_UpdateIndexA(infobase, fail, nullptr), TAV_FAILED);
+  EXPECT_THAT(Tav_GetErrorA(), HasSubstr("A function of the program"));
+  ASSERT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
+  Prepend(infobase, {Text("An ash, too.")});
+  EXPECT_EQ(Tav_CommitA(infobase, fail, nullptr), TAV_FAILED);
+  ASSERT_TAV(Tav_CommitA(infobase, nullptr, nullptr));
+
+  const Page all(infobase, "", "");
+  EXPECT_EQ(Tav_ReadPageRecordsA(
+                all.page, 0, 1, [](void*, uint32_t, uintptr_t, uintptr_t) -> int { throw 1; }, nullptr),
+            TAV_FAILED);
+  EXPECT_EQ(Tav_ChangeQueryA(
+                all.binder, "oak", [](void*, uint32_t, uintptr_t) -> int32_t { throw 1; }, nullptr),
+            TAV_FAILED);
+  EXPECT_THAT(Find(infobase, "oak"), ElementsAre("The oak stands."));
+}
+
 }  // namespace
 }  // namespace system_test

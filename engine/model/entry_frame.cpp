@@ -97,6 +97,8 @@ int32_t RunFrame(char* error, Work&& work, MayRestart&& mayRestart) {
     } catch (const std::exception& failure) {
       CopyText(failure.what(), error);
       return TAV_FAILED;
+    } catch (...) {
+      return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
     }
   }
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "common/exception.h"
+#include "language/enu/strings.h"
 #include "manager/binding/engine.h"
 #include "manager/binding/handles.h"
 
@@ -41,6 +42,8 @@ int32_t Call(char* error, Work&& work) noexcept {
     return fail(failure.GetCode(), failure.what());
   } catch (const std::exception& failure) {
     return fail(TAV_FAILED, failure.what());
+  } catch (...) {
+    return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kCallbackFailed);
   }
 }
 
