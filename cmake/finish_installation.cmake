@@ -15,10 +15,14 @@ foreach(program ${registering_programs})
   execute_process(COMMAND "${prefix}/${folder}/${program}" -RegServer COMMAND_ERROR_IS_FATAL ANY)
 endforeach()
 
-# Some enter their own path, as a value or as a name. What is installed below DESTDIR will lie at the path without it.
+# Some enter their own path, as a value or as a name. Modules are found beside the programs, also when all is moved.
+# What else is installed below DESTDIR will lie at the path without it.
 set(here "${prefix}")
 set(there "${CMAKE_INSTALL_PREFIX}")
 file(READ "${prefix}/${folder}/settings/machine.txt" text)
+foreach(module ${modules})
+  string(REPLACE "= ${prefix}/${folder}/${module}.so" "= ${module}.so" text "${text}")
+endforeach()
 string(REPLACE "${here}" "${there}" text "${text}")
 foreach(path here there)
   string(REPLACE "#" "##" ${path} "${${path}}")

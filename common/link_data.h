@@ -1,18 +1,4 @@
-// Where a link leads: the data that tagTAVLINKA carries for each type. IDs have their short form, a size is a
-// 16-bit width and height in twips, and a text without a length runs to the end.
-//
-//   Jump                   destination ID
-//   Query                  1 byte "show only records with hits", encoded query
-//   Object                 object ID, 1 byte "fit to the window"
-//   Inter Infobase Jump    infobase, 8-bit length and name of the destination
-//   Inter Infobase Query   infobase, 16-bit length and encoded query, 1 byte as above
-//   Inter Infobase Object  infobase, 8-bit length and class, 8-bit length and name, 1 byte as above
-//   Popup                  size, caption
-//   End Note               size, 8-bit length and caption, encoded query
-//   Named Popup, Data      object ID
-//   Web, Program, Command, Script, and types of others' own      a text
-//
-// "infobase" is its ID, a 16-bit length and its locator. Lengths of 16 bits have a sign.
+// Where a link leads: reads and writes the data of a tagTAVLINKA (common/txr.h has its form for each type).
 #pragma once
 
 #include <optional>
@@ -49,7 +35,7 @@ constexpr bool LeadsToOtherInfobase(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
 
-// A type uses the members that the list above names for it.
+// A type uses the members that its form has.
 struct LinkData {
   LinkType type = LinkType::kOther;
   STAVID id{};  // of the destination or object

@@ -14,7 +14,11 @@
 extern "C" {
 #endif
 
-/* Tokens marked "full" live only on the way to a reader; stored text never holds them. */
+/* Tokens marked "full" live only on the way to a reader; stored text never holds them.
+ *
+ * Text is Windows-1252 without control characters: a writer makes a blank of each, also of line ends. End a
+ * paragraph with TXR_END_PARA, a line within it with TXR_NEW_LINE and a record with TXR_RECORD_BREAK, and
+ * write TXR_TAB for a tab. */
 enum {
   TXR_RECORD_BREAK = 0, /* the next record begins */
   TXR_MARK_A = 1,       /* end of a piece of text; full */
@@ -275,8 +279,23 @@ typedef struct tagTAVXPICTURE {
   tagTAVSHADE shade;
 } tagTAVXPICTURE;
 
-/* A link or a note. The data says where it leads, in the form of its type; the content is record text of its
- * own that opens in place. */
+/* A link or a note. The content is record text of its own that opens in place. The data says where it leads,
+ * and looks so for each type name:
+ *
+ *   Jump                   destination ID
+ *   Query                  1 byte "show only records with hits", encoded query
+ *   Object                 object ID, 1 byte "fit to the window"
+ *   Inter Infobase Jump    infobase, 8-bit length and name of the destination
+ *   Inter Infobase Query   infobase, 16-bit length and encoded query, 1 byte as above
+ *   Inter Infobase Object  infobase, 8-bit length and class, 8-bit length and name, 1 byte as above
+ *   Popup                  size, caption
+ *   End Note               size, 8-bit length and caption, encoded query
+ *   Named Popup, Data      object ID
+ *   Web, Program, Command, Script, and types of others' own      a text, such as the address
+ *
+ * IDs have the short form that Tav_CompressID makes. "infobase" is its ID, a 16-bit length and its locator, a
+ * size a 16-bit width and height in twips. Numbers are little-endian, lengths of 16 bits have a sign, and a
+ * text without a length runs to the end. Query_EncodeQueryA (query/component.h) encodes a query. */
 typedef struct tagTAVLINKA {
   uint32_t size;
   char typeName[128];

@@ -41,7 +41,7 @@ enum {
   TAVCREATE_STOP_WORDS = 4,   /* index option 0x20 of the text */
   TAVCREATE_HEADINGS = 8,     /* headings are kept */
   TAVCREATE_DEFINITIONS = 16, /* an infobase of its own, with the definitions of `master` */
-  TAVCREATE_CONTINUE = 32     /* the same, and its records continue those of `master` */
+  TAVCREATE_CONTINUE = 32     /* with TAVCREATE_DEFINITIONS: its records continue those of `master` */
 };
 
 typedef struct tagTAVCREATEOPTIONSA {

@@ -8,7 +8,14 @@
 
    One thread at a time uses a session and what belongs to it. Threads with a session each take turns, call by
    call, so that no callback may wait for the call of another thread; Tav_GetErrorA has the text of the thread
-   that asks. Handlers, pages, binders and infobases may be closed from inside any callback. */
+   that asks. Handlers, pages, binders and infobases may be closed from inside any callback.
+
+   A costly query holds up the calls of all threads. A server passes Tav_ChangeQueryA a procedure, which is
+   asked again and again while the query runs (TAV_QUERY_WORKING), and ends it with -1 when it has taken too
+   long.
+
+   Once the manager has stopped, with the last Tav_Terminate or the end of the program, calls give
+   TAV_NOT_STARTED or do nothing, so that threads may still be at work then. */
 #ifndef MANAGER_TAV_H
 #define MANAGER_TAV_H
 
@@ -143,9 +150,9 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
 
    With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own
    settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy.
-   With TAVCREATE_CONTINUE it is a new edition of `master` besides: its first save finds the records that were
-   there before, and gives them their old IDs and places. IDs from before that save no longer hold, but for
-   those that the caller has chosen. */
+   With both that and TAVCREATE_CONTINUE it is a new edition of `master` besides: its first save finds the
+   records that were there before, and gives them their old IDs and places. IDs from before that save no
+   longer hold, but for those that the caller has chosen. */
 TAV_EXPORT int32_t Tav_CreateInfobaseA(tagTAVSESSION* session, const char* locator,
                                        const tagTAVCREATEOPTIONSA* options, tagTAV** infobase);
 /* The access of the options is only the one to begin with: an infobase that was opened for reading still
@@ -159,7 +166,9 @@ TAV_EXPORT int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* loca
 /* 1024 for the current format, less for an older one, 0 when the file is no infobase. */
 TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator);
 /* Takes in what others have saved, and answers all queries again. Records that were made or changed in a page
-   stay there until that is given a query or a description. */
+   stay there until that is given a query or a description. A new edition that got the name of the file, as by
+   "mv", is not seen: close the infobase and open it again. When it was copied over the file, as by "cp",
+   whatever reads on says so. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
 /* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. */
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
@@ -527,6 +536,7 @@ TAV_EXPORT int32_t Tav_GetLocation(tagTAVPAGE* page, uint32_t index, tagTAVLOCAT
 TAV_EXPORT int32_t Tav_FindLocation(tagTAVPAGE* page, uint32_t list, uint32_t ordinal, uint32_t* index,
                                     int32_t* flag);
 TAV_EXPORT int32_t Tav_GetRecordID(tagTAVPAGE* page, uint32_t index, tagTAVID* id);
+/* TAV_NOT_FOUND for a record that was deleted. */
 TAV_EXPORT int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag);
 /* Looks for a record of one page in another page of the same binder. */
 TAV_EXPORT int32_t Tav_MapRecord(tagTAVPAGE* page, uint32_t index, tagTAVPAGE* other, uint32_t* otherIndex,

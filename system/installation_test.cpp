@@ -54,6 +54,9 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   Shell(
       "g++ \"$BUILD/sources/examples/garden.cpp\" -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
       " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
+  Shell(
+      "printf '#include \"uikit/base/obj.h\"\n#include \"uikit/extension/kx.h\"\n' > both.cpp && "
+      "g++ -std=c++20 -fsyntax-only -Isuite/include/brixa both.cpp");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 
@@ -64,8 +67,8 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
 TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
   Shell("DESTDIR=$PWD/package cmake -DCMAKE_INSTALL_PREFIX=/usr -P install.cmake");
   EXPECT_EQ(Shell("find package -name '*.cache'"), "");
-  EXPECT_THAT(Shell("grep -F .so package/usr/lib/brixa/settings/machine.txt"),
-              AllOf(HasSubstr("= /usr/lib/brixa/urlfetch.so"), Not(HasSubstr("package"))));
+  EXPECT_THAT(Shell("cat package/usr/lib/brixa/settings/machine.txt"),
+              AllOf(HasSubstr("= urlfetch.so"), HasSubstr("/usr/lib/brixa"), Not(HasSubstr("package"))));
 }
 
 TEST_F(Installation, NeedsAllOfTheSuite) {
