@@ -2,10 +2,11 @@
 // prints.
 //
 // Half of the time several processes edit, ask, save and roll back on one infobase and are killed at any
-// moment. After each round the infobase must be sound, what was saved must be there, whole, and the index
-// must answer as a new one of the same texts. The rest of the time damaged copies of a good file are opened,
-// asked, edited, saved and checked: this may fail, but neither crash nor hang. With an infobase given, it
-// only damages copies of that. What fails here stays in the folder that is named at the end.
+// moment. Now and then it is renamed under their hands, and an earlier copy has its place for a while. After
+// each round the infobase must be sound, what was saved must be there, whole, and the index must answer as a
+// new one of the same texts. The rest of the time damaged copies of a good file are opened, asked, edited,
+// saved and checked: this may fail, but neither crash nor hang. With an infobase given, it only damages
+// copies of that. What fails here stays in the folder that is named at the end.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -17,6 +18,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <list>
 #include <random>
 #include <string>
 #include <utility>
@@ -30,7 +32,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shared.tav", kGood[] = "good.tav",
-               kDamaged[] = "damaged.tav";
+               kDamaged[] = "damaged.tav", kRenamed[] = "renamed.tav", kBackup[] = "backup";
 constexpr size_t kWriters = 4, kWords = 300;
 constexpr uint32_t kHang = 120;  // seconds
 
@@ -325,6 +327,33 @@ int CheckPairs() {
   return result ? result : AnswersAsNew(infobase) ? 0 : 6;
 }
 
+// As many at once as there were writers, so that each may want an undo file that one of them has left. The
+// copy may have been made in the middle of a save, and then can't be opened.
+int EditBackup(uint64_t seed) {
+  Random random(seed);
+  std::list<Infobase> users(kWriters);
+  for (Infobase& user : users)
+    if (!user.Open(kShared, 2) || !user.Add(nullptr, MakeText(random), "backup", false, nullptr)) return 0;
+  for (Infobase& user : users) user.Save();
+  return 0;
+}
+
+void PutBackupInPlace(Random& random) {
+  fs::rename(kShared, kRenamed);
+  fs::copy_file(kBackup, kShared);
+  const uint64_t seed = random();
+  if (const int result = End(Start([=] { return EditBackup(seed); })))
+    Report("editing the backup ended with " + std::to_string(result), kShared);
+  if (Pick(random, 2)) {
+    const auto open = [] {
+      isTold = true;
+      return Infobase().Open(kRenamed, 1) ? 0 : 1;
+    };
+    if (End(Start(open)) != 0) Report("can't be opened beside its backup", kRenamed);
+  }
+  fs::rename(kRenamed, kShared);
+}
+
 void WriteTogether(Random& random) {
   std::vector<pid_t> writers;
   for (size_t writer = 0; writer < kWriters; ++writer) {
@@ -332,12 +361,21 @@ void WriteTogether(Random& random) {
     writers.push_back(Start([=] { return WriteOn(writer, seed); }));
   }
   for (const pid_t writer : writers) {
-    usleep(Pick(random, 1500000));
+    usleep(Pick(random, 1000000));
+    if (Pick(random, 3) == 0) fs::copy_file(kShared, kBackup, fs::copy_options::overwrite_existing);
+    if (Pick(random, 3) == 0) {
+      fs::rename(kShared, kRenamed);
+      usleep(Pick(random, 500000));
+      if (Pick(random, 2) == 0) kill(writer, SIGKILL);
+      fs::rename(kRenamed, kShared);
+    }
+    usleep(Pick(random, 500000));
     kill(writer, SIGKILL);
     const int result = End(writer);
     if (result != 0 && result != 1000 + SIGKILL)
       Report("a writer ended with " + std::to_string(result), kShared);
   }
+  if (Pick(random, 2) && fs::exists(kBackup)) PutBackupInPlace(random);
   if (const int result = End(Start(CheckPairs)))
     Report("the check ended with " + std::to_string(result), kShared), fs::remove(kShared);
 }
@@ -459,6 +497,7 @@ int main(int count, char** arguments) {
   for (; given.empty() && isBefore(0.5); ++rounds) {
     if (!fs::exists(kShared)) {
       fs::copy_file(kGood, kShared);
+      fs::remove(kBackup);
       std::fill_n(pairs, kWriters * kPairs, kUnused);
     }
     WriteTogether(random);

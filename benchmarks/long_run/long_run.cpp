@@ -5,10 +5,10 @@
 //
 // Each user is a process that types, splits, joins, deletes, cuts and pastes, writes notes and popups, sets
 // bookmarks and highlighters, undoes, saves, closes and opens again. Now and then one optimizes the infobase
-// in place, and now and then one is killed, mostly in a save. After each round the infobase must be sound,
-// hold what the users were told (plain_list.h), and a query for a word must give the records that have it. At
-// the first fault it ends, and keeps the folder with the infobase, its state one round before, and the
-// journal.
+// in place, and now and then one is killed, mostly in a save; the infobase then gets another name for a
+// moment, while the others go on. After each round the infobase must be sound, hold what the users were told
+// (plain_list.h), and a query for a word must give the records that have it. At the first fault it ends, and
+// keeps the folder with the infobase, its state one round before, and the journal.
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -16,6 +16,7 @@
 
 #include <iostream>
 #include <random>
+#include <thread>
 
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document/text/fragment_builder.h"
@@ -151,6 +152,18 @@ class LongRun {
       if (!own.empty()) fs::remove_all(path);
   }
 
+  void RenameForAMoment() {
+    Shared& shared = *thisLife.shared;
+    shared.isRenamed = true;
+    if (!shared.isOptimizing) {
+      const fs::path renamed = folder_ / "renamed.tav";
+      fs::rename(thisLife.infobase, renamed);
+      std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 300));
+      fs::rename(renamed, thisLife.infobase);
+    }
+    shared.isRenamed = false;
+  }
+
   // Who was killed begins anew.
   bool Work(int edits) {
     bool isWell = true;
@@ -169,6 +182,7 @@ class LongRun {
         thisLife.shared->editsLeft = 0;
       } else {
         ++deaths_;
+        RenameForAMoment();
         BeginUser(user);
       }
     }

@@ -295,7 +295,7 @@ class User : public ViewTest {
 
   void OptimizeInPlace() {
     if (thisLife.shared->isOptimizing.exchange(true)) return;
-    if (Close()) {
+    if (!thisLife.shared->isRenamed && Close()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(Below(300)));
       tagTAVSESSION* manager = nullptr;
       tagTOOLSESSION* tool = nullptr;
