@@ -1,6 +1,8 @@
 // After any crash an infobase opens in the state before or after the save, also when the recovery crashes
 // too.
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -304,6 +306,35 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
     });
   }
   EXPECT_GT(refused, 10u);
+}
+
+// Where only its owner may write the infobase, others may still add files to the folder.
+TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uid_t kAuthor = 12345, kStranger = 12346;
+  Make();
+  const DiskFiles start = ReadDisk();
+  const auto [before, after, events] = RecordSave([](Session&) {});
+  std::mt19937 random(7);
+  size_t refused = 0;
+  for (const auto& [maker, mode] :
+       {std::pair(kAuthor, 0644), {0, 0644}, {kStranger, 0666}, {kStranger, 0644}}) {
+    const bool isPlanted = maker == kStranger && mode == 0644;  // then it is as if there were none
+    for (size_t count = 0; count <= events.size(); ++count)
+      CrashedDisk(start, events, count).ForEach(1, random, [&](const DiskFiles& disk) {
+        WriteDisk(disk);
+        if (chown(kName, kAuthor, 0) != 0 || chmod(kName, mode) != 0) FAIL();
+        if (std::filesystem::exists("a.000") && chown("a.000", maker, 0) != 0) FAIL();
+        try {
+          const std::string found = OpenAndSave(nullptr, nullptr);
+          EXPECT_TRUE(isPlanted || found == before || found == after) << found;
+        } catch (const common::CException& error) {
+          EXPECT_TRUE(isPlanted) << error.GetText();
+          ++refused;
+        }
+      });
+  }
+  EXPECT_GT(refused, 0);
 }
 
 // That has stayed behind when the infobase was renamed, and lies there when it gets its name back.

@@ -1,4 +1,6 @@
 // Users of a page file: who edits it, who may save, and what happens to the work of those who died.
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <optional>
@@ -26,6 +28,15 @@ std::vector<fs::path> ListFolderOf(const std::string& path) {
   for (fs::directory_iterator entry(platform::GetDir(path), error), end; entry != end; entry.increment(error))
     files.push_back(entry->path());
   return files;
+}
+
+// Where only its owner may write the infobase, an undo file that belongs neither to him nor to root is none:
+// whoever may add files to the folder would bring an old state back with it.
+bool IsPlanted(const CBackupFile& undo, const std::string& infobase) {
+  constexpr uid_t kRoot = 0;
+  struct stat file, own;
+  return stat(infobase.c_str(), &own) == 0 && !(own.st_mode & (S_IWGRP | S_IWOTH)) &&
+         lstat(undo.GetPath().c_str(), &file) == 0 && file.st_uid != own.st_uid && file.st_uid != kRoot;
 }
 
 }  // namespace
@@ -322,7 +333,8 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
       isUndone = UndoSaveOf(dead, undoNumber, backup);
     } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-      backup.Find(mask, undoNumber, GetBackupOwner(dead, mask));
+      if (backup.Find(mask, undoNumber, GetBackupOwner(dead, mask)) && IsPlanted(backup, GetPath()))
+        backup.Close();
     }
     ReleaseItemLocksOf(dead, backup);
     LockedUsers users(*this);
@@ -354,10 +366,10 @@ bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backu
   if (!FindOwnBackup(dead, number, mask, backup)) {
     try {
       backup.Open(mask, number, owner);
-      if (!IsUndoneBy(backup)) CBackupFile::ThrowMissing(backup.GetPath());
+      if (IsPlanted(backup, GetPath()) || !IsUndoneBy(backup)) CBackupFile::ThrowMissing(backup.GetPath());
     } catch (const CException&) {
       if (!NeedsNoUndoing()) throw;
-      backup.Find(mask, number, owner);
+      if (backup.Find(mask, number, owner) && IsPlanted(backup, GetPath())) backup.Close();
       return false;
     }
   }
@@ -380,7 +392,8 @@ bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::stri
     if (!backup.Find(file.replace_extension(ending), number, {GetIdentity(), dead})) continue;
     const auto save = ReadSaveBegun(backup);
     const bool isOurs = save && save->file == SaveBegun::kThis;
-    if ((isOurs || !others.contains(backup.ReadMark())) && IsUndoneBy(backup))
+    if (!IsPlanted(backup, GetPath()) && (isOurs || !others.contains(backup.ReadMark())) &&
+        IsUndoneBy(backup))
       last = std::max(last, {fs::last_write_time(backup.GetPath(), error), backup.GetPath()});
     backup.Close();
   }
