@@ -1,5 +1,7 @@
 #include "filters/html/reading/options.h"
 
+#include <algorithm>
+
 #include "filters/html/text/values.h"
 
 namespace html {
@@ -32,6 +34,7 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* options) {
   checksFileSize = flag("CheckFileSize", false);
   maxOutput = FltOptGetUlNum(options, "MaxOutput", kUsualMaxOutput) * kKilobyte;
   maxObject = FltOptGetUlNum(options, "MaxObject", kUsualMaxObject) * kKilobyte;
+  if (checksFileSize) web.mostWaiting = std::min(web.mostWaiting, maxObject);
   requestInterval = FltOptGetInt(options, "RequestInterval", kUsualInterval);
   inlineImages = flag("InlineImages", true);
   followLinks = flag("FollowLinks", false);

@@ -14,7 +14,7 @@ namespace {
 
 using common::FormatPrintf;
 
-constexpr uint64_t kLargestItem = 1 << 30;  // a server may send for ever
+constexpr uint64_t kLargestItem = 1 << 30, kLargestPage = 100 << 20;  // a server may send for ever
 
 // In the order of their texts.
 constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 206, 300, 301,
@@ -112,13 +112,19 @@ Answer Retrieval::GrabRemoteFile(Item* item) {
   flt::OutputFile out(messages_);
   flt::Check(out.Open(item->file));
   item->checksum = kNoText;
+  std::optional<uint64_t> most;
   const Answer answer = grabber_.GetUrl(
       address, [&](Grabber::Stage stage, const Url& asked) { Tell(stage, asked, out.GetPosition()); },
-      [&](std::string_view bytes) {
+      [&](std::string_view bytes, std::string_view type) {
+        if (!most) {
+          const bool isPage =
+              IsTextType(type.empty() ? GuessContentType(address, bytes.substr(0, kTypedHeadSize)) : type);
+          most = isPage ? kLargestPage : kLargestItem;
+        }
         out << bytes;
         item->checksum = ChecksumOf(bytes, *item->checksum);
         flt::Check(out.GetResult());
-        if (out.GetPosition() > kLargestItem) return false;
+        if (out.GetPosition() > *most) return false;
         return !checks ||
                (out.GetPosition() <= options_.maxObject && (total_ += bytes.size()) <= options_.maxOutput);
       });

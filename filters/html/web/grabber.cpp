@@ -76,7 +76,7 @@ class Transfer {
       int running = 0, waiting = 0;
       if (curl_multi_perform(connections_, &running) != CURLM_OK) return Describe(CURLE_FAILED_INIT);
       if (!body_.empty() && !HasGoodStatus()) return Describe(CURLE_OK);
-      if (!body_.empty() && take && !take(std::exchange(body_, {})))
+      if (isTooMuch_ || (!body_.empty() && take && !take(std::exchange(body_, {}), GetContentType())))
         return Describe(CURLE_OK, Answer::kStopped);
       if (const CURLMsg* end = curl_multi_info_read(connections_, &waiting))
         return Describe(end->data.result);
@@ -165,6 +165,8 @@ class Transfer {
 
   static size_t OnBody(char* bytes, size_t, size_t count, void* context) noexcept {
     auto& self = *static_cast<Transfer*>(context);
+    self.isTooMuch_ = self.body_.size() + count > self.settings_.mostWaiting;
+    if (self.isTooMuch_) return 0;
     try {
       self.body_.append(bytes, count);
     } catch (const std::bad_alloc&) {
@@ -188,6 +190,12 @@ class Transfer {
   }
   bool HasGoodStatus() const { return !speaksHttp_ || GetStatus() / 100 == 2; }
 
+  // Empty when the server has not said.
+  std::string GetContentType() const {
+    const char* const type = Get<const char*>(CURLINFO_CONTENT_TYPE);
+    return type ? type : "";
+  }
+
   Grabber::Stage GetStage() const {
     using enum Grabber::Stage;
     if (hasBody_) return kReceiving;
@@ -203,7 +211,7 @@ class Transfer {
     if (answer.status && !HasGoodStatus()) answer.failure = Answer::kStatus;
     if (answer.failure == Answer::kOther) answer.detail = curl_easy_strerror(code);
     if (answer.failure == Answer::kNone && !speaksHttp_) answer.status = kStatusOk;
-    if (const char* type = Get<const char*>(CURLINFO_CONTENT_TYPE)) answer.contentType = type;
+    answer.contentType = GetContentType();
     if (const auto size = Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); size >= 0) answer.size = size;
     if (const auto time = Get<curl_off_t>(CURLINFO_FILETIME_T); time > 0) answer.modified = time;
     return answer;
@@ -216,7 +224,7 @@ class Transfer {
   curl_slist* headers_ = nullptr;
   std::string body_;  // not yet taken
   uint64_t lastByte_ = 0;
-  bool speaksHttp_ = false, hasBody_ = false;
+  bool speaksHttp_ = false, hasBody_ = false, isTooMuch_ = false;
 };
 
 Answer GetFileInfo(const Url& address) {

@@ -27,6 +27,8 @@ struct GrabberSettings {
   PROXY_INFO proxies;
   std::string email;           // goes out as "From"
   uint32_t patience = 60'000;  // milliseconds without a byte
+  // What may wait to be taken. A packed answer of some bytes can hold a thousand million.
+  uint64_t mostWaiting = 100 << 20;
 };
 
 struct Answer {
@@ -59,8 +61,8 @@ class Grabber {
   enum class Stage { kResolving, kConnecting, kRequestSent, kReceiving, kClosed, kRedirected };
   // Called some twenty times a second. Both may throw, which ends the transfer.
   using Tell = std::function<void(Stage stage, const Url& address)>;
-  // False stops the transfer.
-  using Take = std::function<bool(std::string_view bytes)>;
+  // `type`: the server's word. False stops the transfer.
+  using Take = std::function<bool(std::string_view bytes, std::string_view type)>;
 
   explicit Grabber(GrabberSettings settings) : settings_(std::move(settings)) {}
   ~Grabber();

@@ -129,7 +129,7 @@ TEST(UrlManager, IdsStayTheSameWhereverTheFolderIs) {
 
 Answer Get(const GrabberSettings& settings, const std::string& address) {
   return Grabber(settings).GetUrl(
-      At(address), [](auto, auto&) {}, [](auto) { return true; });
+      At(address), [](auto, auto&) {}, [](auto, auto) { return true; });
 }
 
 TEST(Grabber, ProxiesAndTheirExceptions) {
@@ -156,13 +156,30 @@ TEST(Grabber, AnswersAreUnpackedAndCookiesLastForOneRequest) {
   std::string text;
   const auto get = [&](const std::string& path) {
     return grabber.GetUrl(
-        At(server.Address(path)), [](auto, auto&) {}, [&](auto bytes) { return text += bytes, true; });
+        At(server.Address(path)), [](auto, auto&) {}, [&](auto bytes, auto) { return text += bytes, true; });
   };
   EXPECT_EQ(get("/").failure, Answer::kNone);
   EXPECT_EQ(text.size(), 8000);
   get("/packed");
   EXPECT_THAT(server.TakeRequests(),
               ElementsAre(Not(HasSubstr("Cookie")), HasSubstr("Cookie: id=1"), Not(HasSubstr("Cookie"))));
+}
+
+TEST(Grabber, OnlySoMuchOfAPackedAnswerWaits) {
+  constexpr std::string_view kZeros =  // ten million, packed twice
+      "\037\213\010\000\000\000\000\000\002\003\355\330\275\011\302\100\000\200\321\113\242\020\054\164\004\335\103\010\126\301\322\306\041\154\134\301\003\113\101\254\304\005\122\073\203\265\003\210\205\033\210\033\370\167\153\034\357\125\337\014\337\170\127\207\244\254\236\227\242\370\107\074\174\316\257\172\020\000\000\000\200\314\305\373\266\112\063\040\114\276\267\166\261\004\000\000\000\162\267\032\015\347\351\005\364\336\233\307\176\326\167\107\000\162\263\056\257\335\264\211\307\123\370\001\153\311\107\034\026\046\000\000"sv;
+  TestServer server;
+  server.Serve("/", std::string(kZeros), "text/html\r\nContent-Encoding: gzip, gzip");
+  for (const uint64_t most : {1'000'000, 20'000'000}) {
+    size_t largest = 0;
+    const Answer answer =
+        Grabber({.mostWaiting = most})
+            .GetUrl(
+                At(server.Address("/")), [](auto, auto&) {},
+                [&](auto bytes, auto) { return largest = std::max(largest, bytes.size()), true; });
+    EXPECT_EQ(answer.failure, most < 10'000'000 ? Answer::kStopped : Answer::kNone);
+    EXPECT_LE(largest, most);
+  }
 }
 
 TEST(Grabber, SilenceFailsAndAPasswordStaysWithItsServer) {
