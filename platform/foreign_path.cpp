@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <charconv>
 #include <filesystem>
 
@@ -69,6 +70,20 @@ std::string FindForeignPath(const std::string& folder, std::string_view path) {
     at = end + 1;
   }
   return found;
+}
+
+bool IsHiddenFrom(const std::string& document, const std::string& file) {
+  namespace fs = std::filesystem;
+  std::error_code error, missing;
+  const fs::path native = fs::absolute(NativePath(document), error), place = fs::canonical(file, missing);
+  if (missing || place == fs::canonical(native, error)) return false;
+  const fs::path home = fs::canonical(native.parent_path(), error);  // a link there opens no other folder
+  const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());
+  const auto name = std::prev(place.end());
+  const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
+  // A book's attached files keep their names, in folders of its own.
+  const bool isAttached = rest == home.end() && own != name;
+  return std::any_of(own, name, isHidden) || (isHidden(*name) && !isAttached);
 }
 
 }  // namespace platform

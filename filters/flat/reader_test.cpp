@@ -180,16 +180,19 @@ TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
 }
 
 TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
-  std::filesystem::create_directory("book");
+  for (const char* folder : {"book", ".keys"}) std::filesystem::create_directory(folder);
   inputName_ = "book/input";
-  for (const char* file : {"key", "letter", "words", "book/own"}) Put(file, "x");
+  for (const char* file : {"key", "letter", "words", "book/own", ".keys/private"}) Put(file, "x");
   std::filesystem::create_symlink("../letter", "book/link");
   Put("book/law.def",
       "<OD:FO:A,Bitmap,\"../key\"><OD:IP:B,\"../key\"><OD:FO:C,Bitmap,\"own\"><OD:FO:D,Bitmap,\"../none\">"
-      "<OD:DL:E,txt,\"link\">");
-  Read<From_TMF31>("<DI:\"law.def\"><RD><FI:\"../words\">");
-  EXPECT_THAT(TakeLog(), ElementsAre("Notice FRTMF:4126 Files from other folders were taken in: " + folder_ +
-                                     "/key, " + folder_ + "/letter, " + folder_ + "/words"));
+      "<OD:DL:E,txt,\"link\"><OD:DL:F,txt,\"../.keys/private\"><OD:IP:F,\"../.keys/private\">");
+  const std::string codes =
+      Read<From_TMF31>("<DI:\"law.def\"><RD><FI:\"../words\"><FI:\"../.keys/private\">");
+  EXPECT_EQ(codes.find("private"), codes.npos);
+  EXPECT_THAT(TakeLog(), ElementsAre("Warning TavFlt:3927 Files from other folders were taken in: " +
+                                         folder_ + "/key, " + folder_ + "/letter, " + folder_ + "/words",
+                                     testing::EndsWith(": " + folder_ + "/.keys/private")));
 }
 
 TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {

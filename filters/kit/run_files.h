@@ -10,10 +10,36 @@
 #include <string>
 #include <vector>
 
+#include "filters/kit/messages.h"
 #include "filters/kit/session.h"
 #include "platform/path.h"
 
 namespace flt {
+
+// The files that documents name, such as pictures. A stranger may have written a document, and the infobase
+// may be passed on: so none comes along from a hidden folder, and the log names those from other folders.
+class NamedFiles {
+ public:
+  // Of `Report`.
+  static constexpr const char* kMessages[] = {"TavFlt:3927", "TavFlt:3928"};
+
+  // Whether the document that a reader has begun with may bring along a file that it, or what it leads to,
+  // names. To be asked before the file is read.
+  bool MayTake(const std::string& document, const std::string& path);
+  // It has come in.
+  void NoteTaken(const std::string& document, const std::string& path);
+  // What has come from other folders, and what has not come. At the end of a run.
+  void Report(const Messages& messages);
+
+ private:
+  struct Group {
+    size_t count = 0;
+    std::string first;
+  };
+  std::set<std::string> taken_, hidden_;
+  // By the first step of their way that leads away from the document; the longest ways first.
+  std::map<std::pair<size_t, std::string>, Group> elsewhere_;
+};
 
 // A program that asks begins this anew with each of its runs; else each filter session does.
 struct RunFiles {
@@ -30,6 +56,7 @@ struct RunFiles {
   std::map<std::string, bool> answers;                   // to questions that stand for several files
   std::vector<std::string> written;                      // by the last output, which took their places
   std::set<std::string> parts;                           // of them, the outputs that it was split into
+  NamedFiles named;
 };
 
 inline RunFiles& FilesOfRun(tagTOOLSESSION* tool) {

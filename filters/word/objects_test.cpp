@@ -244,7 +244,8 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
 }
 
 TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
-  std::filesystem::create_directories("book/art");
+  for (const char* folder : {"book/art", ".keys"}) std::filesystem::create_directories(folder);
+  Put(".keys/rose.gif", "GIF");
   Put("book/art/rose.gif", "GIF");
   inputName_ = "book/input.doc";
   for (const Version version : kVersions) {
@@ -255,7 +256,8 @@ TEST_F(ObjectsTest, ALinkedPictureIsFoundFromTheDocument) {
     EXPECT_EQ(Import(linking(u"Art\\\\ROSE.GIF")), "Picture gif 0x0.");
     EXPECT_EQ(bytes_, Get("book/art/rose.gif"));
     EXPECT_EQ(Import(linking(u"art\\\\rose.gif"), "Picture=0"), ".");
-    for (const char16_t* path : {u"art", u"/dev/zero", u"http://127.0.0.1/rose.gif", u""}) {
+    for (const char16_t* path :
+         {u"../.keys/rose.gif", u"art", u"/dev/zero", u"http://127.0.0.1/rose.gif", u""}) {
       EXPECT_EQ(Import(linking(path)), "result.");
       EXPECT_EQ(TakeLog().size(), 1u);
     }

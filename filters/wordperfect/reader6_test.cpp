@@ -237,12 +237,13 @@ TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {
               ContainsRegex(placed));
   EXPECT_EQ(bytes, "onetwo");
 
-  std::filesystem::create_directories("case/art");
+  for (const char* folder : {"case/art", ".keys"}) std::filesystem::create_directories(folder);
+  Put(".keys/seal.wpg", "key");
   inputName_ = "case/brief.wpd";
   Put("case/art/seal.wpg", "seal");
   EXPECT_THAT(Codes(Document6(Box(3, {1}), {{64, "ART\\SEAL.WPG"}})), ContainsRegex(placed));
   EXPECT_EQ(Get("case/art/seal.wpg"), bytes);
-  for (const char* link : {"art", "/dev/zero", "missing", ""})
+  for (const char* link : {"../.keys/seal.wpg", "art", "/dev/zero", "missing", ""})
     EXPECT_EQ(Codes(Document6(Box(3, {1}) + "g", {{64, link}})), "'g'");
 }
 

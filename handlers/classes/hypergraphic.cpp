@@ -18,7 +18,8 @@ using namespace hgx;
 
 std::string ReadImageOf(const std::string& textPath, const std::string& imageName) {
   for (const std::string& folder : {platform::GetDir(textPath), std::string()})
-    if (const std::string path = platform::FindForeignPath(folder, imageName); !path.empty())
+    if (const std::string path = platform::FindForeignPath(folder, imageName);
+        !path.empty() && !platform::IsHiddenFrom(textPath, path))
       return ReadFile(path);
   Obj_Error(msg::kCannotOpen, {imageName});
 }

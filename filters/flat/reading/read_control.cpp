@@ -48,11 +48,12 @@ void From_TMF31::Include(Word code) {
   const std::string name = in_.Expect(kColon).Name(Parameters::kFileName);
   CloseAndNest();
   const bool isDefinitions = code == "DI"_w;
+  const std::string path = FindFile(name);
+  if (!MayTake(path)) return;
   if (passesIncludes_) {
     SendCode(isDefinitions ? TF_INCLUDE_DEF : TF_INCLUDE_TMF, name.c_str());
     return;
   }
-  const std::string path = FindFile(name);
   const auto isIt = [&](const Source* file) { return platform::ArePathsEquivalent(path, file->GetPath()); };
   if (std::ranges::any_of(files_, isIt)) return Report(msg::kAlreadyIncluded, in_.source->Tell(), {name});
   std::string fullPath = path;
@@ -70,7 +71,7 @@ void From_TMF31::Include(Word code) {
     flt::Fail(TFERR_FORMAT);
   }
   SendProgress();  // files without records may go on for long
-  NoteFile(path);
+  NoteTaken(path);
   if (ReadFile(path, isDefinitions ? kTopOfDefinitions : level_->open) == TFERR_NOT_FOUND)
     return Report(msg::kCannotInclude, in_.source->Tell(), {name});
   if (isDefinitions) definitionFiles_[fullPath] = parsed_;

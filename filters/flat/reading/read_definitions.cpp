@@ -126,8 +126,8 @@ void From_TMF31::DefineObject(TFCODE question, const void* name, const std::stri
   definition.file = path.c_str();
   if (!flt::IsTempFileObjName(file)) definition.originalFile = file.c_str();
   SendProgress();
-  if (SendCode(question, name, &definition) != 0) return;
-  NoteFile(path);
+  if (!MayTake(path) || SendCode(question, name, &definition) != 0) return;
+  NoteTaken(path);
   SendCode(static_cast<TFCODE>(question - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT), name, &definition);
 }
 
@@ -181,6 +181,7 @@ void From_TMF31::Property(const std::string& name) {
   in_.TakeId();
   Close();
   SendProgress();
+  if (!MayTake(path)) return;
   platform::CFile file;
   int error = file.TryOpen(platform::kOpenShared, path);
   std::string bytes;
@@ -193,7 +194,7 @@ void From_TMF31::Property(const std::string& name) {
     return Report(isMissing ? msg::kFileNotFound : msg::kCannotOpenForReading, in_.source->Tell(),
                   {path, error});
   }
-  NoteFile(path);
+  NoteTaken(path);
   const FLTPROPERTYDEF definition{
       .mode = mode, .data = bytes.data(), .length = static_cast<uint32_t>(bytes.size())};
   SendCode(TF_DEFINE_PROPERTY, name.c_str(), &definition);

@@ -159,12 +159,9 @@ int32_t From_TMF31::Parse(const std::string& path) {
   isLinkRefused_ = false;
   included_ = 0;
   ++parsed_;
-  if (!platform::GetFullPath(path, &folder_)) folder_ = path;
-  folder_.erase(folder_.rfind('/') + 1);
   takesOlderObjects_ = SendCode(TF_OK_31_OBJECT) == 0;
   const int32_t result = flt::Guarded(
       Tool(), [&] { return ReadFile(path, isStyleSheet_ ? kTopOfDefinitions : kTopOfFlatFile); });
-  ReportFilesFromElsewhere();
   FreeCapture();
   return result;
 }
@@ -379,19 +376,12 @@ std::string From_TMF31::FindFile(const std::string& name) const {
   return path;
 }
 
-// A file can name any that its reader may read, and so carry it off into an infobase that is passed on.
-void From_TMF31::NoteFile(const std::string& path) {
-  std::string full;
-  std::error_code missing;
-  if (platform::GetFullPath(path, &full) && !full.starts_with(folder_) &&
-      std::filesystem::is_regular_file(full, missing))
-    elsewhere_.insert(full);
+bool From_TMF31::MayTake(const std::string& path) const {
+  return flt::FilesOfRun(Tool()).named.MayTake(files_[0]->GetPath(), path);
 }
 
-void From_TMF31::ReportFilesFromElsewhere() {
-  std::string names;
-  for (const std::string& path : std::exchange(elsewhere_, {})) names += (names.empty() ? "" : ", ") + path;
-  if (!names.empty()) FltLogMessage(msg::kFromOtherFolders, {names});
+void From_TMF31::NoteTaken(const std::string& path) const {
+  flt::FilesOfRun(Tool()).named.NoteTaken(files_[0]->GetPath(), path);
 }
 
 tagFLTPOSINFO From_TMF31::Locate(uint64_t place) {

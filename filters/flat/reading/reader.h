@@ -2,7 +2,6 @@
 // files read_*.cpp say what they send.
 #pragma once
 
-#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -104,8 +103,9 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> ends,
                                               size_t* which = nullptr);
   std::string FindFile(const std::string& name) const;
-  void NoteFile(const std::string& path);
-  void ReportFilesFromElsewhere();
+  // What a file names is only read when it may be, and noted when it has come in.
+  bool MayTake(const std::string& path) const;
+  void NoteTaken(const std::string& path) const;
 
   void Report(uint32_t message) { Report(message, in_.source->Tell()); }
   void Report(uint32_t message, uint64_t place);
@@ -158,8 +158,6 @@ class From_TMF31 final : public flt::CFromFilter {
   std::unordered_map<std::string, size_t> definitionFiles_;
   size_t parsed_ = 0;                // sources, with the one that is being read
   size_t included_ = 0;              // files, counted as often as they were read
-  std::string folder_;               // of the top file, with a separator at its end
-  std::set<std::string> elsewhere_;  // the files taken in that do not lie there or below
   Level* level_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // for messages

@@ -169,6 +169,7 @@ int32_t EndRun(FilterSession& session, int32_t result) {
   }
   if (!result && outcome == FLTOUTCOME_STAYS_BESIDE && session.output.firstName) KeepBeside(session);
   session.output.draft.Discard();
+  flt::FilesOfRun(session.tool).named.Report(session.tool);
   return result;
 }
 

@@ -132,6 +132,7 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           CUrlManager(options_.limits, GetDocuments(), GetNaming()),
           SavedSite(*this, named),
           {*this, retrieval_}};
+  retrieval_.BeginAt(*start);
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
   try {
@@ -267,7 +268,7 @@ void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
   if (isStart) BeginOutput();
 
   const auto [arrived, known] = run.urls.Arrive(document, item->address, item->checksum);
-  if (arrived) return void(run.items.emplace(arrived, *item));
+  if (arrived) return retrieval_.NoteTaken(*item), void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
   if (isStart) {
     WriteLink(run, document, Anchors::JumpTo(known), document.address.Text());

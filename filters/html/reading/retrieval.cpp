@@ -7,6 +7,7 @@
 #include "filters/html/html.enu.h"
 #include "filters/html/web/content_types.h"
 #include "filters/html/web/url_manager.h"
+#include "filters/kit/run_files.h"
 #include "platform/clock.h"
 
 namespace html {
@@ -22,6 +23,12 @@ constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 20
                                       407, 408, 409, 410, 411, 412, 500, 501, 502, 503, 504};
 
 }  // namespace
+
+void Retrieval::BeginAt(const Url& start) {
+  std::error_code unknown;
+  start_ = start.LocalPath();
+  if (std::filesystem::is_directory(start_, unknown)) start_ += "/index.html";
+}
 
 bool Retrieval::IsBinary(const Url& address) {
   if (address.IsFile()) return false;
@@ -43,11 +50,16 @@ std::optional<Item> Retrieval::GetPicture(const Url& address) {
   if (!address.IsData())
     status_.StatusUpdate(FormatPrintf(messages_.String(msg::kGettingImage), {address.Text()}));
   std::optional<Item> item = address.IsData() ? Unpack(address) : Get(address, msg::kPictureLeftOut);
-  if (!item || !GetPictureExtension(item->head).empty()) return item;
+  if (!item) return item;
+  if (!GetPictureExtension(item->head).empty()) return NoteTaken(*item), item;
   RemoveFile(*item);
   messages_.FltLogMessage(msg::kPictureLeftOut, {item->address.Text() + " (" +
                                                  messages_.String(msg::kUnreadablePictureFormat) + ')'});
   return std::nullopt;
+}
+
+void Retrieval::NoteTaken(const Item& item) const {
+  if (!item.IsDownloaded()) flt::FilesOfRun(messages_.Tool()).named.NoteTaken(start_, item.file);
 }
 
 std::optional<Item> Retrieval::Unpack(const Url& address) {
@@ -90,6 +102,8 @@ std::optional<Item> Retrieval::Get(const Url& address, uint32_t failure) {
     item.address = Url::OfFile(item.file + "/index.html");
     item.file = item.address.LocalPath();
   }
+  if (!item.IsDownloaded() && !flt::FilesOfRun(messages_.Tool()).named.MayTake(start_, item.file))
+    return std::nullopt;
   // A pipe or a device would be read for ever.
   if (!std::filesystem::is_regular_file(item.file, error)) return fail(messages_.String(msg::kNoSuchFile));
   std::optional<std::string> head = flt::ReadFileStart(item.file, kTypedHeadSize);

@@ -27,11 +27,15 @@ class Retrieval {
   Retrieval(const flt::Messages& messages, const ReaderOptions& options, Status& status)
       : messages_(messages), options_(options), status_(status), grabber_(options.web) {}
 
+  // Decides which files the pages that follow may bring along.
+  void BeginAt(const Url& start);
   // Whether an address on the web is known to hold neither text nor picture.
   bool IsBinary(const Url& address);
   // None when it can't be had; `failure` is the number of the message that says so.
   std::optional<Item> GetDocument(const Url& address, uint32_t failure);
   std::optional<Item> GetPicture(const Url& address);
+  // It comes in.
+  void NoteTaken(const Item& item) const;
 
   // A free name in the private folder, which goes with `RemoveFiles`.
   std::string MakeFileName();
@@ -53,6 +57,7 @@ class Retrieval {
   const ReaderOptions& options_;
   Status& status_;
   Grabber grabber_;
+  std::string start_;  // the file that the run has begun with, if any
   platform::TempFolder folder_;
   uint64_t files_ = 0;
   uint64_t total_ = 0;   // bytes announced and bytes received

@@ -4,6 +4,7 @@
 
 #include "filters/html/tests/html_bench.h"
 #include "filters/html/web/testing/server.h"
+#include "filters/kit/run_files.h"
 
 namespace html {
 namespace {
@@ -64,6 +65,39 @@ TEST_F(Sites, AManualOnDisk) {
       "AT('#C') 'plain' END_LINE "
       "'  <https://\\xE9>' | 'more'");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Unable to retrieve URL: file:///pipe.html")));
+}
+
+TEST_F(Sites, APageBringsNothingAlongFromHiddenFolders) {
+  for (const char* folder : {"home/.ssh", "home/.app/book/.git", "home/saved/book", "home/images"})
+    fs::create_directories(folder);
+  for (const char* file : {"home/.ssh/key", "home/.netrc", "home/.app/book/.git/key"}) Put(file, "secret");
+  for (const char* file : {"home/images/a.gif", "home/images/b.gif", "home/.ssh/a.gif"}) Put(file, kGif);
+  Put("home/letter.txt", "letter"), Put("home/.app/own.txt", "own");
+  fs::create_directory_symlink("../../.ssh", "home/saved/book/more");
+  fs::create_directory_symlink("home/saved/book", "way");
+  const std::string page =
+      "a<iframe src=../../.ssh/key></iframe><iframe src=more/key></iframe><a href=../../.netrc>b</a>"
+      "<img src=../../.ssh/a.gif><img src='file://" +
+      folder_ + "/home/.ssh/a.gif'><img src=more/a.gif><img src=../../images/a.gif>";
+  Put("home/saved/book/index.html",
+      page + "<img src=../../images/b.gif><iframe src='file://" + folder_ + "/home/letter.txt'></iframe>");
+  for (const char* start : {"home/saved/book/index.html", "home/saved/book", "way/index.html"}) {
+    flt::FilesOfRun(&tool_) = {};
+    session_.documents.clear();
+    const std::string codes = Import(start, "FollowLinks=1;LevelsDeep=1");
+    EXPECT_EQ(codes.find("secret"), codes.npos) << codes;
+    EXPECT_NE(codes.find("'letter'"), codes.npos) << codes;
+    EXPECT_THAT(
+        TakeComplaints(),
+        ElementsAre("Warning TavFlt:3927 Files from other folders were taken in: /home/images (2 files), "
+                    "/home/letter.txt",
+                    EndsWith(": /home/.netrc, /home/.ssh/a.gif, /home/.ssh/key")))
+        << start;
+  }
+  Put("home/.app/book/index.html", "a<iframe src=../own.txt></iframe><iframe src=.git/key></iframe>");
+  EXPECT_THAT(Import("home/.app/book/index.html"), EndsWith("'own'"));
+  EXPECT_THAT(TakeComplaints(),
+              ElementsAre(EndsWith(": /home/.app/own.txt"), EndsWith(": /home/.app/book/.git/key")));
 }
 
 TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "filters/kit/run_files.h"
 #include "uikit/base/locale_resources.h"
 
 namespace flt {
@@ -51,6 +52,7 @@ std::string Bench::Parse(const tagFLTFROMINFO& reader, const std::string& path) 
       error ? TFERR_NOT_FOUND : reader.parse(reader.instance, file, next.procedure, next.context);
   parsing_ = nullptr;
   reader.end(reader.instance);
+  FilesOfRun(&tool_).named.Report(&tool_);
   return WithResult(printer_.Take(), result);
 }
 

@@ -1,5 +1,6 @@
 #include "filters/word/model/output.h"
 
+#include "filters/kit/run_files.h"
 #include "filters/word/word.enu.h"
 #include "platform/code_page.h"
 
@@ -63,6 +64,14 @@ void Output::Finish() {
   position_.kind = FLTPOS_NONE;
   if (missing_) Log(texts_.missingCharacters, {missing_, path_});
   SendStatus(100);
+}
+
+bool Output::MayTake(const std::string& file) const {
+  return flt::FilesOfRun(filter_.Tool()).named.MayTake(path_, file);
+}
+
+void Output::NoteTaken(const std::string& file) const {
+  flt::FilesOfRun(filter_.Tool()).named.NoteTaken(path_, file);
 }
 
 void Output::Log(uint32_t message, flt::Inserts inserts) const {

@@ -44,6 +44,10 @@ class Output {
   // Reports the characters that had no form, and 100 per cent.
   void Finish();
 
+  // Whether the document may bring along a file that it names; then, that it has.
+  bool MayTake(const std::string& file) const;
+  void NoteTaken(const std::string& file) const;
+
   void Log(uint32_t message, flt::Inserts inserts = {}) const;
   // Until it is off again, messages are left out: something else may still help.
   void SetQuiet(bool on) { isQuiet_ = on; }

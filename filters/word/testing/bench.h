@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "filters/kit/run_files.h"
 #include "filters/kit/testing/bench.h"
 #include "filters/word/testing/builder.h"
 
@@ -70,6 +71,7 @@ class ReaderBench : public flt::Bench {
     const int32_t result =
         info.parse(info.instance, inputName_.data(), start.next.procedure, start.next.context);
     info.end(info.instance);
+    flt::FilesOfRun(&tool_).named.Report(&tool_);
     EXPECT_TRUE(isStopped || balance.IsKept());
     return printer_.Take() + (result ? " => " + std::to_string(result) : "");
   }

@@ -179,9 +179,13 @@ bool Objects::PlaceLinked(const std::string& name, uint32_t position, const tagT
     out_.Log(out_.GetTexts().pictureNotFound, {name});
     return false;
   }
+  if (!out_.MayTake(path)) return false;
   const std::string extension(SliceOrLess(platform::FindPathComponents(path).extension, 1));
-  return Send(kPictureCodes, MakeName("_", position),
-              {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr, placement);
+  const bool isTaken =
+      Send(kPictureCodes, MakeName("_", position),
+           {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr, placement);
+  if (isTaken) out_.NoteTaken(path);
+  return isTaken;
 }
 
 bool Objects::Send(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes,

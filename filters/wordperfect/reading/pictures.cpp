@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "common/krypto.h"
+#include "filters/kit/run_files.h"
 #include "platform/file.h"
 #include "platform/foreign_path.h"
 
@@ -33,8 +34,15 @@ std::optional<std::string> Pictures::Define(std::string_view stem, std::string_v
 std::optional<std::string> Pictures::DefineLinked(std::string_view stem, std::string_view link,
                                                   const std::string& document) {
   const std::string path = platform::FindForeignPath(std::filesystem::path(document).parent_path(), link);
-  if (std::error_code error; !std::filesystem::is_regular_file(path, error)) return std::nullopt;
-  const std::string name = NameWithDigest(stem, path);
+  flt::NamedFiles& files = flt::FilesOfRun(messages_.Tool()).named;
+  if (std::error_code error; !std::filesystem::is_regular_file(path, error) || !files.MayTake(document, path))
+    return std::nullopt;
+  const std::optional<std::string> name = SendLinked(NameWithDigest(stem, path), path);
+  if (name) files.NoteTaken(document, path);
+  return name;
+}
+
+std::optional<std::string> Pictures::SendLinked(const std::string& name, const std::string& path) {
   FLTOBJECTDEF block;
   if (const int32_t answer = Ask(name, block)) return IfTaken(answer, name);
   if (flt::TextOf(block.file).empty()) {

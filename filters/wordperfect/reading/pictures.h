@@ -21,6 +21,7 @@ class Pictures {
                                           const std::string& document);
 
  private:
+  std::optional<std::string> SendLinked(const std::string& name, const std::string& path);
   int32_t Ask(const std::string& name, FLTOBJECTDEF& block);
   int32_t SendInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 

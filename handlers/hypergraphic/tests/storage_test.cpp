@@ -233,12 +233,14 @@ TEST_F(Hypergraphics, APlainImageTakesTheLinksOfAText) {
 }
 
 TEST_F(Hypergraphics, FilesAreFoundAndNoneIsDestroyed) {
-  std::filesystem::create_directories("sub/taken.PNG");
+  for (const char* folder : {"sub/taken.PNG", ".keys"}) std::filesystem::create_directories(folder);
+  std::ofstream(".keys/map.png") << image_;
   std::ofstream("sub/Pic.Png") << image_;
   std::ofstream("sub/a.hgx") << "BRIXAHG2<IMG SRC=\"pic.png\">";
   mkfifo("pipe", 0600);
   EXPECT_EQ(Import("BRIXAHG2<IMG SRC=\"gone.gif\">"), "The file \"gone.gif\" could not be opened.");
   EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\"pipe\">"), HasSubstr("could not be opened"));
+  EXPECT_THAT(Import("BRIXAHG2<IMG SRC=\".keys/map.png\">"), HasSubstr("could not be opened"));
   EXPECT_EQ(Import("BRIXAHG2"), "The file \"in.hgx\" could not be read.");
   ASSERT_EQ(ImportFile("sub/a.hgx"), "");
 

@@ -1,5 +1,8 @@
 #include "reader/view/files/running/logged_errors.h"
 
+#include <algorithm>
+
+#include "filters/kit/run_files.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
 #include "reader/view/files/running/strings.enu.h"
@@ -14,13 +17,20 @@ std::string_view MessageNumber(std::string_view line) {
   return number == line.npos ? "" : line.substr(0, line.find(' ', number));
 }
 
+// What a document has brought along from elsewhere would be passed on with the infobase.
+bool IsAboutFilesTaken(const char* line) {
+  return line && std::ranges::any_of(
+                     flt::NamedFiles::kMessages,
+                     [number = MessageNumber(line)](const char* own) { return number.ends_with(own); });
+}
+
 }  // namespace
 
 LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_(session), least_(least) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
     constexpr size_t kMostShown = 6, kLongestLine = 300;
     auto* self = static_cast<LoggedErrors*>(context);
-    if (type < FLTLOG_FAILURE || type > self->least_) return;
+    if (type < FLTLOG_FAILURE || (type > self->least_ && !IsAboutFilesTaken(text))) return;
     ++self->count_;
     if (text && (self->numbers_.emplace(MessageNumber(text)).second || self->first_.size() < kMostShown))
       self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));
