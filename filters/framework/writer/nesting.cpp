@@ -236,6 +236,13 @@ void Writer::BeginCapture(uintptr_t* handle) {
 int32_t Writer::Replay(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
+  constexpr uint64_t kMostReplayed = 64 << 20;  // a few bytes can ask for any number of them
+  if (replayed_ > kMostReplayed) return 0;
+  replayed_ += capture->second.size() + 1;
+  if (replayed_ > kMostReplayed) {
+    host_.Log(msg::kTooMuchReplayed, uint32_t{kMostReplayed >> 20});
+    return 0;
+  }
   const auto write = [](void* self, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
     Writer& writer = *static_cast<Writer*>(self);
     try {

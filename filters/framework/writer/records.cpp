@@ -57,6 +57,7 @@ int32_t Writer::BeginRecord(const char* level, const tagTAVID* id) {
   if (records_->IsOpen()) EndRecord();
   records_->BeginRecord(id);
   ++recordCount_;
+  replayed_ = 0;
   Context& context = Current();
   context.pageBreaks = 0;
   context.paragraphHasText = context.paragraphHasNote = false;

@@ -103,6 +103,7 @@ class Writer {
   uint32_t recordCount_ = 0;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
+  uint64_t replayed_ = 0;  // bytes, into the open record
 
   size_t disabled_ = 0;
   int32_t standingError_ = 0, firstError_ = 0;

@@ -293,6 +293,23 @@ TEST_F(WriterTest, ReplaysWhatItHasCaptured) {
   EXPECT_EQ(Records(), "RECORD_NEW 'ba' TABS(-, 1) 'a' TABS(-, 1)");
 }
 
+TEST_F(WriterTest, ARecordRepeatsOnlySoMuch) {
+  const std::string text(10 << 20, 'a');
+  InfobaseWriter writer(Start(), infobase_, nullptr, nullptr);
+  uintptr_t capture = 0;
+  for (const flt::Code& code : {flt::Code{TF_RECORD_NEW},
+                                {TF_RESERVED_D1, &capture},
+                                {TF_TEXT, text.data(), text.size()},
+                                {TF_RESERVED_D2}})
+    EXPECT_EQ(writer.WriteCode(code), 0);
+  for (const int times : {1000, 1}) {
+    for (int i = 0; i < times; ++i) EXPECT_EQ(writer.WriteCode({TF_RESERVED_D3, nullptr, capture}), 0);
+    EXPECT_EQ(writer.WriteCode({TF_RECORD_NEW}), 0);
+  }
+  EXPECT_EQ(writer.Close(), 0);
+  EXPECT_EQ(Said(), "What a record repeats is left out beyond 64 MB.");
+}
+
 TEST_F(WriterTest, ARecordWhoseIdIsTakenGetsAnother) {
   Import("RECORD_NEW(-, #70) 'a' RECORD_NEW(-, #70) 'b' RECORD_NEW(-, #50) 'c'");
   EXPECT_THAT(Said(), testing::StartsWith("Duplicate Record ID: "));

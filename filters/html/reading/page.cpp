@@ -90,12 +90,6 @@ std::optional<std::string> FindForward(const Token& meta) {
   return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
 }
 
-// Whether it begins a drawing with words, such as a diagram. `rest` is what follows on the page.
-bool HoldsDrawnText(const Token& tag, std::string_view rest) {
-  return tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg") &&
-         rest.substr(0, rest.find("</svg")).find("<text") != rest.npos;
-}
-
 }  // namespace
 
 Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey)
@@ -144,7 +138,7 @@ void Page::Read() {
       formats_.AddStyle(token->text);
     } else {
       MarkPlaces(*token);
-      hasDrawnText_ |= HoldsDrawnText(*token, text_.substr(tokens_.GetPosition()));
+      NoteDrawing(*token);
       // Where tables arrange a page, its ground is behind them, and not behind the text.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
       HandleTag(*token);
@@ -159,6 +153,16 @@ void Page::MarkRest() {
 
 void Page::MarkPlaces(const Token& tag) {
   for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
+}
+
+// Whether it begins a drawing with words, such as a diagram. Of drawings in others, or without an end, the
+// first tells about all.
+void Page::NoteDrawing(const Token& tag) {
+  const size_t start = tokens_.GetPosition();
+  if (hasDrawnText_ || start < endOfDrawing_ || !tag.IsStart() || !common::EqualIgnoringCase(tag.name, "svg"))
+    return;
+  endOfDrawing_ = std::min(text_.find("</svg", start), text_.size());
+  hasDrawnText_ = text_.substr(start, endOfDrawing_ - start).find("<text") != text_.npos;
 }
 
 void Page::LeaveOut(const Token& tag, Survey::Part part) {

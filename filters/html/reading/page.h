@@ -47,6 +47,7 @@ class Page {
   };
 
   void MarkPlaces(const Token& tag);
+  void NoteDrawing(const Token& tag);
   void LeaveOut(const Token& tag, Survey::Part part);
   void HandleText(std::string_view text);
   void WriteForeignText(std::string_view text);
@@ -85,6 +86,7 @@ class Page {
   std::string words_;
   size_t quotes_ = 0;        // that are open
   std::string forward_;      // where the page leads by itself
+  size_t endOfDrawing_ = 0;  // the last that was looked into
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
        hasText_ = false, hasFrames_ = false, hasDrawnText_ = false;

@@ -8,11 +8,15 @@
 namespace html {
 namespace {
 
-// The paths of all folders around the page, without their last slashes, the highest first.
+// The paths of the innermost folders around the page, without their last slashes, the highest first. Each is
+// asked for each name that a page has.
 std::vector<std::string> FoldersAround(const Url& page) {
+  constexpr size_t kMost = 20;
   std::vector<std::string> folders;
-  for (size_t at = 0; at != page.path.npos; at = page.path.find('/', at + 1))
-    folders.push_back(page.path.substr(0, at));
+  for (size_t end = page.path.rfind('/'); end != page.path.npos && folders.size() < kMost;
+       end = end ? page.path.rfind('/', end - 1) : page.path.npos)
+    folders.push_back(page.path.substr(0, end));
+  std::ranges::reverse(folders);
   return folders;
 }
 
