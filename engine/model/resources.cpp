@@ -8,6 +8,7 @@
 #include "engine/model/item_messages.h"
 #include "engine/model/item_name.h"
 #include "engine/storage/encoding/text_compression.h"
+#include "engine/storage/encoding/text_unpacker.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/records/record_stream.h"
 #include "language/enu/strings.h"
@@ -112,13 +113,16 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resourc
 }
 
 void ReadResource(CInfobase& infobase, const CBResource& resource, const NewContent::Take& take) {
-  const auto container = resource.compressed ? std::nullopt
-                                             : storage::Retrieve(infobase.GetWorkingTransaction(),
-                                                                 CBContainer::WithId(resource.id));
-  if (!container) return take(ReadResource(infobase, resource));
+  const auto container =
+      storage::Retrieve(infobase.GetWorkingTransaction(), CBContainer::WithId(resource.id));
+  if (!container) ThrowMissing(msg::kContainerWord, resource.id);
   const auto partition = static_cast<VSTREAM_PARTITION>(container->partition);
   storage::CReadBlob stored(CVRTLSession(*container->source, partition), container->stream);
-  for (common::Bytes piece; !(piece = stored.ReadPiece()).empty();) take(piece);
+  std::optional<storage::TextUnpacker> packed;
+  if (resource.compressed) packed.emplace();
+  for (common::Bytes piece; !(piece = stored.ReadPiece()).empty();)
+    take(packed ? packed->Unpack(piece) : piece);
+  if (packed) take(packed->Finish());
 }
 
 // ---- Changing.

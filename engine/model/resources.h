@@ -32,7 +32,7 @@ std::optional<STAVID> ResourceIDGet(CInfobase& infobase, const ResourceKey& key)
 // Throws TAV_NOT_FOUND when there is none.
 storage::CBResource ResourceGet(CInfobase& infobase, const STAVID& id);
 std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource& resource);
-// The same in pieces, unless it is compressed.
+// The same in pieces. When it throws, what it has given is not all.
 void ReadResource(CInfobase& infobase, const storage::CBResource& resource, const NewContent::Take& take);
 
 // These run inside a change entry, which undoes what was done when they throw. Others who edit the infobase

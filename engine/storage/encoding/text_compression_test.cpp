@@ -5,6 +5,8 @@
 #include <random>
 #include <string>
 
+#include "engine/storage/encoding/text_unpacker.h"
+
 namespace storage {
 namespace {
 
@@ -60,6 +62,15 @@ TEST(TextCompression, GivesBackEveryText) {
     }
     store(packer.Finish());
     ASSERT_EQ(ExpandText(stored), text) << i;
+    Text expanded;
+    TextUnpacker unpacker;
+    const auto add = [&](Bytes bytes) { expanded.insert(expanded.end(), bytes.begin(), bytes.end()); };
+    for (size_t at = 0, size; at < stored.size(); at += size) {
+      size = std::min<size_t>(random() % 3 ? random() % 20 : random() % 9000, stored.size() - at);
+      add(unpacker.Unpack(Bytes(stored).subspan(at, size)));
+    }
+    add(unpacker.Finish());
+    ASSERT_EQ(expanded, text) << i;
   }
   EXPECT_EQ(seed.Compress({}), Text{0});
   Text legal = MakeSeedText(kCommon);
@@ -105,8 +116,12 @@ TEST(TextCompression, DamageNeverGivesPartOfAText) {
   std::mt19937 random(2);
   TextSeed seed(MakeSeedText(kCommon));
   Text text = RandomText(random), stored = CompressText(text, Literals::Coded), seeded = seed.Compress(text);
-  for (size_t size = 0; size < stored.size(); size += 1 + size / 50)
-    EXPECT_THROW(ExpandText(Bytes(stored).first(size)), common::CException) << size;
+  for (size_t size = 0; size < stored.size(); size += 1 + size / 50) {
+    const Bytes part = Bytes(stored).first(size);
+    TextUnpacker unpacker;
+    EXPECT_THROW(ExpandText(part), common::CException) << size;
+    EXPECT_THROW((unpacker.Unpack(part), unpacker.Finish()), common::CException) << size;
+  }
   EXPECT_THROW(seed.Expand(Bytes(seeded).first(seeded.size() - 1)), common::CException);
   EXPECT_THROW(TextSeed(Text(2048, 'x')).Expand(seeded), common::CException) << "another seed";
   EXPECT_THROW(ExpandText(FromHex("00 06 01 01 01 01 ")), common::CException)

@@ -3,6 +3,7 @@
 
 #include "engine/storage/encoding/text_codes.h"
 #include "engine/storage/encoding/text_compression.h"
+#include "engine/storage/encoding/text_unpacker.h"
 
 namespace storage {
 
@@ -24,7 +25,7 @@ class BitReader {
     Drop(firstBit % 8);
   }
 
-  // A token takes at most 38 bits.
+  static constexpr uint32_t kLongestToken = 38;
   void Fill() {
     if (static_cast<size_t>(end_ - at_) >= 8) {
       bits_ |= common::LoadLittle<uint64_t>(at_) << held_;
@@ -45,6 +46,8 @@ class BitReader {
     Drop(count);
     return taken;
   }
+  bool HasToken() const { return held_ >= kLongestToken; }
+  size_t CountBitsLeft() const { return held_ + (end_ - at_) * 8; }
 
  private:
   const uint8_t* at_;
@@ -64,12 +67,19 @@ void Copy(uint8_t* to, size_t distance, size_t length) {
   }
 }
 
-// Appends to what `text` holds already, up to the end code. Copies reach back into all of it.
-void Expand(BitReader in, Literals literals, uint32_t windowBits, std::vector<uint8_t>& text) {
+// Appends to what `text` holds already, up to the end code. Copies reach back into all of it. Where more is
+// to follow, it may stop before a token that need not be whole: then it gives the bits that are left.
+template <bool hasMore = false>
+std::optional<size_t> Expand(BitReader in, Literals literals, uint32_t windowBits,
+                             std::vector<uint8_t>& text) {
   size_t size = text.size();
   for (;;) {
     if (text.size() - size < kLongestCopy) text.resize(std::max(text.capacity(), 2 * size + kLongestCopy));
     in.Fill();
+    if (hasMore && !in.HasToken()) {
+      text.resize(size);
+      return in.CountBitsLeft();
+    }
     if (!in.Take(1)) {
       uint32_t literal;
       if (literals == Literals::Coded) {
@@ -93,16 +103,53 @@ void Expand(BitReader in, Literals literals, uint32_t windowBits, std::vector<ui
     size += length;
   }
   text.resize(size);
+  return std::nullopt;
+}
+
+void CheckHeader(uint8_t literals, uint8_t windowBits) {
+  if (literals > 1 || windowBits < 4 || windowBits > kWindowBits) throw DamagedBytes();
 }
 
 }  // namespace
 
 std::vector<uint8_t> ExpandText(Bytes stored) {
-  if (stored.size() < 2 || stored[0] > 1 || stored[1] < 4 || stored[1] > kWindowBits) throw DamagedBytes();
+  if (stored.size() < 2) throw DamagedBytes();
+  CheckHeader(stored[0], stored[1]);
   std::vector<uint8_t> text;
   text.reserve(3 * stored.size() + kLongestCopy);
   storage::Expand(BitReader(stored, 16), static_cast<Literals>(stored[0]), stored[1], text);
   return text;
+}
+
+Bytes TextUnpacker::Unpack(Bytes piece) {
+  if (hasEnded_) return {};
+  stored_.insert(stored_.end(), piece.begin(), piece.end());
+  return Expand(false);
+}
+
+Bytes TextUnpacker::Finish() {
+  return hasEnded_ ? Bytes() : Expand(true);
+}
+
+Bytes TextUnpacker::Expand(bool isLast) {
+  constexpr size_t kHeaderBits = 16;
+  if (!header_) {
+    if (stored_.size() < kHeaderBits / 8) return isLast ? throw DamagedBytes() : Bytes();
+    header_ = {stored_[0], stored_[1]};
+    CheckHeader(header_->first, header_->second);
+    bit_ = kHeaderBits;
+  }
+  text_.erase(text_.begin(), text_.end() - static_cast<ptrdiff_t>(std::min(text_.size(), kWindow)));
+  const size_t before = text_.size();
+  const BitReader in(stored_, bit_);
+  const auto literals = static_cast<Literals>(header_->first);
+  const std::optional<size_t> left = isLast ? storage::Expand(in, literals, header_->second, text_)
+                                            : storage::Expand<true>(in, literals, header_->second, text_);
+  hasEnded_ = !left;
+  bit_ = stored_.size() * 8 - left.value_or(0);
+  stored_.erase(stored_.begin(), stored_.begin() + static_cast<ptrdiff_t>(bit_ / 8));
+  bit_ %= 8;
+  return Bytes(text_).subspan(before);
 }
 
 std::vector<uint8_t> TextSeed::Expand(Bytes stored) const {
