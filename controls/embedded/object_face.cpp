@@ -6,6 +6,7 @@
 #include "controls/errors/errors.h"
 #include "controls/frame/library.h"
 #include "platform/bitmap.h"
+#include "platform/clock.h"
 #include "platform/code_page.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/desktop.h"
@@ -59,9 +60,17 @@ ObjectFace::ObjectFace(const StoredObject& stored) : size_{kInch, kInch} {
 }
 
 void ObjectFace::Paint(ZDC surface, const ZRECT& rect) const {
+  if (desk::Draw_IsPrinter(surface)) return Draw(surface, rect, 0);
+  if (slow_) return desk::Draw_Picture(surface, slow_, rect);
+  const uint64_t start = platform::Milliseconds();
+  Draw(surface, rect, desk::kPatienceOnScreen);
+  if (platform::Milliseconds() - start >= desk::kPatienceOnScreen) slow_ = ToPixels(desk::kPatienceOnScreen);
+}
+
+void ObjectFace::Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const {
   if (!desk::Draw_IsPrinter(surface)) desk::Draw_Fill(surface, rect, desk::kWhite);
   if (metafile_) {
-    desk::Draw_Metafile(surface, metafile_->bytes, rect, {metafile_->width, metafile_->height});
+    desk::Draw_Metafile(surface, metafile_->bytes, rect, {metafile_->width, metafile_->height}, patience);
   } else if (bitmap_) {
     desk::Draw_Picture(surface, bitmap_, rect);
   } else {
@@ -96,7 +105,7 @@ void ObjectFace::PaintBox(ZDC surface, const ZRECT& rect) const {
   }
 }
 
-desk::Picture ObjectFace::ToPixels() const {
+desk::Picture ObjectFace::ToPixels(uint32_t patience) const {
   constexpr double kLongestSide = 4096;
   if (bitmap_) return bitmap_;
   const double scale =
@@ -104,7 +113,7 @@ desk::Picture ObjectFace::ToPixels() const {
   const auto pixels = [&](int32_t twips) { return std::max(static_cast<int32_t>(twips * scale + 0.5), 1); };
   const ZSIZE size = {pixels(size_.width), pixels(size_.height)};
   const desk::Canvas canvas(size);
-  Paint(canvas.Dc(), ZRECT::At({}, size));
+  Draw(canvas.Dc(), ZRECT::At({}, size), patience);
   return canvas.ToPicture();
 }
 

@@ -19,13 +19,16 @@ class ObjectFace {
   static void CopyToClipboard(const std::shared_ptr<const ObjectFace>& face);
 
  private:
+  // `patience`: that of a metafile.
+  void Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
-  desk::Picture ToPixels() const;
+  desk::Picture ToPixels(uint32_t patience = 0) const;
 
   ZSIZE size_;
   std::optional<ole::Presentation> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
+  mutable desk::Picture slow_;  // a metafile that took too long, as far as it was drawn
   std::string label_;
 };
 

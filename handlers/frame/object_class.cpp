@@ -75,6 +75,7 @@ std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& sto
   std::unique_ptr<tagOBJECT> object = TheClass().NewObject();
   object->client = client;
   object->stored = stored;
+  stored.CheckSize();
   const TwipSize size = TheClass().Measure(stored);
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
   object->naturalSize = object->displaySize = {static_cast<int64_t>(size.width * scale),

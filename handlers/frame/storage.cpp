@@ -13,6 +13,7 @@ namespace {
 constexpr uint32_t kOfObject = 1;  // the type of its properties
 constexpr size_t kBlockSize = 8192;
 constexpr uint64_t kLongestObject = INT32_MAX;
+constexpr uint32_t kLargestShown = 256 << 20;
 
 struct Closer {
   void operator()(tagTAVOBJECT* stream) const { Tav_CloseObject(stream); }
@@ -57,6 +58,12 @@ std::string StoredObject::Read(size_t most) const {
   tagTAVOBJECT* stream = nullptr;
   Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
   return ReadStream(OpenStream(stream).get(), 0, most);
+}
+
+void StoredObject::CheckSize() const {
+  tagTAVOBJECT* stream = nullptr;
+  Obj_XvtTavError(Tav_OpenObject(infobase, &id, TAVOBJECT_DIRECT, &stream));
+  if (WholeOf(OpenStream(stream).get()).size > kLargestShown) Obj_Error(msg::kImportFailed);
 }
 
 void StoredObject::Write(std::string_view bytes) const {

@@ -76,6 +76,22 @@ std::optional<QSizeF> TiffResolution(std::string_view bytes) {
   return resolution;
 }
 
+// How often a JPEG goes over its pixels until it is complete. Each time may take as long as the whole
+// picture, and no more than some bytes.
+int CountPasses(std::string_view bytes) {
+  constexpr uint8_t kEnd = 0xD9, kScan = 0xDA, kFirstRestart = 0xD0, kPadding = 0xFF;
+  int passes = 0;
+  for (size_t at = 2; (at = bytes.find('\xFF', at)) < bytes.size() - 1;) {
+    const auto marker = static_cast<uint8_t>(bytes[++at]);
+    if (marker == kEnd) break;
+    passes += marker == kScan;
+    // These have no length: a byte of the pixels that looks like a mark, and marks among the pixels.
+    if (marker < 2 || marker == kPadding || (marker >= kFirstRestart && marker < kEnd)) continue;
+    if (at + 2 < bytes.size()) at += 1 + (uint8_t(bytes[at + 1]) << 8 | uint8_t(bytes[at + 2]));
+  }
+  return passes;
+}
+
 void SetPixelBox(QSize size, PICTINFO* info) {
   info->box = {0, 0, size.width(), size.height()};
   info->unitsPerInch = kPixelsPerInch;
@@ -118,6 +134,8 @@ bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
 }
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
+  constexpr int kMostPasses = 100;  // usual are ten at most
+  if (type == "JPG" && CountPasses(bytes) > kMostPasses) return false;
   const QSize size = decoder.StoredSize();
   if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMostPixels) return false;
   SetPixelBox(size, info);

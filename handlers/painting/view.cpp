@@ -26,11 +26,11 @@ desk::RectF RectOf(ZDC surface, const View::Place& place) {
           corner.y + ToPixels(place.size.height, resolution)};
 }
 
-void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect) {
+void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect, uint32_t patience) {
   if (!drawing.starts_with("<svg")) {
     const auto box = platform::MeasurePixels(drawing);
     return void(desk::Draw_Metafile(surface, drawing, rect,
-                                    box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow));
+                                    box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow, patience));
   }
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, rect);
@@ -76,14 +76,14 @@ QImage Thinned(const QImage& image, QSize size) {
 
 // Either a metafile or a picture.
 struct Drawable {
-  void Draw(ZDC surface, const View::Place& place) const {
+  void Draw(ZDC surface, const View::Place& place, uint32_t patience) const {
     const desk::SavedState saved(surface);
     if (place.clip) desk::Draw_Clip(surface, *place.clip);
     if (jpeg && desk::Print_Jpeg(surface, RectOf(surface, place), *jpeg)) return;
     if (picture)
       desk::Draw_Picture(surface, picture, RectOf(surface, place));
     else
-      DrawDrawing(surface, metafile, RectOf(surface, place));
+      DrawDrawing(surface, metafile, RectOf(surface, place), patience);
   }
 
   std::string metafile;
@@ -97,13 +97,13 @@ class CachedView : public View {
     const QSizeF size =
         desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(RectOf(surface, place))).size();
     if (size != madeFor_ && !Remake(size, load)) return false;
-    kept_.Draw(surface, place);
+    kept_.Draw(surface, place, desk::kPatienceOnScreen);
     return true;
   }
 
   bool Print(ZDC surface, const Place& place, const Loader& load) override {
     const std::optional<Image> image = load({});
-    if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image)), image->jpeg}.Draw(surface, place);
+    if (image) Drawable{image->metafile, desk::FromQt(ToQImage(*image)), image->jpeg}.Draw(surface, place, 0);
     return image.has_value();
   }
 
@@ -120,9 +120,10 @@ class CachedView : public View {
     if (fits && !pixels.isNull() && shown != pixels.size())
       pixels = Thinned(pixels, shown).scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 
-    kept_ = {
-        {},
-        fits && pixels.isNull() ? DrawnMetafile(image->metafile, desk::FromQt(whole)) : desk::FromQt(pixels)};
+    kept_ = {{},
+             fits && pixels.isNull()
+                 ? DrawnMetafile(image->metafile, desk::FromQt(whole), desk::kPatienceOnScreen)
+                 : desk::FromQt(pixels)};
     if (!kept_.picture) kept_.metafile = image->metafile;
     madeFor_ = size;
     return true;
@@ -138,9 +139,9 @@ std::unique_ptr<View> MakeCachedView() {
   return std::make_unique<CachedView>();
 }
 
-desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size) {
+desk::Picture DrawnMetafile(std::string_view metafile, ZSIZE size, uint32_t patience) {
   const desk::Canvas canvas(size);
-  DrawDrawing(canvas.Dc(), metafile, ZRECT::At({}, size));
+  DrawDrawing(canvas.Dc(), metafile, ZRECT::At({}, size), patience);
   return canvas.ToPicture();
 }
 

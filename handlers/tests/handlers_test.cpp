@@ -260,6 +260,35 @@ TEST_F(Handlers, ALargePictureIsShownSmall) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
+// Few bytes can ask for minutes, or for all memory, each time the infobase is opened.
+TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
+  Shell("convert half.png -interlace JPEG half.jpg");
+  const std::string photograph = Contents("half.jpg"), end = "\xFF\xD9";
+  const size_t last = photograph.rfind("\xFF\xDA"), length = photograph.size() - last - end.size();
+  for (const int more : {30, 150}) {
+    std::string passes = photograph.substr(0, photograph.size() - end.size());
+    for (int i = 0; i < more; ++i) passes += photograph.substr(last, length);
+    Store(passes + end);
+    EXPECT_EQ(Shown("Picture", Load("Picture")).size(), more < 100 ? 3 : 0) << more;
+    EXPECT_EQ(Export("Picture", nullptr, "out"), "");
+    EXPECT_EQ(Contents("out").size(), passes.size() + end.size());
+  }
+
+  constexpr uint32_t kMegabytes = 257;
+  Shell("convert half.png half.bmp");
+  const std::string bitmap = "\1\0"s + Contents("half.bmp").substr(14), zeros(1 << 20, '\0');
+  tagTAVOBJECT* stream = nullptr;
+  ASSERT_EQ(Tav_CreateObjectA(tav_, kHandlerObjectsClass, "large", TAVOBJECT_WRITE, nullptr, &id_, &stream),
+            TAV_OK);
+  Tav_WriteObject(stream, bitmap.data(), bitmap.size());
+  for (uint32_t i = 0; i < kMegabytes; ++i) Tav_WriteObject(stream, zeros.data(), zeros.size());
+  Tav_CloseObject(stream);
+  EXPECT_EQ(Load("Bitmap"), nullptr);
+  EXPECT_THAT(Library("Bitmap").ErrorText(), HasSubstr("too large"));
+  EXPECT_EQ(Export("Picture", nullptr, "out"), "");
+  EXPECT_EQ(std::filesystem::file_size("out"), bitmap.size() + kMegabytes * zeros.size());
+}
+
 TEST_F(Handlers, ADrawingIsPastedAsADrawingAndABitmapAsABitmap) {
   Import("Bitmap", "half.png");
   ASSERT_EQ(CALL("Bitmap", Obj_CopyToClipboard)(Load("Bitmap")), 0);

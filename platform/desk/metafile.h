@@ -8,10 +8,14 @@
 
 namespace desk {
 
+// For the screen: what a few bytes can ask for would keep the window from answering for minutes.
+constexpr uint32_t kPatienceOnScreen = 3000;
+
 // Stretches the picture over `rect`. Nothing is drawn outside it, and the surface's state stays as it was.
 // `extent` is the window of a WMF that has no placeable header and sets none itself; without it, one unit is
 // one of the surface's. False when the bytes are no metafile, or damaged: what came before the damage is
-// drawn.
-DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent = {});
+// drawn. After `patience` milliseconds the rest is left out; 0: never.
+DESK_EXPORT bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent = {},
+                               uint32_t patience = 0);
 
 }  // namespace desk

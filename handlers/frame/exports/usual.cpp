@@ -84,7 +84,10 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
   int32_t loading = 0;
   const auto load = [&](ZSIZE enough) {
     std::optional<Image> image;
-    loading = Guarded([&] { image = TheClass().Decode(object->stored, enough); });
+    loading = Guarded([&] {
+      object->stored.CheckSize();
+      image = TheClass().Decode(object->stored, enough);
+    });
     return image;
   };
   const int32_t painting = Guarded([&] {

@@ -687,9 +687,9 @@ Device DeviceOf(std::string_view bytes) {
 
 }  // namespace
 
-bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes) {
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Patience& patience) {
   Reader reader(surface, area, DeviceOf(bytes));
-  for (Cursor in(bytes); !in.Rest().empty();) {
+  for (Cursor in(bytes); !in.Rest().empty() && !patience.IsOver();) {
     Cursor head = in;
     const auto type = static_cast<Type>(head.U32());
     const std::string_view record = in.Take(head.U32());

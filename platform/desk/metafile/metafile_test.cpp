@@ -148,6 +148,18 @@ TEST_F(Metafiles, ManyShapesUnderOneOutlineTakeLittleMoreThanOne) {
   EXPECT_LT(timeOf(200), 50 * timeOf(1));
 }
 
+TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
+  constexpr int kMany = 50000;
+  std::string ellipses, windows;
+  for (int i = 0; i < kMany; ++i) ellipses += Long(42, {10, 10, 110, 60});
+  for (int i = 0; i < kMany; ++i) windows += Record(0x418, {50, 100, 0, 0});
+  for (const std::string& bytes : {Emf(ellipses + Long(40, {99})), Wmf(windows + Record(0x41B, {9}))}) {
+    const Canvas canvas({500, 250});
+    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), bytes, {0, 0, 500, 250}, {}, 20));  // else it reaches the damage
+    EXPECT_EQ(canvas.ToPicture().Pixels()[125 * 500 + 250], 0xFFFFFFFF);
+  }
+}
+
 TEST_F(Metafiles, DamageEndsThePlay) {
   EXPECT_THAT(Recorded(Wmf(Record(0x626, {1}) + Box(0, 5) + Record(0x41B, {9, 9}) + Box(5, 9)), false),
               ElementsAre("path 0,0,10,100"));

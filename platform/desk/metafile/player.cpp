@@ -230,12 +230,12 @@ void Player::Prepare() {
 
 namespace desk {
 
-bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent) {
+bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent, uint32_t patience) {
   const bool enhanced = platform::IsEnhancedMetafile(bytes);
   if (!enhanced && !platform::IsWindowsMetafile(bytes)) return false;
   if (!surface || !(rect.Width() > 0 && rect.Height() > 0)) return true;
   const std::string_view records = platform::WithoutPlaceableHeader(bytes);
-  if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records);
+  if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records, metafile::Patience(patience));
 
   RectF window(0, 0, extent.width ? extent.width : rect.Width(),
                extent.height ? extent.height : rect.Height());
@@ -246,7 +246,8 @@ bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE
     window = RectF(box->left, box->top, box->right, box->bottom);
     if (box->unitsPerInch) unitsPerInch = QPointF(box->unitsPerInch, box->unitsPerInch);
   }
-  return metafile::PlayWindowsMetafile(surface, rect, records, {window, unitsPerInch});
+  return metafile::PlayWindowsMetafile(surface, rect, records, {window, unitsPerInch},
+                                       metafile::Patience(patience));
 }
 
 }  // namespace desk

@@ -11,6 +11,7 @@
 #include <variant>
 
 #include "platform/bitmap.h"
+#include "platform/clock.h"
 #include "platform/cursor.h"
 #include "platform/desk/drawing.h"
 
@@ -218,8 +219,20 @@ class Player {
   int64_t pixelsLeft_ = 2 * platform::kMostPixels;
 };
 
+// Ends after so many milliseconds, or never for 0.
+class Patience {
+ public:
+  explicit Patience(uint32_t milliseconds)
+      : end_(milliseconds ? platform::Milliseconds() + milliseconds : UINT64_MAX) {}
+  bool IsOver() const { return platform::Milliseconds() >= end_; }
+
+ private:
+  uint64_t end_;
+};
+
 // `bytes` begin with the metafile's own header. False when they are damaged.
-bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device);
-bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes);
+bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
+                         const Patience& patience);
+bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Patience& patience);
 
 }  // namespace desk::metafile

@@ -512,10 +512,11 @@ class Reader {
 
 }  // namespace
 
-bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device) {
+bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
+                         const Patience& patience) {
   Reader reader(surface, area, device);
   Cursor in(bytes);
-  for (in.Skip(kHeaderSize); !in.Rest().empty();) {
+  for (in.Skip(kHeaderSize); !in.Rest().empty() && !patience.IsOver();) {
     const uint64_t size = uint64_t{in.U32()} * 2;
     const uint16_t function = in.U16();
     if (function == kEnd) break;
