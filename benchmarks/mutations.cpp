@@ -46,9 +46,15 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int kInputsOfAProcess = 30;
-constexpr int kMostSeconds = 60;  // for one reader
-constexpr uint64_t kMostMemory = uint64_t{1500} << 20;
-constexpr size_t kLargestFile = 2 << 20, kKeptOfAKind = 3;
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool kIsSanitized = true;
+#else
+constexpr bool kIsSanitized = false;
+#endif
+// What a file of that size may take, for one reader.
+constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
+constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
+constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
 
 [[noreturn]] void Fail(const std::string& what) {
   fprintf(stderr, "FAILED: %s\n", what.c_str());
