@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <sstream>
@@ -46,7 +47,7 @@ std::string Describe(const std::string& path, const std::string& name) {
 // Where it can't be marked, `ListOfMarks` has it.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = Describe(path, name);
-  setxattr(path.c_str(), kMark, text.data(), text.size(), 0);
+  lsetxattr(path.c_str(), kMark, text.data(), text.size(), 0);
 }
 
 // The marks of files on file systems that keep none, such as FAT and some networks. They lie beside the
@@ -123,12 +124,16 @@ int Flush(const std::string& path, const std::string& model) {
   return error;
 }
 
-// Without its permissions, which only the file's owner may change.
-int CopyContent(const std::string& from, const std::string& to) {
+// Into a file that is there, without the permissions, which only its owner may change; or into a new one.
+int CopyContent(const std::string& from, const std::string& to, bool isNew = false) {
   constexpr size_t kMost = 1 << 30;
-  const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC);
-  const int out = in < 0 ? -1 : open(to.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
-  ssize_t sent = out < 0 ? -1 : 1;
+  constexpr int kFlags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  struct stat model;
+  const int in = open(from.c_str(), O_RDONLY | kFlags);
+  const int out = in < 0 || fstat(in, &model) != 0
+                      ? -1
+                      : open(to.c_str(), O_WRONLY | kFlags | (isNew ? O_CREAT | O_EXCL : O_TRUNC), 0600);
+  ssize_t sent = out < 0 || (isNew && fchmod(out, model.st_mode & 0777) != 0) ? -1 : 1;
   while (sent > 0) sent = sendfile(out, in, nullptr, kMost);
   const int error = sent == 0 && fdatasync(out) == 0 ? 0 : ErrorFromErrno(errno);
   for (const int file : {in, out})
@@ -136,12 +141,15 @@ int CopyContent(const std::string& from, const std::string& to) {
   return error;
 }
 
-int TakePlace(const std::string& from, const std::string& to) {
+int TakeName(const std::string& from, const std::string& to) {
   CFile old;
-  const int error = old.TryOpen(kOpenWrite | kOpenShared, to);
-  if (error == 0) return old.ReplaceWith(from);
-  if (error != kFileNotFound) return error;
-  return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
+  const auto take = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
+  if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
+    return error == kFileNotFound ? take() : error;
+  // It asks once nobody can open the file, and knows that only by its whole name, which may lead elsewhere.
+  std::optional<int> taken;
+  const int refused = old.Delete([&] { return taken = take(), false; });
+  return taken.value_or(refused);
 }
 
 // Where the folder keeps its files, and only their content can change. `kept` is a copy of the old one.
@@ -158,6 +166,26 @@ int ChangeContent(const std::string& from, const std::string& to, const std::str
 
 void PutBack(const std::string& old, const std::string& to) {
   if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
+}
+
+// For a step back, when the folder may have been exchanged since.
+template <typename Work>
+std::function<void()> InFolderOf(const std::string& path, Work work) {
+  return [path, work] {
+    HeldFolder folder;
+    if (folder.Open(GetDir(path)) == 0) work(folder.At(GetFileName(path)));
+  };
+}
+
+// Makes the folders that are missing.
+int HoldOrMake(const std::string& path, HeldFolder* folder, std::vector<std::function<void()>>* undo) {
+  int error = folder->Open(path);
+  if (error != kFileNotFound || path == "/") return error;
+  if ((error = HoldOrMake(GetDir(path), folder, undo))) return error;
+  bool wasMade = false;
+  error = folder->Open(path, &wasMade);
+  if (wasMade) undo->push_back(InFolderOf(path, [](const std::string& made) { rmdir(made.c_str()); }));
+  return error;
 }
 
 // A killed program has left it, and nobody has written there for a day; a younger one may belong to a program
@@ -221,11 +249,16 @@ int Draft::Place(const std::string& path, std::string* place) {
     const bool keepsItsFiles = KeepsItsFiles(parent, exists ? &old : nullptr);
     if (keepsItsFiles && !exists) return ErrorFromErrno(errno);
     if (!keepsItsFiles) RemoveAbandoned(parent);
-    std::string draft = (keepsItsFiles ? GetTempPath() : parent) + '/' + kNameStart + "XXXXXX";
+    std::string draft = parent;
+    if (keepsItsFiles && !GetFullPath(GetTempPath(), &draft)) return kPathNotFound;
+    (draft += '/').append(kNameStart).append("XXXXXX");
     if (!mkdtemp(draft.data())) return ErrorFromErrno(errno);
-    folder = folders_.insert(folders_.end(), {parent, draft});
+    HeldFolder files;
+    if (const int error = files.Open(draft)) return rmdir(draft.c_str()), error;
+    folders_.push_back({parent, draft, std::move(files)});
+    folder = folders_.end() - 1;
   }
-  *place = folder->draft + full.substr(folder->path.size());
+  *place = folder->files.GetPath() + full.substr(folder->path.size());
   if (fs::is_directory(parent, ignored)) fs::create_directories(GetDir(*place), ignored);
   return 0;
 }
@@ -251,9 +284,10 @@ std::vector<Draft::Move> Draft::ListMoves() const {
   std::vector<Move> moves;
   std::error_code error;
   for (const Folder& folder : folders_) {
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder.draft, error))
+    const std::string draft = folder.files.GetPath();
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(draft, error))
       if (entry.is_regular_file(error))
-        moves.push_back({entry.path(), folder.path + entry.path().string().substr(folder.draft.size())});
+        moves.push_back({entry.path(), folder.path + entry.path().string().substr(draft.size())});
   }
   std::ranges::stable_partition(moves, [this](const Move& move) { return move.to != first_; });
   return moves;
@@ -267,35 +301,40 @@ std::vector<std::string> Draft::ListPlaces() const {
 
 // Until all are there, the old files stay reachable beside the new ones.
 int Draft::TakePlaces(const std::vector<Move>& moves) {
-  std::vector<std::function<void()>> undo;
-  std::error_code ignored;
+  Undo undo;
   int error = 0;
-  for (const auto& [from, to] : moves) {
-    std::vector<std::string> missing;
-    for (std::string folder = GetDir(to); !fs::exists(folder, ignored); folder = GetDir(folder))
-      missing.push_back(folder);
-    for (const std::string& folder : missing | std::views::reverse) {
-      fs::create_directory(folder, ignored);
-      undo.push_back([=] { rmdir(folder.c_str()); });
-    }
-    struct stat status;
-    const bool isNew = stat(to.c_str(), &status) != 0;
-    const bool staysInPlace = !isNew && KeepsItsFiles(GetDir(to), &status);
-    const std::string old = from + kOldEnding;
-    const bool isKept =  // a link would change with the file, and some file systems have none
-        !isNew && ((!staysInPlace && link(to.c_str(), old.c_str()) == 0) || fs::copy_file(to, old, ignored));
-    if (staysInPlace && !isKept) error = ErrorFromErrno(ignored.value());
-    if (!error) error = staysInPlace ? ChangeContent(from, to, old) : TakePlace(from, to);
-    if (error) break;
-    if (isNew) undo.push_back([=] { unlink(to.c_str()); });
-    if (isKept) undo.push_back([=] { PutBack(old, to); });
-  }
+  for (const Move& move : moves)
+    if (!error) error = TakePlace(move, &undo);
   if (error)
     for (const auto& step : undo | std::views::reverse) step();
   std::set<std::string> changed;
   for (const Move& move : moves)
     if (!error && changed.insert(GetDir(move.to)).second) error = FlushDirectoryOf(move.to);
   return error;
+}
+
+// Others may write in the folder too, and exchange what is in it for a link at any moment.
+int Draft::TakePlace(const Move& move, Undo* undo) {
+  HeldFolder folder;
+  if (const int error = HoldOrMake(GetDir(move.to), &folder, undo)) return error;
+  const std::string to = folder.At(GetFileName(move.to)), old = move.from + kOldEnding;
+  struct stat status;
+  const bool isNew = lstat(to.c_str(), &status) != 0;
+  if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
+  const bool staysInPlace = !isNew && KeepsItsFiles(folder.GetPath(), &status);
+  // A link would change with the file, and some file systems have none.
+  bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
+  if (!isNew && !isKept) {
+    const int error = CopyContent(to, old, true);
+    if (error && staysInPlace) return error;
+    isKept = !error;
+  }
+  if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : TakeName(move.from, to))
+    return error;
+  if (isNew) undo->push_back(InFolderOf(move.to, [](const std::string& made) { unlink(made.c_str()); }));
+  if (isKept)
+    undo->push_back(InFolderOf(move.to, [old](const std::string& changed) { PutBack(old, changed); }));
+  return 0;
 }
 
 std::string Draft::Keep(const std::string& name) {

@@ -3,12 +3,13 @@
 // link or lie behind one.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
-namespace platform {
+#include "platform/held_folder.h"
 
-constexpr int kIsLink = 1040;  // a FileError: a link where there may be none
+namespace platform {
 
 // The first link among the steps of `path` behind those that it shares with `known`. Empty when there is
 // none.
@@ -44,12 +45,15 @@ class Draft {
  private:
   struct Folder {
     std::string path, draft;
+    HeldFolder files;  // the draft, which others could else turn elsewhere while it is written
   };
+  using Undo = std::vector<std::function<void()>>;
   struct Move {
     std::string from, to;
   };
   std::vector<Move> ListMoves() const;
   int TakePlaces(const std::vector<Move>& moves);
+  static int TakePlace(const Move& move, Undo* undo);
 
   std::vector<Folder> folders_;
   std::string chosen_, first_;  // the first file, as it was given, and its place

@@ -1,5 +1,6 @@
 #include "platform/draft.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -7,8 +8,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <fstream>
+#include <thread>
 
 #include "platform/file.h"
 #include "platform/test_folder.h"
@@ -167,6 +170,39 @@ TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
   Put(fs::path(place).parent_path() / "pictures/1", "new");
   EXPECT_EQ(draft.Commit(), kIsLink);
   EXPECT_EQ(Everything(), before);
+}
+
+// Who may write in the folder, too, sees when the first file is there, or the folder in which they are made.
+TEST_F(DraftTest, NobodyTurnsTheFilesElsewhereMeanwhile) {
+  constexpr int kFiles = 400;
+  fs::create_directories("real/pictures");
+  fs::create_directory("private");
+  fs::create_directory_symlink("../private", "real/link");
+  Draft draft;
+  std::string place;
+  Write(draft, "real/book");
+  ASSERT_EQ(draft.Place("real/book", &place), 0);
+  for (const auto& entry : fs::directory_iterator("real")) {
+    if (!entry.path().filename().native().starts_with('~')) continue;
+    fs::rename(entry, "real/moved");
+    fs::create_directory_symlink("../private", entry);
+    break;
+  }
+  const fs::path pictures = fs::path(place).replace_filename("pictures");
+  fs::create_directory(pictures);
+  for (int i = 0; i < kFiles; ++i) Put(pictures / std::to_string(i), "new");
+  EXPECT_TRUE(fs::is_empty("private"));
+
+  std::atomic<bool> isOver = false;
+  std::thread colleague([&] {
+    while (!isOver && fs::is_empty("real/pictures")) continue;
+    renameat2(AT_FDCWD, "real/pictures", AT_FDCWD, "real/link", RENAME_EXCHANGE);
+  });
+  EXPECT_EQ(draft.Commit(), kIsLink);
+  isOver = true;
+  colleague.join();
+  EXPECT_TRUE(fs::is_empty("private"));
+  EXPECT_FALSE(fs::exists("real/book"));
 }
 
 TEST_F(DraftTest, WhereFilesCannotBeReplacedTheyGetTheNewContent) {

@@ -350,10 +350,15 @@ void Run::DeleteIntermediate(const std::string& path) const {
   if (!platform::GetFullPath(path, &full)) full = path;
   std::filesystem::remove(path, ignored);
   const std::string below = platform::GetDir(full) + '/';
+  // Others may have put a link into the folder since.
+  const auto remove = [&](const std::string& made) {
+    platform::HeldFolder folder;
+    return folder.Open(platform::GetDir(made)) == 0 &&
+           std::filesystem::remove(folder.At(platform::GetFileName(made)), ignored);
+  };
   for (const std::string& file : converted_) {
-    std::filesystem::remove(file, ignored);
-    for (std::string folder = platform::GetDir(file);
-         folder.starts_with(below) && std::filesystem::remove(folder, ignored);)
+    remove(file);
+    for (std::string folder = platform::GetDir(file); folder.starts_with(below) && remove(folder);)
       folder = platform::GetDir(folder);
   }
 }

@@ -1,0 +1,35 @@
+// A folder that stays the same one, whatever others rename or put in its place meanwhile. Where several people
+// may write, a link could otherwise turn a path elsewhere between a look and a change.
+#pragma once
+
+#include <string>
+#include <utility>
+
+namespace platform {
+
+constexpr int kIsLink = 1040;  // a FileError: a link where there may be none
+
+class HeldFolder {
+ public:
+  HeldFolder() = default;
+  HeldFolder(HeldFolder&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  HeldFolder& operator=(HeldFolder&& other) noexcept {
+    std::swap(descriptor_, other.descriptor_);
+    return *this;
+  }
+  ~HeldFolder();
+
+  // `path` is a full name. 0 or a FileError, which is kIsLink for a link anywhere on the way. `wasMade` asks
+  // for a folder that is missing, but not for those above it, and hears whether it was.
+  int Open(const std::string& path, bool* wasMade = nullptr);
+  bool IsOpen() const { return descriptor_ >= 0; }
+
+  // The way to it, also for programs that this one starts. Only as long as this object lives.
+  std::string GetPath() const;
+  std::string At(const std::string& name) const { return GetPath() + '/' + name; }
+
+ private:
+  int descriptor_ = -1;
+};
+
+}  // namespace platform
