@@ -1,6 +1,7 @@
 #include "engine/reconcile/continue_edition.h"
 
 #include <algorithm>
+#include <array>
 #include <ctime>
 
 #include "common/exception.h"
@@ -30,52 +31,79 @@ namespace {
 
 constexpr uint32_t kRoom = 1024;  // for paragraphs that readers have inserted
 constexpr uint32_t kBetweenReports = 1000;
+constexpr uint32_t kFewContinue = UINT32_MAX - 1;  // which the Create step of the filters warns of
 
 // ---- Reading.
 
-bool IsPartOfWord(uint8_t character) {
-  return character >= 0x80 || (character >= '0' && character <= '9') ||
-         ((character | 0x20) >= 'a' && (character | 0x20) <= 'z');
-}
-
-// How a word is formatted does not matter, nor what stands between words.
-template <class Take>
-void ForEachWord(common::Bytes text, Take&& take) {
-  constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
-  uint64_t word = kStart;
-  const auto end = [&] {
-    if (word != kStart) take(word);
-    word = kStart;
-  };
-  common::SifWalk walk(text);
-  for (common::SifItem item; walk.Next(item);) {
-    if (item.code < common::kSifAttribute) end();
-    if (item.code != common::kSifText) continue;
-    for (const uint8_t character : item.content) {
-      if (IsPartOfWord(character))
-        word = (word ^ character) * kFactor;
-      else
-        end();
+// How words are formatted does not matter, nor what stands between them.
+class Words {
+ public:
+  explicit Words(const LanguageInfo& language) {
+    for (unsigned c = 1; c < letters_.size(); ++c) {
+      const auto character = static_cast<uint8_t>(c);
+      if (IsDigit(character) || language.NL_IsAlpha(character)) letters_[c] = language.NL_ToLower(character);
     }
   }
-  end();
-}
 
-uint64_t HashWords(common::Bytes text) {
-  uint64_t hash = 0;
-  ForEachWord(text, [&hash](uint64_t word) {
+  // Fills the hashes of the record.
+  void Hash(common::Bytes text, EditionRecord& record) const {
+    bool hasNumbers = false;
+    ForEach(text, [&](uint64_t word, uint64_t capitals, bool isNumber) {
+      Add(record.words, word ^ capitals);
+      if (!isNumber) Add(record.plainWords, word);
+      hasNumbers |= isNumber;
+    });
+    if (hasNumbers && !record.plainWords) record.plainWords = 1;
+  }
+  std::vector<uint32_t> HashEach(common::Bytes text) const {
+    std::vector<uint32_t> words;
+    ForEach(text, [&](uint64_t word, uint64_t, bool) {
+      words.push_back(static_cast<uint32_t>(word ^ word >> 32));
+    });
+    std::ranges::sort(words);
+    return words;
+  }
+
+ private:
+  static constexpr uint8_t kSoftHyphen = 0xAD;
+
+  static bool IsDigit(uint8_t character) { return character >= '0' && character <= '9'; }
+  static void Add(uint64_t& hash, uint64_t word) {
     hash = (hash ^ word) * 0x9E3779B97F4A7C15;
     hash ^= hash >> 32;
-  });
-  return hash;
-}
+  }
 
-std::vector<uint32_t> HashEachWord(common::Bytes text) {
-  std::vector<uint32_t> words;
-  ForEachWord(text, [&words](uint64_t word) { words.push_back(static_cast<uint32_t>(word ^ word >> 32)); });
-  std::ranges::sort(words);
-  return words;
-}
+  // Of each word its hash in small letters, which of them are capitals, and whether it is of digits alone.
+  template <class Take>
+  void ForEach(common::Bytes text, Take&& take) const {
+    constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
+    uint64_t word = kStart, capitals = 0;
+    bool isNumber = true;
+    const auto end = [&] {
+      if (word != kStart) take(word, capitals, isNumber);
+      word = kStart;
+      capitals = 0;
+      isNumber = true;
+    };
+    common::SifWalk walk(text);
+    for (common::SifItem item; walk.Next(item);) {
+      if (item.code < common::kSifAttribute) end();
+      if (item.code != common::kSifText) continue;
+      for (const uint8_t character : item.content) {
+        if (const uint8_t letter = letters_[character]) {
+          word = (word ^ letter) * kFactor;
+          capitals = capitals << 1 | (letter != character);
+          isNumber &= IsDigit(letter);
+        } else if (character != kSoftHyphen) {
+          end();
+        }
+      }
+    }
+    end();
+  }
+
+  std::array<uint8_t, 256> letters_{};  // small ones and digits; 0: no part of a word
+};
 
 // Tells the caller of a save, who may end it.
 class Reporter {
@@ -96,26 +124,30 @@ class Reporter {
 
 // An edition as it is stored, with the places of its records.
 struct StoredEdition {
-  StoredEdition(CInfobase& infobase, const std::vector<STAVID>& chosen, const Reporter& report);
+  StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
+                const Reporter& report);
 
   Set places;
   Edition edition;
 };
 
-StoredEdition::StoredEdition(CInfobase& infobase, const std::vector<STAVID>& chosen, const Reporter& report) {
+StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
+                             const Reporter& report) {
   LevelList& levels = infobase.Get<LevelList>();
   edition.textDepth = levels.GetMaxLevelDepth();
-  edition.loadWords = [this, &infobase](uint32_t record) {
-    return HashEachWord(LoadText(infobase, RecordGet(infobase, places.At(record))));
+  edition.loadWords = [this, &infobase, &words](uint32_t record) {
+    return words.HashEach(LoadText(infobase, RecordGet(infobase, places.At(record))));
   };
   storage::SetWriter add(places);
   for (const CBRecord& record : storage::AllItems<CBRecord>(infobase.GetWorkingTransaction(), 1)) {
     report(places.GetCount(), 0);
     add.Append(record.position);
-    edition.records.push_back(
-        {record.id, HashWords(LoadText(infobase, record)),
-         levels.LevelIdInUse(record.level) ? levels.GetDepthOfLevel(record.level) : edition.textDepth,
-         std::ranges::binary_search(chosen, record.id)});
+    edition.records.push_back({.id = record.id,
+                               .depth = levels.LevelIdInUse(record.level)
+                                            ? levels.GetDepthOfLevel(record.level)
+                                            : edition.textDepth,
+                               .isChosen = std::ranges::binary_search(chosen, record.id)});
+    words.Hash(LoadText(infobase, record), edition.records.back());
   }
 }
 
@@ -228,8 +260,9 @@ class Continuation {
   Continuation(CInfobase& infobase, CInfobase& master, const Reporter& report)
       : infobase_(infobase),
         work_(infobase.GetWorkingTransaction()),
-        now_(infobase, infobase.Get<OpenRecords>().GetChosenIds(), report),
-        before_(master, {}, report),
+        words_(infobase.GetLanguageInfo()),
+        now_(infobase, words_, infobase.Get<OpenRecords>().GetChosenIds(), report),
+        before_(master, words_, {}, report),
         partners_(MatchRecords(before_.edition, now_.edition,
                                [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
     // Others may have saved into it meanwhile: then the save begins again.
@@ -239,10 +272,12 @@ class Continuation {
     GiveIds(master);
     StoreRecords();
   }
-  std::string Describe() const {
-    const auto isNew = std::ranges::count(partners_, kNoRecord);
-    const common::Insert counts[] = {partners_.size() - static_cast<size_t>(isNew), partners_.size()};
-    return common::FormatText(common::GetMessageText(msg::kRecordsContinue), counts);
+  void Describe(common::CompletionProc progress, void* user) const {
+    const size_t all = partners_.size(), masters = before_.edition.records.size();
+    const size_t continued = all - static_cast<size_t>(std::ranges::count(partners_, kNoRecord));
+    const common::Insert counts[] = {continued, all};
+    const std::string text = common::FormatText(common::GetMessageText(msg::kRecordsContinue), counts);
+    progress(user, 2 * continued < masters ? kFewContinue : UINT32_MAX, text.c_str());
   }
 
  private:
@@ -252,6 +287,7 @@ class Continuation {
 
   CInfobase& infobase_;
   CTransaction& work_;
+  const Words words_;
   StoredEdition now_;
   const StoredEdition before_;
   const std::vector<uint32_t> partners_;
@@ -326,7 +362,7 @@ class ContinueEdition final : public EditionService {
     CInfobase& master = *infobase.GetTemplate();
     master.Refresh();
     const Continuation continuation(infobase, master, {progress, user});
-    if (progress) progress(user, UINT32_MAX, continuation.Describe().c_str());
+    if (progress) continuation.Describe(progress, user);
   }
 };
 

@@ -39,7 +39,7 @@ class ContinueEditionTest : public ShadowTest {
     ASSERT_EQ(result, 0) << error;
     AddLevel(next, "Chapter");
     WriteAll(next, sources);
-    ASSERT_EQ(Srv_Commit(next, NoteMessage, &message, &version, error), 0) << error;
+    ASSERT_EQ(Srv_Commit(next, NoteMessage, this, &version, error), 0) << error;
     EXPECT_EQ(Confirm(next), "");
     if (shadow) Srv_CloseInfobase(shadow);
     Srv_CloseInfobase(next);
@@ -50,7 +50,10 @@ class ContinueEditionTest : public ShadowTest {
     if (shadow) OpenShadow();
   }
   static int NoteMessage(void* user, uint32_t percent, const char* text) {
-    if (percent == UINT32_MAX) *static_cast<std::string*>(user) = text;
+    auto& test = *static_cast<ContinueEditionTest*>(user);
+    if (percent <= 100) return 1;
+    test.message = text;
+    test.isWarning = percent != UINT32_MAX;
     return 1;
   }
   STAVID Find(tagSRVTAV* tav, const std::string& text) {
@@ -65,6 +68,7 @@ class ContinueEditionTest : public ShadowTest {
 
   STAVID chapter{};
   std::string message;
+  bool isWarning = false;
 };
 
 TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
@@ -107,6 +111,45 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   EXPECT_THAT(Texts(shadow), ElementsAre("Birds", "My own owl.", "Trees", "Elms are old by now.",
                                          "Ash is hard and tough wood. (mine)", "Firs."));
   EXPECT_EQ(Confirm(shadow), "");
+}
+
+// Of a book in which no text is as it was, nearly all is found again.
+TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
+  constexpr int kItems = 450;
+  std::mt19937 random(3);
+  std::vector<std::string> items;
+  for (int i = 0; i < kItems; ++i) {
+    std::string& item = items.emplace_back(i % 30 ? "the Minister" : "Chapter");
+    for (int words = i % 30 ? 12 : 3; words; --words) item += " w" + std::to_string(random() % 900);
+  }
+  const auto write = [&](int first, const std::string& minister, bool hasCapitals) {
+    std::vector<Source> book;
+    for (int i = first; i < kItems; ++i) {
+      const bool isHeading = i >= 0 && i % 30 == 0;
+      std::string text = i < 0 ? "new item " + std::to_string(i) : items[i];
+      if (const size_t at = text.find("Minister"); at != std::string::npos) text.replace(at, 8, minister);
+      if (isHeading && hasCapitals) std::ranges::transform(text, text.begin(), ::toupper);
+      book.push_back({std::to_string(i - first + 1) + ". " + text, isHeading});
+    }
+    return book;
+  };
+  const struct {
+    int first;
+    const char* minister;
+    bool hasCapitals;
+  } editions[] = {{-1, "Minister", false}, {-1, "Secretary of State", true}, {-300, "Minister", false}};
+  WriteAll(master, write(0, "Minister", false));
+  Commit(master);
+  for (const auto& [first, minister, hasCapitals] : editions) {
+    const STAVID last = Find(master, std::to_string(Texts(master).size()) + ".");
+    Build(write(first, minister, hasCapitals));
+    int continued = 0, all = 0;
+    ASSERT_EQ(sscanf(message.c_str(), "%d of %d records continue", &continued, &all), 2) << message;
+    EXPECT_GE(continued, kItems - 3) << minister;
+    EXPECT_EQ(Find(master, std::to_string(Texts(master).size()) + "."), last);
+  }
+  Build({{"Something else"}});
+  EXPECT_TRUE(isWarning) << message;
 }
 
 // However often a save is cancelled, and whatever somebody saves into the master meanwhile.

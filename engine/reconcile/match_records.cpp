@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -22,15 +24,20 @@ class Matching {
         partnerOfOld_(before.records.size(), kNoRecord),
         partnerOfNew_(now.records.size(), kNoRecord) {}
 
+  using Words = uint64_t EditionRecord::*;  // what has to be equal
+
   void PairChosen();
-  void PairUnique(bool belowSameHeadings);
-  void PairNeighbours();
+  void PairUnique(Words words, bool belowSameHeadings);
+  void PairNeighbours(Words words);
   void PairChanged(const std::function<void(uint32_t)>& report);
   std::vector<uint32_t> Take() { return std::move(partnerOfNew_); }
 
  private:
   using Numbers = std::vector<uint32_t>;
+  using Row = std::span<const uint32_t>;
 
+  bool IsHeadingOld(uint32_t record) const { return before_.records[record].depth < before_.textDepth; }
+  bool IsHeadingNew(uint32_t record) const { return now_.records[record].depth < now_.textDepth; }
   bool IsFreeOld(uint32_t record) const { return partnerOfOld_[record] == kNoRecord; }
   bool IsFreeNew(uint32_t record) const {
     return partnerOfNew_[record] == kNoRecord && !now_.records[record].isChosen;
@@ -39,16 +46,14 @@ class Matching {
     partnerOfOld_[old] = record;
     partnerOfNew_[record] = old;
   }
-  bool PairIfEqual(uint32_t old, uint32_t record) {
-    if (!IsFreeOld(old) || !IsFreeNew(record)) return false;
-    const EditionRecord &a = before_.records[old], &b = now_.records[record];
-    if (a.words != b.words || a.depth != b.depth) return false;
-    Pair(old, record);
-    return true;
+  void PairIfEqual(Words words, uint32_t old, uint32_t record) {
+    if (!IsFreeOld(old) || !IsFreeNew(record) || IsHeadingOld(old) != IsHeadingNew(record)) return;
+    if (before_.records[old].*words == now_.records[record].*words) Pair(old, record);
   }
-  static std::vector<uint64_t> GetKeys(const Edition& edition, bool withHeadings);
+  static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
   Numbers ListLeft(uint32_t start, uint32_t end) const;
-  void PairBetween(const Numbers& old, const Numbers& now);
+  void PairBetween(Row old, Row now);
+  std::pair<size_t, size_t> PairPiece(Row old, Row now);
 
   const Edition &before_, &now_;
   Numbers partnerOfOld_, partnerOfNew_;
@@ -67,20 +72,21 @@ void Matching::PairChosen() {
 }
 
 // What makes a record's text known again; 0 for empty ones.
-std::vector<uint64_t> Matching::GetKeys(const Edition& edition, bool withHeadings) {
+std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, bool withHeadings) {
   std::vector<uint64_t> keys;
   std::map<uint32_t, uint64_t> headings;  // above the record, by their depths
   for (const EditionRecord& record : edition.records) {
+    const bool isHeading = record.depth < edition.textDepth;
     headings.erase(headings.lower_bound(record.depth), headings.end());
-    uint64_t key = Mix(record.words, record.depth);
+    uint64_t key = Mix(record.*words, isHeading);
     if (withHeadings && !headings.empty()) key = Mix(key, headings.rbegin()->second);
-    keys.push_back(record.words ? key : 0);
-    if (record.depth < edition.textDepth) headings.emplace(record.depth, key);
+    keys.push_back(record.*words ? key : 0);
+    if (isHeading) headings.emplace(record.depth, key);
   }
   return keys;
 }
 
-void Matching::PairUnique(bool belowSameHeadings) {
+void Matching::PairUnique(Words words, bool belowSameHeadings) {
   struct Text {
     uint64_t key;
     uint32_t record;
@@ -88,7 +94,7 @@ void Matching::PairUnique(bool belowSameHeadings) {
   };
   std::vector<Text> texts;
   for (const bool isNew : {false, true}) {
-    const std::vector<uint64_t> keys = GetKeys(isNew ? now_ : before_, belowSameHeadings);
+    const std::vector<uint64_t> keys = GetKeys(isNew ? now_ : before_, words, belowSameHeadings);
     for (uint32_t i = 0; i < keys.size(); ++i)
       if (keys[i] && (isNew ? IsFreeNew(i) : IsFreeOld(i))) texts.push_back({keys[i], i, isNew});
   }
@@ -102,14 +108,15 @@ void Matching::PairUnique(bool belowSameHeadings) {
   }
 }
 
-void Matching::PairNeighbours() {
+void Matching::PairNeighbours(Words words) {
   const auto oldCount = static_cast<uint32_t>(before_.records.size());
   const auto count = static_cast<uint32_t>(now_.records.size());
   for (uint32_t i = 1; i < count; ++i)
     if (const uint32_t old = partnerOfNew_[i - 1]; old != kNoRecord && old + 1 < oldCount)
-      PairIfEqual(old + 1, i);
+      PairIfEqual(words, old + 1, i);
   for (uint32_t i = count; i-- > 1;)
-    if (const uint32_t old = partnerOfNew_[i]; old != kNoRecord && old != 0) PairIfEqual(old - 1, i - 1);
+    if (const uint32_t old = partnerOfNew_[i]; old != kNoRecord && old != 0)
+      PairIfEqual(words, old - 1, i - 1);
 }
 
 size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
@@ -125,9 +132,9 @@ size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& 
   return common;
 }
 
-// The pairs, in the order of both sides, that have the most words in common.
-void Matching::PairBetween(const Numbers& old, const Numbers& now) {
-  if (old.empty() || now.empty() || old.size() > kMostChanged || now.size() > kMostChanged) return;
+// The pairs, in the order of both sides, that have the most words in common. Returns what is behind the last
+// one in each row: 0 when there is none.
+std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
   std::vector<std::vector<uint32_t>> oldWords;
   for (const uint32_t record : old) oldWords.push_back(before_.loadWords(record));
 
@@ -135,24 +142,44 @@ void Matching::PairBetween(const Numbers& old, const Numbers& now) {
   std::vector<size_t> common(now.size() * old.size()), best((now.size() + 1) * width);
   for (size_t i = 0; i < now.size(); ++i) {
     const std::vector<uint32_t> words = now_.loadWords(now[i]);
-    const uint32_t depth = now_.records[now[i]].depth;
     for (size_t j = 0; j < old.size(); ++j) {
       const size_t most = std::max(words.size(), oldWords[j].size());
       size_t& both = common[i * old.size() + j];
-      if (depth == before_.records[old[j]].depth && most) both = CountCommon(words, oldWords[j]);
+      if (IsHeadingNew(now[i]) == IsHeadingOld(old[j]) && most) both = CountCommon(words, oldWords[j]);
       if (2 * both < most) both = 0;
       best[(i + 1) * width + j + 1] =
           std::max({best[i * width + j + 1], best[(i + 1) * width + j], best[i * width + j] + both});
     }
   }
+  std::pair<size_t, size_t> behind;
   for (size_t i = now.size(), j = old.size(); i && j;) {
     const size_t here = best[i * width + j];
-    if (here == best[(i - 1) * width + j])
+    if (here == best[(i - 1) * width + j]) {
       --i;
-    else if (here == best[i * width + j - 1])
+    } else if (here == best[i * width + j - 1]) {
       --j;
-    else
+    } else {
+      if (!behind.first) behind = {j, i};
       Pair(old[--j], now[--i]);
+    }
+  }
+  return behind;
+}
+
+// Long rows piece by piece, each behind the last pair of the one before. Where a piece has none, something
+// long is new or gone: the longer row goes on, or both.
+void Matching::PairBetween(Row old, Row now) {
+  while (!old.empty() && !now.empty()) {
+    auto [oldDone, nowDone] = PairPiece(old.first(std::min(old.size(), kMostChanged)),
+                                        now.first(std::min(now.size(), kMostChanged)));
+    if (!oldDone) {
+      const size_t more = old.size() > now.size() ? old.size() - now.size() : now.size() - old.size();
+      const size_t step = std::min(more ? more : kMostChanged, kMostChanged);
+      if (old.size() >= now.size()) oldDone = std::min(step, old.size());
+      if (old.size() <= now.size()) nowDone = std::min(step, now.size());
+    }
+    old = old.subspan(oldDone);
+    now = now.subspan(nowDone);
   }
 }
 
@@ -192,10 +219,11 @@ std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
                                    const std::function<void(uint32_t)>& report) {
   Matching matching(before, now);
   matching.PairChosen();
-  for (const bool belowSameHeadings : {true, false}) {
-    matching.PairUnique(belowSameHeadings);
-    matching.PairNeighbours();
-  }
+  for (const auto words : {&EditionRecord::words, &EditionRecord::plainWords})
+    for (const bool belowSameHeadings : {true, false}) {
+      matching.PairUnique(words, belowSameHeadings);
+      matching.PairNeighbours(words);
+    }
   matching.PairChanged(report);
   return matching.Take();
 }

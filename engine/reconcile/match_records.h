@@ -6,7 +6,10 @@
 //   the same words below the same headings, when they stand there once in each edition
 //   the same words beside a pair, behind it and before it
 //   the same words, when they stand once in each edition; then once more beside pairs
+//   all this again without numbers and capitals: items are numbered anew, headings get another look
 //   between two pairs: half of the words
+//
+// A heading continues headings only, of whatever level, and ordinary text only ordinary text.
 #pragma once
 
 #include <cstdint>
@@ -19,15 +22,16 @@ namespace engine {
 
 struct EditionRecord {
   STAVID id;
-  uint64_t words;         // a hash of all of them; 0: an empty record, which is only found beside others
-  uint32_t depth;         // of its level; ordinary text is the deepest
-  bool isChosen = false;  // by the source, in the new edition
+  uint64_t words = 0;       // a hash of all of them; 0: an empty record, which is only found beside others
+  uint64_t plainWords = 0;  // the same without numbers, and whatever is a capital
+  uint32_t depth = 0;       // of its level; ordinary text is the deepest
+  bool isChosen = false;    // by the source, in the new edition
 };
 
 struct Edition {
   std::vector<EditionRecord> records;  // in order
   uint32_t textDepth;                  // of ordinary text
-  // A hash of each word of a record, sorted.
+  // A hash of each word of a record, sorted; capitals do not count.
   std::function<std::vector<uint32_t>(uint32_t record)> loadWords;
 };
 

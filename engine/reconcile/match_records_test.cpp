@@ -75,7 +75,7 @@ class Book {
     for (const Paragraph& paragraph : paragraphs_) {
       uint64_t hash = 0;
       for (const uint32_t word : paragraph.words) hash = hash * 1000003 + word + 1;
-      edition.records.push_back({{paragraph.identity}, hash, paragraph.depth});
+      edition.records.push_back({{paragraph.identity}, hash, hash, paragraph.depth});
     }
     return edition;
   }
@@ -126,13 +126,14 @@ TEST(MatchRecords, FollowsParagraphsThroughAmendments) {
 
 TEST(MatchRecords, ChosenIdsAndEmptyRecords) {
   const auto loadWords = [](uint32_t) { return std::vector<uint32_t>(); };
-  const Edition before{
-      {{{1}, 11, kText}, {{2}, 0, kText}, {{3}, 33, kText}, {{4}, 44, kText}}, kText, loadWords};
-  const Edition now{{{{9}, 11, kText},
-                     {{9}, 0, kText},
-                     {{4}, 33, kText, true},  // its ID holds, whatever it says
-                     {{8}, 33, kText, true},  // an ID that was not there: new, though the text was
-                     {{9}, 0, kText}},
+  const Edition before{{{{1}, 11, 11, kText}, {{2}, 0, 0, kText}, {{3}, 33, 33, kText}, {{4}, 44, 44, kText}},
+                       kText,
+                       loadWords};
+  const Edition now{{{{9}, 11, 11, kText},
+                     {{9}, 0, 0, kText},
+                     {{4}, 33, 33, kText, true},  // its ID holds, whatever it says
+                     {{8}, 33, 33, kText, true},  // an ID that was not there: new, though the text was
+                     {{9}, 0, 0, kText}},
                     kText,
                     loadWords};
   EXPECT_EQ(MatchRecords(before, now, [](uint32_t) {}),

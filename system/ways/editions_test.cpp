@@ -1,0 +1,65 @@
+#include <filesystem>
+#include <regex>
+
+#include "ways_fixture.h"
+
+namespace reader::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Counts {
+  int continued, all;
+  friend bool operator==(const Counts&, const Counts&) = default;
+};
+
+class Editions : public WaysTest {
+ protected:
+  struct Source {
+    const char *filter, *file;
+  };
+  static constexpr Source kSources[] = {
+      {"BrixaFlatFile", "preface.tmf"},
+      {"HTMLLocal", "pruning.html"},
+      {"Word97", WORD_FIXTURES "garden.doc"},
+      {"RTF", "letter.rtf"},
+      {"WP5x", "bill.wp"},
+      {"Text", "diary.txt"},
+  };
+
+  // From the edition of that name, if any: how many records continue.
+  Counts Build(const std::string& name, const std::vector<Source>& sources, const std::string& master) {
+    std::string project = "/T Garden\n/N " + name + ".tav\n";
+    if (!master.empty()) project += "/M " + master + ".tav\n";
+    for (const auto& [filter, file] : sources) project += "/F " + std::string(filter) + '\n' + file + '\n';
+    Put("edition.atp", project);
+    const std::string log = name + ".log";
+    fs::remove(log);
+    EXPECT_TRUE(Produce({"edition.atp", "--step", "Create", master.empty() ? "" : "{Options:Master=1}"}))
+        << Get(log);
+    std::smatch found;
+    const std::string said = Get(log);
+    static const std::regex line("(\\d+) of (\\d+) records continue those of the master");
+    return std::regex_search(said, found, line) ? Counts{std::stoi(found[1]), std::stoi(found[2])} : Counts{};
+  }
+};
+
+// Each source brings levels of its own, so that all others stand deeper or less deep.
+TEST_F(Editions, ContinueWhateverIsAddedOrLeftOut) {
+  Put("letter.rtf",
+      R"({\rtf1\ansi{\stylesheet{\s1 heading 1;}}\pard\s1 Neighbours\par\pard\plain Your walnut shades my beds.\par})");
+  for (const Source& source : kSources) {
+    Build("one", {source}, "");
+    const Counts whole = Build("same", {source}, "one");
+    ASSERT_EQ(whole.continued, whole.all);
+    for (const Source& other : kSources) {
+      if (source.file == other.file) continue;
+      SCOPED_TRACE(std::string(source.file) + " and " + other.file);
+      EXPECT_EQ(Build("both", {source, other}, "one").continued, whole.all);
+      EXPECT_EQ(Build("less", {source}, "both"), whole);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace reader::test
