@@ -74,7 +74,7 @@ bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
   const bool mayRepeat = item.id == templates::kInsertButton || item.id == templates::kNoId;
   const auto hasId = [&](const CControl& control) { return control.item.id == item.id; };
   if (!mayRepeat && std::ranges::any_of(editor.GetControls(), hasId)) return false;
-  const size_t position = editor.GetControls().size();
+  const size_t position = PositionOfNew(editor, kind);
   if (!editor.ProcessToken(CInsert{position, std::move(item)})) return false;
   editor.AddToSelection(position);
   return true;

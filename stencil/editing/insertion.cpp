@@ -54,6 +54,10 @@ std::vector<CDlgItem> AddDefaultControls(const std::set<Kind>& wanted) {
   return items;
 }
 
+bool EndsDialog(Kind kind) {
+  return kind == Kind::kOk || kind == Kind::kCancel || kind == Kind::kApply || kind == Kind::kHelp;
+}
+
 }  // namespace
 
 bool IsVariable(Kind kind) {
@@ -77,6 +81,13 @@ std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind) {
   return {};
 }
 
+size_t PositionOfNew(const Editor& editor, Kind kind) {
+  const std::vector<CControl>& controls = editor.GetControls();
+  size_t position = controls.size();
+  while (!EndsDialog(kind) && position > 0 && EndsDialog(controls[position - 1].kind)) --position;
+  return position;
+}
+
 bool IsToolEnabled(const Editor& editor, Kind kind) {
   const size_t most = InfoOf(kind).most;
   return (most > 1 && kind != Kind::kEdit) || editor.Count(kind) < most;
@@ -85,7 +96,7 @@ bool IsToolEnabled(const Editor& editor, Kind kind) {
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
   const auto id = GetNextID(editor, kind);
   if (!id) return false;
-  CInsert token{editor.GetControls().size(), BuildDlgItem(editor.GetMetrics(), kind, band)};
+  CInsert token{PositionOfNew(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
   token.item.id = *id;
   if (!editor.ProcessToken(token)) return false;
   editor.Select(token.position);

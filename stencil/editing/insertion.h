@@ -14,9 +14,12 @@ bool IsVariable(Kind kind);
 // template can't have another.
 std::optional<uint16_t> GetNextID(const Editor& editor, Kind kind);
 
+// Its place in tab order: before the buttons that end the dialog, when they come last.
+size_t PositionOfNew(const Editor& editor, Kind kind);
+
 bool IsToolEnabled(const Editor& editor, Kind kind);
 
-// Appends a control in the place of the band, or of the usual size at the corner of a narrow or flat one, and
+// Adds a control in the place of the band, or of the usual size at the corner of a narrow or flat one, and
 // selects it. False when the template can't have another.
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band);
 

@@ -180,9 +180,23 @@ TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
   editor = With({});
   for (const templates::KindInfo& info : templates::AllKinds()) {
     ASSERT_TRUE(InsertControl(editor, info.kind, {}));
-    EXPECT_EQ(editor.GetControls().back().kind, info.kind);
-    EXPECT_EQ(editor.GetControls().back().item.text, info.text);
+    const CControl& added = editor.GetControls()[editor.GetPrimary().value()];
+    EXPECT_EQ(added.kind, info.kind);
+    EXPECT_EQ(added.item.text, info.text);
   }
+}
+
+TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
+  editor = With(NewTemplate().items);
+  for (const Kind kind : {kStaticText, kEdit, kHelp}) ASSERT_TRUE(InsertControl(editor, kind, {}));
+  EXPECT_THAT(Ids(editor), ElementsAre(65535, 100, 1, 2, 10));
+  editor.Undo(), editor.Undo();
+  EXPECT_THAT(Ids(editor), ElementsAre(65535, 1, 2));
+  editor.ToggleOrdering();
+  for (const size_t position : {1, 2, 2}) editor.TabOrder(position);  // the text comes last
+  editor.ToggleOrdering();
+  ASSERT_TRUE(InsertControl(editor, kEdit, {}));
+  EXPECT_EQ(Ids(editor).back(), 100);
 }
 
 TEST_F(Editing, NumbersStayInTheirRanges) {
@@ -265,7 +279,7 @@ TEST_F(Editing, PastedControlsGetNewNumbersOrAreRefused) {
   }
   Editor other = With({Item(kHelp, {1, 1, 1, 1})});
   EXPECT_FALSE(PasteControls(other, CopyControls(editor, "A"), "B"));
-  EXPECT_EQ(Places(other), "1,1,1,1 0,0,9,9 -9,0,9,9 0,0,9,9");
+  EXPECT_EQ(Places(other), "0,0,9,9 -9,0,9,9 0,0,9,9 1,1,1,1");
 }
 
 TEST_F(Editing, DamagedClipboardDataDoesNoHarm) {

@@ -236,8 +236,8 @@ TEST_F(Stencil, MouseAndKeysReachTheCanvas) {
 TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   frame.NewDocument();
   Place(Kind::kCheckButton, {20, 50});
-  Edited().Move(2, ZRECT::At({900, 700}, {90, 20}));
-  const CDlgItem box = Edited().GetControls().back().item;
+  Edited().Move(0, ZRECT::At({900, 700}, {90, 20}));
+  const CDlgItem box = Edited().GetControls().front().item;
   Key('A', kWithCtrl), Key('X', kWithCtrl);
   EXPECT_TRUE(Edited().GetControls().empty());
   EXPECT_TRUE(Clip_Has(Clip_RegisterFormat("application/x-query-template-editor")));
@@ -245,7 +245,7 @@ TEST_F(Stencil, ControlsAreCopiedBetweenWindows) {
   OnMessage();
   Key('V', kWithCtrl);
   EXPECT_THAT(Messages(), ElementsAre(HasSubstr("cannot be pasted")));
-  EXPECT_EQ(Edited().GetControls().back().item, box);
+  EXPECT_EQ(Edited().GetControls().front().item, box);
   EXPECT_FALSE(Find<QWidget>(Canvas(), box.id)->visibleRegion().isEmpty());
 }
 
