@@ -39,6 +39,11 @@ class Counters {
     errors_->setText(QString::number(run_.GetStatus().errors));
     warnings_->setText(QString::number(run_.GetStatus().warnings));
   }
+  QString InWords() const {
+    QStringList texts;
+    for (const QLabel* label : row_->findChildren<QLabel*>()) texts += label->text();
+    return texts.join(' ');
+  }
 
  private:
   const Run& run_;
@@ -75,10 +80,11 @@ class CCompleteDlg : public Dialog {
     QPushButton* viewLog = Button(1336, msg::kViewLog, [&run] { ViewMessageLog(run.GetPlan().log); });
     viewLog->setEnabled(run.GetStatus().hasLog);
     const RunStatus& status = run.GetStatus();
+    QLabel* outcome = MakeOutcome(status);
     std::vector<std::vector<Cell>> lines{
         {Static(0, msg::kProjectLabel), ShowingPath(1020, run.GetProject().title)},
         {Static(1032, step ? msg::kStepLabel : msg::kBuildLabel), Showing(1009, run.GetName())},
-        {Static(0, msg::kStatusLabel), MakeOutcome(status)},
+        {Static(0, msg::kStatusLabel), outcome},
         {Showing(1030, GetElapsedTimeFormat(run.GetElapsed()))},
         {counters_.GetWidget()}};
     if (!status.failedFile.empty())
@@ -95,6 +101,11 @@ class CCompleteDlg : public Dialog {
                        Group(msg::kFiles, files)}),
                {ok, HelpButton()});
     ok->setFocus();
+    // Screen readers leave out the texts of groups.
+    QStringList spoken{outcome->text()};
+    if (!counters_.GetWidget()->isHidden()) spoken += counters_.InWords();
+    if (!reason->isHidden()) spoken += reason->text();
+    setAccessibleDescription(spoken.join(". "));
   }
 
  private:

@@ -21,6 +21,7 @@ class CFileType : public Dialog {
                        Label(0, msg::kReadItAs), list_}),
                {OkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
                 CancelButton(), HelpButton()});
+    setAccessibleDescription(desk::MixedToQt(path));
     if (isRecognized) return;
     skip->setDefault(true);
     skip->setFocus();

@@ -84,6 +84,7 @@ class Atelier : public SessionTest<DeskTest, WindowUser> {
   void ExpectCompletion(const QString& outcome) {
     OnDialog(kCompletion, [=](ZWND report) {
       EXPECT_EQ(Item<QLabel>(report, 1033)->text(), outcome);
+      EXPECT_TRUE(Wnd_Widget(report)->accessibleDescription().startsWith(outcome + ". Failures: 0"));
       Press(VK_RETURN);
     });
   }
