@@ -177,6 +177,22 @@ TEST_F(Frame, ShortcutsWorkAfterEscapeFromAMenu) {
   }
 }
 
+// Screen readers have each key held back, so that Alt+F has opened its menu before the menu gets the Alt.
+TEST_F(Frame, AnAltThatComesLateLeavesTheMenuOpen) {
+  const auto isOpenAfterAlt = [] {
+    QKeyEvent alt(QEvent::KeyPress, Qt::Key_Alt, Qt::AltModifier);
+    QApplication::sendEvent(QApplication::activePopupWidget(), &alt);
+    Settle();
+    return QApplication::activePopupWidget() != nullptr;
+  };
+  Press(VK_MENU);
+  Press(VK_ESCAPE);
+  Press('F', kWithAlt);
+  ASSERT_TRUE(isOpenAfterAlt());
+  Press(VK_MENU);
+  EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
 TEST_F(Frame, AContextMenuAnswersItsChoice) {
   uint32_t choice = 1;
   const auto track = [&] { choice = Menu_Track(frame_, menu_[0].items, {100, 100}); };

@@ -98,6 +98,7 @@ class Application : public QApplication {
   bool notify(QObject* receiver, QEvent* event) override {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
     const Dispatching dispatching;
+    if (receiver->isWindowType()) NoteKey(*event);  // on its way to a widget
     if (!receiver->isWidgetType()) return QApplication::notify(receiver, event);
 
     auto* widget = static_cast<QWidget*>(receiver);

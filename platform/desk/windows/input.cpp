@@ -64,6 +64,7 @@ struct Input {
   // The toolkit asks about shortcuts before it sends a key: the filters are asked then, and their answer is
   // kept.
   std::optional<std::pair<int, bool>> filteredKey;
+  bool altIsForPopup = true;  // the last press of Alt: a popup was open when it was made
 };
 
 Input& TheInput() {
@@ -166,6 +167,14 @@ bool IsForMenu(QWidget* widget) {
   return bar && bar->activeAction() && !(TheInput().modifiers & kWithCtrl);
 }
 
+// While a screen reader listens, the toolkit holds every key back and sends it again. So the Alt of Alt+F
+// comes when F has opened the menu already, and would close it.
+bool IsLateAlt(const QEvent& event) {
+  return event.type() == QEvent::KeyPress && !event.spontaneous() &&
+         static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt && !TheInput().altIsForPopup &&
+         QApplication::activePopupWidget();
+}
+
 bool FilterKey(QWidget* widget, QKeyEvent* event) {
   Input& input = TheInput();
   const auto filtered = std::exchange(input.filteredKey, std::nullopt);
@@ -212,8 +221,15 @@ void ChangeCapture(ZWND window) {
 
 }  // namespace
 
+void NoteKey(const QEvent& event) {
+  if (event.type() == QEvent::KeyPress && event.spontaneous() &&
+      static_cast<const QKeyEvent&>(event).key() == Qt::Key_Alt)
+    TheInput().altIsForPopup = QApplication::activePopupWidget();
+}
+
 bool InterceptInput(QWidget* widget, QEvent* event) {
   if (!IsInput(*event)) return false;
+  if (IsLateAlt(*event)) return true;
   Input& input = TheInput();
   // What a widget hands to another has been here before.
   const bool fromUser = event->spontaneous();

@@ -12,6 +12,9 @@ namespace desk {
 // capture.
 bool InterceptInput(QWidget* widget, QEvent* event);
 
+// Keys go to the toolkit's window first.
+void NoteKey(const QEvent& event);
+
 // Ends drag and capture, unless they belong to the window that is taking over.
 void CancelMouseModes(const QWidget* takingOver);
 // Takes focus and capture from a window that is about to go.
