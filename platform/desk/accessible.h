@@ -41,6 +41,9 @@ struct AccessInfo {
   // A document: the text around the view with "\n" between paragraphs, and offsets into it. While its
   // beginning stays the same, so does the place of a character.
   std::string text;
+  uint64_t part = 0;  // another number when it begins or ends elsewhere
+  uint64_t edits =
+      0;  // another one when the user has changed it, which is announced while the part is the same
   std::vector<int32_t> lines;   // where each begins; when empty, lines are paragraphs
   std::vector<AccessRun> runs;  // may end before the text does
   int32_t caret = 0;
@@ -52,7 +55,14 @@ struct AccessInfo {
   int32_t current = -1;
 };
 
-DESK_EXPORT void Access_Describe(ZWND window, std::function<AccessInfo()> describe);
+// What screen readers do with a document. Offsets are those of the last description.
+struct AccessActions {
+  std::function<void(int32_t offset)> moveCaret;
+  std::function<ZRECT(int32_t offset)> placeOf;  // a character's in the client area; empty when out of view
+};
+
+DESK_EXPORT void Access_Describe(ZWND window, std::function<AccessInfo()> describe,
+                                 AccessActions actions = {});
 // Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
 // listens.
 DESK_EXPORT void Access_Changed(ZWND window);

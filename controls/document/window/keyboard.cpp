@@ -2,6 +2,7 @@
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/window/document_window.h"
+#include "platform/desk/accessible.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 
@@ -90,6 +91,7 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   CatchUp();
   if (character == kTab && view_.GetSelection().isInTable) {
     Operate([this] { MoveByCell(view_, Key_Modifiers() & kWithShift ? Way::kBack : Way::kForward, false); });
+    if (Exists()) Access_Say(Window(), CellAtCaret(view_));
     return true;
   }
   if (character == ' ' && !MayType()) {

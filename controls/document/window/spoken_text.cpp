@@ -1,5 +1,6 @@
 #include "controls/document/window/spoken_text.h"
 
+#include "controls/document/view/geometry.h"
 #include "controls/document/view/motions.h"
 #include "controls/document/window/strings.enu.h"
 #include "controls/errors/errors.h"
@@ -7,7 +8,10 @@
 namespace document {
 namespace {
 
-constexpr uint32_t kMostBefore = 4000;   // characters before the view
+// In characters.
+constexpr uint32_t kMostBefore = 4000;                         // the view
+constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;  // a reader that reads all stops there
+constexpr uint32_t kMostRead = 100'000;                        // before the view while it does so
 constexpr uint32_t kLeastOfRecord = 40;  // counted for each one, since it must be read
 constexpr double kTwipsPerPoint = 20;
 
@@ -31,25 +35,43 @@ Position TopOf(View& view) {
   return {top.index, view.Records().Layout(top.index).LineAt(0, viewport.ViewFrom(top.top).top).Start()};
 }
 
-// What it costs to tell of a record out of view: its lines must be broken from the top down.
+Position BottomOf(View& view) {
+  Viewport& viewport = view.GetViewport();
+  const Viewport::Visible last = viewport.VisibleRecords().back();
+  const Box shown = viewport.ViewFrom(last.top);
+  return {last.index, view.Records().Layout(last.index).LineAt(shown.right, shown.bottom - 1).End()};
+}
+
+// What it costs to tell of a record out of view.
 uint32_t CostOf(View& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kLeastOfRecord);
 }
 
-bool IsLittleBefore(View& view, Position from, Position to) {
+bool IsNear(View& view, Position from, Position to, uint32_t most) {
   uint32_t distance = 0;
-  for (; from.record < to.record && distance <= kMostBefore; from = {from.record + 1})
+  for (; from.record < to.record && distance <= most; from = {from.record + 1})
     distance += CostOf(view, from.record);
-  return from <= to && distance + to.offset - from.offset <= kMostBefore;
+  return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Half as much, so that the view can move either way.
+// Half as much as there may be, so that the view can move either way.
 Position SomewhatBefore(View& view, Position position) {
   constexpr uint32_t kWanted = kMostBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
   uint32_t distance = position.offset;
   while (position.record > 0 && (distance += CostOf(view, position.record - 1)) <= kWanted) --position.record;
   return {position.record};
+}
+
+Position SomewhatAfter(View& view, Position position) {
+  uint32_t wanted = (kLeastAfter + kMostAfter) / 2;
+  while (true) {
+    const uint32_t length = view.Records().Text(position.record).Length();
+    if (length - position.offset > wanted) return {position.record, position.offset + wanted};
+    wanted -= std::min(wanted, std::max(length - position.offset, kLeastOfRecord));
+    if (wanted == 0 || position.record + 1 == view.Records().Count()) return {position.record, length};
+    position = {position.record + 1};
+  }
 }
 
 desk::AccessRun RunOf(const CharLook& look, const Run& run) {
@@ -72,35 +94,74 @@ std::string TextOf(const RecordLayout& layout, Stretch stretch) {
 
 }  // namespace
 
-desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
-  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .readOnly = isReadOnly};
-  const Position top = TopOf(view);
-  start_ = view.Records().Clamped(start_);
-  if (!IsLittleBefore(view, start_, top)) start_ = SomewhatBefore(view, top);
+// It keeps its distance from the end of all text, so that an edit before it does not move it.
+Position SpokenText::End(View& view) const {
+  const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsBehind_, last);
+  const uint32_t length = view.Records().Text(record).Length();
+  return {record, length - std::min(charactersBehind_, length)};
+}
 
-  const Viewport::Visible last = view.GetViewport().VisibleRecords().back();
-  for (uint32_t index = start_.record; index <= last.index; ++index) {
+void SpokenText::ChooseEnds(View& view) {
+  const Position top = TopOf(view), bottom = BottomOf(view);
+  const Position start = view.Records().Clamped(start_), end = End(view);
+  const bool isRead = view.GetSelection().IsEmpty() && view.GetSelection().caret == caretOfReader_;
+  start_ = IsNear(view, start, top, isRead ? kMostRead : kMostBefore) ? start : SomewhatBefore(view, top);
+  const bool isEnough = recordsBehind_ + charactersBehind_ == 0 || !IsNear(view, bottom, end, kLeastAfter);
+  if (!isEnough || !IsNear(view, bottom, end, kMostAfter)) {
+    const Position further = SomewhatAfter(view, bottom);
+    recordsBehind_ = view.Records().Count() - 1 - further.record;
+    charactersBehind_ = view.Records().Text(further.record).Length() - further.offset;
+  }
+  const bool isSame = start_ == start && End(view) == end && view.TextsShown() == textsShown_;
+  textsShown_ = view.TextsShown();
+  part_ += !isSame;
+}
+
+desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
+  ChooseEnds(view);
+  desk::AccessInfo info{.role = desk::AccessRole::kDocument, .part = part_, .readOnly = isReadOnly};
+  places_.clear();
+  const Position end = End(view), bottom = BottomOf(view);
+  const Selection& selection = view.GetSelection();
+  for (uint32_t index = start_.record; index <= end.record; ++index) {
     RecordLayout& layout = view.Records().Layout(index);
-    const Box shown = view.GetViewport().ViewFrom(last.top);
     const uint32_t from = index == start_.record ? start_.offset : 0;
-    const uint32_t to =
-        index == last.index ? layout.LineAt(shown.right, shown.bottom - 1).End() : layout.Text().Length();
+    const uint32_t to = index == end.record ? end.offset : layout.Text().Length();
     uint32_t lineEnd = from;
     const Run* run = nullptr;
     ForEachShown(layout, {from, to}, [&](const Place& place) {
+      const Position position{index, place.offset};
       const auto length = static_cast<int32_t>(info.text.size());
       if (place.offset >= lineEnd) {
         info.lines.push_back(length);
-        lineEnd = layout.LineOf(place.offset).End();
+        // Below the view no lines are broken for this.
+        lineEnd = position < bottom ? layout.LineOf(place.offset).End() : place.ParagraphEnd();
       }
       if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.LookOf(place), *run));
       info.text += Spoken(place.Character());
       info.runs.back().end = length + 1;
-      info.caret += Position{index, place.offset} < view.GetSelection().caret;
-      info.anchor += Position{index, place.offset} < view.GetSelection().anchor;
+      info.caret += position < selection.caret;
+      info.anchor += position < selection.anchor;
+      places_.push_back(position);
     });
   }
   return info;
+}
+
+void SpokenText::MoveCaret(View& view, int32_t offset) {
+  if (places_.empty()) return;
+  const auto last = static_cast<int32_t>(places_.size()) - 1;
+  view.MoveCaret(places_[std::clamp(offset, 0, last)], false);
+  view.RevealCaret();
+  caretOfReader_ = view.GetSelection().caret;
+}
+
+ZRECT SpokenText::PlaceOf(View& view, int32_t offset) const {
+  if (offset < 0 || offset >= std::ssize(places_)) return {};
+  const Position place = places_[offset];
+  const bool isInView =
+      view.GetViewport().TopOf(place.record) && TopOf(view) <= place && place < BottomOf(view);
+  return isInView ? BoundsOf(view, place, {place.record, place.offset + 1}) : ZRECT();
 }
 
 AtCaret AtCaret::Of(View& view) {
@@ -112,6 +173,14 @@ AtCaret AtCaret::Of(View& view) {
   if (touched.run->link) found.link = {record, LinkAround(view.Records().Text(record), touched.offset).from};
   if (place.paragraph->note) found.note = {record, place.paragraphStart};
   return found;
+}
+
+std::string CellAtCaret(View& view) {
+  const uint32_t record = view.GetSelection().caret.record;
+  const Place place = view.Records().Locate(view.GetSelection().caret);
+  if (!place.cell) return {};
+  const std::string text = TextOf(view.Records().Layout(record), {place.cellStart, place.CellEnd()});
+  return text.empty() ? controls::Ctl_Text(msg::kEmptyCell) : text;
 }
 
 std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now) {

@@ -6,15 +6,30 @@
 
 namespace document {
 
-// The text in view, with what stands before it as far as it takes to begin at the same place as the last
-// time: a reader that is told of the caret compares offsets, also when the view has moved.
+// The text in view, and some of it before and behind. Both ends stay where they are for as long as that
+// lasts: a reader that is told of the caret compares offsets, also when the view has moved.
 class SpokenText {
  public:
   // The ends of the selection are as near as the text comes to them.
   desk::AccessInfo Describe(View& view, bool isReadOnly);
 
+  // These two take offsets into the text of the last description.
+  void MoveCaret(View& view, int32_t offset);
+  // In the window; empty when it is out of view.
+  ZRECT PlaceOf(View& view, int32_t offset) const;
+
  private:
+  Position End(View& view) const;
+  void ChooseEnds(View& view);
+
   Position start_;
+  uint32_t recordsBehind_ = 0;     // the record in which it ends
+  uint32_t charactersBehind_ = 0;  // the end, in that record
+  uint64_t textsShown_ = 0;
+  uint64_t part_ = 0;
+  std::vector<Position> places_;
+  // A reader goes on counting from the same start while it moves the caret along.
+  std::optional<Position> caretOfReader_;
 };
 
 // What neither the text nor the caret's place in it tells.
@@ -25,6 +40,8 @@ struct AtCaret {
 
   static AtCaret Of(View& view);
 };
+// The text of the cell, for a caret that was sent from cell to cell; nothing outside tables.
+std::string CellAtCaret(View& view);
 // What has come up there, or nothing.
 std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now);
 

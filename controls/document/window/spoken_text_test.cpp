@@ -26,8 +26,8 @@ TEST_F(Spoken, HoldsTheViewWithItsLinesLooksAndSelection) {
   view.GetViewport().ScrollBy(0, 16);
   view.Select({0, 1}, {0, 11});
   const desk::AccessInfo info = SpokenText().Describe(view, true);
-  EXPECT_EQ(info.text, "one\ntwo\n5 mg\n");
-  EXPECT_THAT(info.lines, ElementsAre(0, 4, 8));
+  EXPECT_EQ(info.text, "one\ntwo\n5 mg\nfour\n");
+  EXPECT_THAT(info.lines, ElementsAre(0, 4, 8, 13));
   EXPECT_EQ(std::pair(info.anchor, info.caret), std::pair(1, 10));
   const auto hit = std::ranges::find(info.runs, 9, &desk::AccessRun::end);
   ASSERT_NE(hit, info.runs.end());
@@ -56,20 +56,45 @@ TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
 TEST_F(Spoken, KeepsOffsetsWhileTheViewMoves) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 2000; ++i) markup += "line{p}";
+  markup += std::string(100'000, 'x');
   View view(*this);
   view.Resize({200, 160}, 0);
   view.Show(RecordOf(markup));
   SpokenText spoken;
   int same = 0;
+  std::set<uint64_t> parts;
   for (uint32_t line = 0, before = 0; line < 1900; ++line) {
     view.MoveCaret({0, line * 5}, false);
     view.RevealCaret();
     const desk::AccessInfo info = spoken.Describe(view, true);
-    EXPECT_LT(info.text.size(), 5000);
+    EXPECT_LT(info.text.size(), 30'000);
+    parts.insert(info.part);
     EXPECT_EQ(info.text.substr(static_cast<size_t>(info.caret), 5), "line\n");
     same += std::exchange(before, info.caret) == static_cast<uint32_t>(info.caret);
   }
   EXPECT_LE(same, 1);
+  EXPECT_LT(parts.size(), 10);
+}
+
+TEST_F(Spoken, AReaderCanGoOnBeyondTheViewAndCountsFromTheSamePlace) {
+  std::string markup = "{char size=240}";
+  for (int i = 0; i < 9000; ++i) markup += "line{p}";
+  View view(*this);
+  view.Resize({200, 160}, 0);
+  view.Show(RecordOf(markup));
+  SpokenText spoken;
+  const std::string text = spoken.Describe(view, true).text;
+  EXPECT_GT(text.size(), 15'000);
+  const ZRECT first = spoken.PlaceOf(view, 0), second = spoken.PlaceOf(view, 5);
+  EXPECT_LT(first.left, first.right);
+  EXPECT_GE(second.top, first.bottom);
+  EXPECT_TRUE(spoken.PlaceOf(view, 15'000).Empty());
+  for (int32_t offset = 0; offset < std::ssize(text); offset += 500) {
+    spoken.MoveCaret(view, offset);
+    const desk::AccessInfo info = spoken.Describe(view, true);
+    ASSERT_EQ(info.caret, offset);
+    ASSERT_FALSE(spoken.PlaceOf(view, offset).Empty());
+  }
 }
 
 }  // namespace

@@ -3,12 +3,14 @@
 // what they have heard of a child, so each line keeps its own, wherever it stands.
 #include "platform/desk/accessible.h"
 
+#include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <QTimer>
 #include <map>
 #include <set>
 
 #include "platform/desk/exchange/accessible_text.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/own_widget.h"
@@ -131,7 +133,7 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     return HasFocus() ? Item(Info().current) : QAccessibleWidget::focusChild();
   }
 
-  // The text can be read; caret and selection are moved with the keys.
+  // The text can be read, and the caret moved; text is selected with the keys.
   int characterCount() const override { return static_cast<int>(Info().text.size()); }
   QString text(int start, int end) const override { return ToQt(Info().text).mid(start, end - start); }
   int cursorPosition() const override { return Info().caret; }
@@ -142,7 +144,10 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   }
   QRect characterRect(int offset) const override {
     const ZWND window = Wnd_FromWidget(widget());
-    return offset == Info().caret ? ToQt(Wnd_ToScreen(window, Wnd_GetCaret(window))) : QRect();
+    ZRECT rect = offset == Info().caret ? Wnd_GetCaret(window) : ZRECT();
+    if (const auto* own = dynamic_cast<OwnWidget*>(object()); own && own->actions.placeOf)
+      Guarded([&] { rect = own->actions.placeOf(offset); });
+    return rect.Empty() ? QRect() : ToQt(Wnd_ToScreen(window, rect));
   }
   QString attributes(int offset, int* start, int* end) const override {
     *start = 0;
@@ -158,7 +163,11 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   void addSelection(int, int) override {}
   void removeSelection(int) override {}
   void setSelection(int, int, int) override {}
-  void setCursorPosition(int) override {}
+  void setCursorPosition(int offset) override {
+    if (const auto* own = dynamic_cast<OwnWidget*>(object()); own && own->actions.moveCaret)
+      Guarded([&] { own->actions.moveCaret(offset); });
+    Loop_RequestIdle();  // as after input: others follow the caret
+  }
   void scrollToSubstring(int, int) override {}
 
  private:
@@ -272,7 +281,7 @@ void AccessibleWindow::AnnounceChanges() {
 }
 
 void AccessibleWindow::AnnounceText(const AccessInfo& before, const AccessInfo& now) {
-  if (now.text != before.text) {
+  if (now.edits != before.edits && now.part == before.part && now.text != before.text) {
     // Only what differs, or each typed letter would be the whole page.
     const QString oldText = ToQt(before.text), newText = ToQt(now.text);
     const auto start = static_cast<int>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
@@ -343,8 +352,11 @@ void StartAccessibility() {
   QAccessible::installFactory(MakeInterface);
 }
 
-void Access_Describe(ZWND window, std::function<AccessInfo()> describe) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->describe = std::move(describe);
+void Access_Describe(ZWND window, std::function<AccessInfo()> describe, AccessActions actions) {
+  OwnWidget* own = OwnWidget::Of(window);
+  if (!own) return;
+  own->describe = std::move(describe);
+  own->actions = std::move(actions);
 }
 
 void Access_Changed(ZWND window) {
@@ -356,12 +368,18 @@ void Access_Say(ZWND window, const std::string& text) {
 }
 
 // The toolkit names a window after it has given it the focus, and so after the one inside it that has passed
-// the focus on to.
-void AnnounceFocus(OwnWidget* own) {
+// the focus on to. Of a list it names the chosen line before that, and readers forget it.
+void AnnounceFocus(QWidget* widget) {
   if (!QAccessible::isActive()) return;
-  QTimer::singleShot(0, own, [own] {
-    if (auto* seen = dynamic_cast<AccessibleWindow*>(QAccessible::queryAccessibleInterface(own)))
-      seen->AnnounceFocus();
+  QTimer::singleShot(0, widget, [widget] {
+    QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(widget);
+    if (auto* own = dynamic_cast<AccessibleWindow*>(seen)) return own->AnnounceFocus();
+    const auto* list = qobject_cast<QAbstractItemView*>(widget);
+    if (!list || !list->hasFocus() || !list->currentIndex().isValid()) return;
+    const QPoint line = list->visualRect(list->currentIndex()).center();
+    const QPoint onScreen = list->viewport()->mapToGlobal(line);
+    if (QAccessibleInterface* cell = seen->childAt(onScreen.x(), onScreen.y()))
+      Announce(QAccessibleEvent(cell, QAccessible::Focus));
   });
 }
 

@@ -106,8 +106,10 @@ std::vector<int32_t> AccessibleText::Beginnings(Unit unit) const {
   QTextBoundaryFinder finder(
       unit == QAccessible::WordBoundary ? QTextBoundaryFinder::Word : QTextBoundaryFinder::Sentence, all);
   std::vector<int32_t> beginnings{0};
+  // As with the keys, a word ends where the next one begins: readers say what lies between two places of the
+  // caret.
   while (finder.toNextBoundary() >= 0 && finder.position() < all.size()) {
-    if (finder.boundaryReasons() & (QTextBoundaryFinder::StartOfItem | QTextBoundaryFinder::EndOfItem))
+    if (finder.boundaryReasons() & QTextBoundaryFinder::StartOfItem)
       beginnings.push_back(static_cast<int32_t>(finder.position()));
   }
   return beginnings;

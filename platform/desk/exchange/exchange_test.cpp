@@ -297,11 +297,12 @@ class ReadTexts : public ExchangeTest {
 
 TEST_F(ReadTexts, HaveAWordAtEveryPlace) {
   const auto isLetter = [&](int at) { return std::isalnum(static_cast<unsigned char>(text_[at])) != 0; };
+  const auto begins = [&](int at) { return at == 0 || (isLetter(at) && !isLetter(at - 1)); };
   const auto wordAt = [&](int at) {
     const int size = static_cast<int>(text_.size());
-    int start = std::clamp(at, 0, std::max(size - 1, 0)), end = start;
-    while (start > 0 && isLetter(start - 1) == isLetter(end)) --start;
-    while (end < size && isLetter(end) == isLetter(start)) ++end;
+    int start = std::clamp(at, 0, std::max(size - 1, 0)), end = std::min(start + 1, size);
+    while (!begins(start)) --start;
+    while (end < size && !begins(end)) ++end;
     return Span(start, end);
   };
   std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());

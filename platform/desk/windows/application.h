@@ -10,8 +10,6 @@
 
 namespace desk {
 
-class OwnWidget;
-
 // Counts the events and messages that are being handled inside one another.
 class Dispatching {
  public:
@@ -36,7 +34,7 @@ void StartLoops();
 void StopLoops();
 void StartFocus();
 void StartAccessibility();
-void AnnounceFocus(OwnWidget* own);  // to screen readers
+void AnnounceFocus(QWidget* widget);  // to screen readers
 void RegisterScrollBarClass();
 void RegisterKeyFieldClass();
 void ScheduleQuietWork();  // idle pass and deletions, if any are due

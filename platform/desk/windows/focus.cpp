@@ -23,7 +23,8 @@ void ChangeFocus(ZWND window) {
   if (OwnWidget* own = OwnWidget::Of(before)) own->RestartCaret();
   Wnd_Send(before, WM_KILLFOCUS, reinterpret_cast<uintptr_t>(window));
   if (focus != window) return;
-  if (OwnWidget* own = OwnWidget::Of(window)) own->RestartCaret(), AnnounceFocus(own);
+  if (OwnWidget* own = OwnWidget::Of(window)) own->RestartCaret();
+  if (QWidget* widget = Wnd_ClientWidget(window)) AnnounceFocus(widget);
   Wnd_Send(window, WM_SETFOCUS, reinterpret_cast<uintptr_t>(before));
 }
 

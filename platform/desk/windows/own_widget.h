@@ -34,6 +34,7 @@ class OwnWidget : public QWidget {
 
   std::function<std::optional<Tip>(ZPOINT)> tipAt;
   std::function<AccessInfo()> describe;
+  AccessActions actions;
   bool isListenedTo = false;  // a screen reader has asked about it
 
  protected:
