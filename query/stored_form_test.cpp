@@ -53,6 +53,8 @@ TEST(StoredForm, AnyBytesGiveATextWithoutZeros) {
     const std::string_view stored(bytes.data(), bytes.size());
     ASSERT_EQ((DecodeQuery(stored, EnglishVocabulary()) + DecodeOlderQuery(stored)).find('\0'),
               std::string::npos);
+    const std::string changed = ChangeNames(stored, [](StoredName& name) { name.id = {7}; });
+    ASSERT_EQ(ChangeNames(changed, [](StoredName& name) { ASSERT_EQ(name.id, STAVID{7}); }), changed);
   }
 }
 
