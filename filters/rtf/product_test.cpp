@@ -23,16 +23,16 @@ class ProductTest : public flt::Bench {
     Tav_Terminate();
   }
 
-  int32_t Run(const char* step, tagFLTFILENODE from, tagFLTFILENODE to) {
+  int32_t Run(const char* step, tagFLTFILENODE from, tagFLTFILENODE to, const char* options = nullptr) {
     const std::string_view name = step;
     const tagFLTFILELIST input{.kind = name == "Extract" ? STEPIO_INFOBASE : STEPIO_SOURCES, .first = &from};
     const tagFLTFILELIST output{.kind = name == "Create" ? STEPIO_INFOBASE : STEPIO_FILE, .first = &to};
-    _FLTBUILDINFO build;
-    return TavFlt_DoStepA(tools_, step, nullptr, 0, &build, &input, &output);
+    return TavFlt_DoStepA(tools_, step, options, 0, &build_, &input, &output);
   }
 
   tagTAVSESSION* manager_;
   tagTOOLSESSION* tools_ = nullptr;
+  _FLTBUILDINFO build_;
 };
 
 TEST_F(ProductTest, AllThreeToolsWriteTheSameDocument) {
@@ -93,6 +93,25 @@ TEST_F(ProductTest, TheFilesOfABuildShareTheirLevels) {
       levels,
       R"(<RD:"Heading 1"><RD:"Heading 1"><RD:"Heading 2"><RD:"Heading 2"><RD:"Heading 1"><RD:"Heading 1">)"
       R"(<LN:"Heading 1","Heading 2">)");
+}
+
+// By them, readers' own headings know their place in the contents.
+TEST_F(ProductTest, ANewEditionKeepsTheIdsOfItsLevels) {
+  Put("one.rtf", R"({\rtf1{\stylesheet{\s1 heading 1;}{\s2 heading 2;}}\s1 Trees\par\s2 Oaks})");
+  const auto idsAfter = [&](const char* name, const char* options) {
+    EXPECT_EQ(Run("Create", {.file = "one.rtf", .tool = "RTF"}, {.file = name}, options), 0)
+        << TavFlt_GetErrorA();
+    tagTAV* infobase;
+    std::array<tagTAVID, 2> ids{};
+    if (Tav_OpenInfobaseA(manager_, name, nullptr, &infobase) != TAV_OK) return ids;
+    EXPECT_EQ(Tav_GetLevelIDA(infobase, "heading 1", &ids[0]), TAV_OK);
+    EXPECT_EQ(Tav_GetLevelIDA(infobase, "heading 2", &ids[1]), TAV_OK);
+    Tav_CloseInfobase(infobase);
+    return ids;
+  };
+  const auto first = idsAfter("first.tav", nullptr);
+  build_.master = "first.tav";
+  EXPECT_EQ(idsAfter("second.tav", "{Options:Master=1}"), first);
 }
 
 TEST_F(ProductTest, TheFileTestAndTheOptionPage) {

@@ -118,6 +118,25 @@ int32_t Levels::CreatePending() {
   return First(result, LinkWhatCan());
 }
 
+bool Levels::Remake(const char* name, const char* newName) {
+  CreatePending();
+  tagTAVID before, id;
+  tagTAVSTYLE next = kNoNext;
+  tagTAVPARA paraFormat{sizeof paraFormat};
+  tagTAVCHARA charFormat{sizeof charFormat};
+  if (IsNormal(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK ||
+      Tav_ReadLevelA(infobase_, &before, &next, &paraFormat, &charFormat) != TAV_OK ||
+      Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
+    return false;
+  if (Tav_RemoveLevelA(infobase_, name) != TAV_OK) {  // it has headings
+    Tav_RemoveLevelA(infobase_, newName);
+    return false;
+  }
+  for (Unlinked& item : unlinked_)
+    if (item.isLevel && item.id == before) item.id = id;
+  return true;
+}
+
 int32_t Levels::DefineKept() {
   int32_t result = 0;
   for (const auto& [id, definition] : std::exchange(kept_, {}))

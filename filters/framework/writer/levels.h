@@ -29,6 +29,9 @@ class Levels {
   // as ordinary text.
   int32_t CreatePending();
   void NoteRecord() { hasRecords_ = true; }
+  // A new edition gives a level the ID that it had in the one before, but only where it is made by its name.
+  // So an empty one is made anew instead of renamed. False: that can't be.
+  bool Remake(const char* name, const char* newName);
   // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
   // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
   int32_t DefineKept();

@@ -103,6 +103,8 @@ int32_t Writer::Dispatch(TFCODE code, const void* data, uintptr_t number) {
   if (!result) result = WriteTableCode(code, data, static_cast<uint32_t>(number));
   if (!result) result = WriteNestingCode(code, data, number);
   if (!result) result = WriteObjectCode(code, data, number);
+  const bool mayRemake = code == TF_RENAME_LEVEL && output_ && heading_ == Heading::kNoLevel;
+  if (mayRemake && levels_.Remake(static_cast<const char*>(data), Pointer<char>(number))) result = 0;
   if (!result) result = definitions_.Write(code, data, number);
   return result ? *result : PassOn(code, data, number);
 }
