@@ -5,6 +5,7 @@
 #include "engine/model/masters_marks.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
+#include "engine/reconcile/merged_text.h"
 #include "engine/reconcile/reconcile_items.h"
 #include "engine/reconcile/reconcile_run.h"
 #include "engine/storage/items/item_access.h"
@@ -35,6 +36,12 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
   sets.Add(to, record);
 }
 
+// The reader has left nothing but the master's last version, so he gets this one.
+void TakeMasters(CInfobase& infobase, CBRecord record, const CBRecord& masters) {
+  KeepMastersText(infobase, record.id, &masters);
+  RecordStore(infobase, record, record.level, LoadText(infobase, masters));
+}
+
 void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   CTransaction& master = GetMaster(infobase);
   if (record.source != &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction())
@@ -44,8 +51,14 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   if (masters && masters->id != record.id)
     masters.reset();  // the master is a shadow with a record of its own
 
+  // What the last merge has added makes room for what this one adds.
+  auto own =
+      MergedText(infobase, LoadText(infobase, record)).GetOwn(GetRememberedVersions(infobase, record.id));
+  if (!own && masters) return TakeMasters(infobase, std::move(record), *masters);
+
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};
+  versions[SRVREC_SHADOW].given = std::move(own);
   if (masters)
     versions[SRVREC_NEW_MASTER] = {masters->source, VSTREAM_PARTITION::kRecordText, masters->text,
                                    masters->compression};
@@ -61,6 +74,25 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   KeepMastersText(infobase, record.id, masters ? &*masters : nullptr);
   RecordStore(infobase, record, record.level, *merged);
   MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
+  RememberVersions(infobase, record.id, MergedText(infobase, *merged).GetHashes());
+}
+
+// Nothing is to be merged. A merged text stays one, with its versions as they were.
+void StoreRemarked(CInfobase& infobase, const RemarkedText& remarked) {
+  CBRecord record = RecordGet(infobase, remarked.record);
+  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::WithId(record.id));
+  const VersionHashes before = MergedText(infobase, LoadText(infobase, record)).GetHashes();
+  const VersionHashes now = MergedText(infobase, remarked.text).GetHashes();
+  VersionHashes known = GetRememberedVersions(infobase, record.id);
+  for (size_t i = 0; i < known.size(); ++i)
+    if (known[i] == before[i]) known[i] = now[i];
+  const bool isMerged =
+      storage::SetsOf(infobase.GetWorkingTransaction()).Get(LocalSet::kReconciled)->Contains(record.position);
+
+  KeepMastersText(infobase, record.id, &*masters);
+  RecordStore(infobase, record, record.level, remarked.text);
+  if (isMerged) MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
+  if (known != VersionHashes{}) RememberVersions(infobase, record.id, known);
 }
 
 void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
@@ -126,6 +158,7 @@ void ReconcileItems(CInfobase& infobase) {
   for (const auto& [position, level, mastersLevel] : records.headings)
     headings.NoteChange(position, mastersLevel, level);
   infobase.RaiseMaxTumbler(records.depth);
+  for (const RemarkedText& remarked : records.remarked) StoreRemarked(infobase, remarked);
 }
 
 }  // namespace

@@ -12,9 +12,12 @@
 // Changed is only what differs from the master's record as it was when the shadow began to have its own: a
 // change that was undone gives way to what the master has now, if anything.
 //
+// A record has the level of the master's, unless the shadow gave it another one which still exists.
+//
 // A position where the master has a record is taken; then a record goes to the next free one behind it. One
 // that was made behind a record which is gone stays where it was. The text has to be merged when the master
-// has changed its own since the last time, or has deleted it.
+// has changed its own since the last time, or has deleted it. Where only marks are other ones that nobody
+// sees (master_marks.h), the shadow's text takes them over.
 //
 // A record that was joined to another one, or moved by way of the clipboard, is deleted here, but its text
 // still shows. It comes back once the master's text is another one, and what holds the old text is merged.
@@ -72,9 +75,16 @@ struct ChangedPlace {
   STAVID mastersLevel;
 };
 
+// A record of which the master has changed the marks that nobody sees. It is still to be stored.
+struct RemarkedText {
+  STAVID record;
+  std::vector<uint8_t> text;  // the shadow's, with the new marks
+};
+
 struct ReconciledRecords {
   uint32_t depth = 1;  // parts of the deepest position
   std::vector<ChangedPlace> headings;
+  std::vector<RemarkedText> remarked;
 };
 
 // Records with their headings and marks. All that the shadow holds is queued for the index, which is out of

@@ -6,6 +6,7 @@
 #include "common/exception.h"
 #include "common/sif_walk.h"
 #include "engine/reconcile/give_back.h"
+#include "engine/reconcile/master_marks.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
 #include "language/enu/strings.h"
@@ -185,12 +186,14 @@ class RecordReconcile {
   void FindMoved(const std::map<STAVID, std::string>& deleted);
   std::vector<uint8_t> LoadKept(const STAVID& id) const;
   std::vector<uint8_t> LoadMasters(const CBRecord* masters) const;
+  bool HasOwnLevel(const CBRecord& record) const;
   bool GivesBack(const OwnRecord& own, const CBRecord* masters);
   void GiveUpOldPlaces();
   CBRecord GetOwn(const OwnRecord& own) const;
   void Store(const OwnRecord& own);
   void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel);
   bool NeedsMerging(const CBRecord& record, const CBRecord* masters) const;
+  bool TakesOverMarks(const CBRecord& record, const CBRecord& masters);
   void MoveMarks(LocalSet marks, LocalSet gone, const Set& added);
   void Unindex(CBUnindexRecord old);
 
@@ -206,16 +209,20 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
+// Whether the shadow has given it another level than the master had. `record` as its file has it.
+bool RecordReconcile::HasOwnLevel(const CBRecord& record) const {
+  const auto heading = IsNone(record.level) ? CBHeading::At(record.position)
+                                            : CBHeading::OfLevel(record.level, record.position);
+  return PhysicalRetrieve(layers_.file, heading) != EntryStatus::NotFound;
+}
+
 // What was typed and undone is not the reader's own: the text is the master's as it was then, and the level
 // has not changed or is the master's now.
 bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
   const auto old = Retrieve(layers_.file, CBOldRecord::Of(own.id));
   if (own.isDeleted || !old) return false;
   const CBRecord record = GetOwn(own);
-  const auto heading =
-      IsNone(record.level) ? CBHeading::At(own.before) : CBHeading::OfLevel(record.level, own.before);
-  const bool hasOwnLevel = PhysicalRetrieve(layers_.file, heading) != EntryStatus::NotFound;
-  if (hasOwnLevel && (!masters || masters->level != record.level)) return false;
+  if (HasOwnLevel(record) && (!masters || masters->level != record.level)) return false;
   if (Normalized(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
       Normalized(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
     return false;
@@ -313,6 +320,18 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
   return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
 }
 
+// Whether that is all that the master has changed.
+bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& masters) {
+  const bool isOtherLevel = !IsNone(masters.level) && masters.level != record.level;
+  if (isOtherLevel || holdMoved_.contains(record.id)) return false;
+  auto text =
+      TakeOverMarks(load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression),
+                    LoadKept(record.id), LoadMasters(&masters));
+  if (!text) return false;
+  result_.remarked.push_back({record.id, std::move(*text)});
+  return true;
+}
+
 void RecordReconcile::StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& mastersLevel) {
   const STAVID level = isDeleted ? STAVID{} : record.level;
   if (level == mastersLevel) return;  // the master's shows
@@ -343,13 +362,14 @@ void RecordReconcile::Store(const OwnRecord& own) {
     return;
   }
   CBRecord record = GetOwn(own);
+  if (!levels_.contains(record.level) || (masters && !HasOwnLevel(record))) record.level = mastersLevel;
   record.position = own.now;
-  if (!levels_.contains(record.level)) record.level = {};
   record.text = CopyBlob(fileTexts_, record.text, workTexts_);
   storage::Store(layers_.work, record);
   StoreHeading(record, false, mastersLevel);
   sets_.Add(LocalSet::kToIndex, own.now);
-  if (NeedsMerging(record, masters ? &*masters : nullptr)) toMerge_.Add(own.now);
+  if (!NeedsMerging(record, masters ? &*masters : nullptr)) return;
+  if (!masters || !TakesOverMarks(record, *masters)) toMerge_.Add(own.now);
 }
 
 // First all marks leave their old places, then they come to the new ones.

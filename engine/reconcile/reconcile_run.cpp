@@ -104,6 +104,8 @@ struct ReconcileRun::Functions {
       if (version.isRemoved) {
         const std::string remark = common::GetMessageText(msg::kMasterRecordRemoved);
         proc(context, TXR_TEXT, reinterpret_cast<uintptr_t>(remark.data()), remark.size());
+      } else if (version.given) {
+        common::CReadSIF(proc, context, *version.given);
       } else if (!version.text.IsNull()) {
         const std::vector<uint8_t> text =
             LoadText(infobase, *version.source, version.partition, version.text, version.compression);

@@ -16,7 +16,8 @@ struct StoredVersion {
   storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
   storage::VHANDLE text;  // null: empty
   uint16_t compression = 0;
-  bool isRemoved = false;  // the master no longer has the record: a remark says so
+  bool isRemoved = false;                     // the master no longer has the record: a remark says so
+  std::optional<std::vector<uint8_t>> given;  // counts instead of a stored one
 };
 using RecordVersions = std::array<StoredVersion, 3>;  // by the numbers in srv_rec.h
 

@@ -4,8 +4,10 @@
 #include "engine/model/masters_marks.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/reconcile/test_shadow.h"
+#include "engine/reconcile/text_copy.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/registry.h"
+#include "language/reconcile/srv_rec.h"
 
 namespace engine {
 namespace {
@@ -196,6 +198,55 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_THAT(ToReconcile(shadow), IsEmpty());
   Commit(shadow);
   EXPECT_EQ(Confirm(shadow), "");
+}
+
+// What the last merge has added goes with the next one, unless the reader has worked on it.
+TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
+  const STAVID record = Write(master, {}, "old 0");
+  Publish();
+  Rewrite(shadow, record, "mine");
+  const auto publish = [&](int edition) {
+    Rewrite(master, record, "old " + std::to_string(edition));
+    Publish();
+    Reconcile();
+    ASSERT_EQ(result, 0) << error;
+    Commit(shadow);
+  };
+  const auto change = [&](const std::string& from, const std::string& to) {
+    const std::vector<uint8_t> stored = LoadText(*shadow->infobase, RecordGet(*shadow->infobase, record));
+    std::string text(stored.begin(), stored.end());
+    Rewrite(shadow, record, text.replace(text.find(from), from.size(), to));
+  };
+  for (int edition = 1; edition <= 10; ++edition) {
+    publish(edition);
+    const std::string before = std::to_string(edition - 1), now = std::to_string(edition);
+    EXPECT_EQ(Show(shadow, record),
+              "[Shadow: mine/][Original Master: !old " + before + "/][New Master: old " + now + "]");
+    if (edition == 5) change("mine", "mi");
+    if (edition == 5) change("mi", "mine");
+  }
+  change("mine", "my own");
+  publish(11);
+  EXPECT_EQ(Show(shadow, record), "[Shadow: my own/][Original Master: !old 10/][New Master: old 11]");
+  change("old 11", "old 11?");
+  publish(12);
+  EXPECT_EQ(Show(shadow, record),
+            "[Shadow: my own/[New Master: old 11?]/][Original Master: !old 11/][New Master: old 12]");
+
+  // Who leaves nothing but the master's text gets the next one as well.
+  const STAVID mine = *FieldIDGet(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
+  const STAVID masters = *FieldIDGet(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
+  TextCopy left;
+  ForEachToken(LoadText(*shadow->infobase, RecordGet(*shadow->infobase, record)),
+               [&](uint32_t token, uintptr_t a, uintptr_t b) {
+                 if (!left.TakeFormat(token, a, b) && left.IsIn(masters) && !left.IsIn(mine))
+                   left.WriteFormatted(token, a, b);
+               });
+  const std::vector<uint8_t> text = left.Finish();
+  Rewrite(shadow, record, {text.begin(), text.end()});
+  EXPECT_EQ(Show(shadow, record), "[New Master: old 12");
+  publish(13);
+  EXPECT_EQ(Show(shadow, record), "old 13");
 }
 
 TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {

@@ -148,8 +148,14 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(result, 0) << error;
     if (action < 2) follows[written] = id;
     if (held.insert(written).second && action > 1) saved[id] = *Find(records, id);
-    const bool isChanged = action < 2 || Find(records, id)->level != level;
+    bool isChanged = action < 2 || Find(records, id)->level != level;
+    if (mayRefuse && !isChanged) {  // what the new edition has at that place is another one for it
+      const Records theirs = Load(master);
+      const Record* now = Find(theirs, id);
+      isChanged = (now ? now->level : STAVID{}) != level;
+    }
     if (action == 5 ? !IsNone(Find(records, id)->level) : isChanged) hasOwnLevel.insert(written);
+    if (action < 5) ownWords.erase(written);
     need.erase(written);
     done.erase(written);
   }
@@ -182,6 +188,7 @@ class Sessions : public ShadowTest {
     std::map<STAVID, std::vector<STAVID>> behind;  // a record of the master, or none: what was made behind it
     std::set<STAVID> need, done;
     std::map<STAVID, Record> merged;  // with the master's
+    std::map<STAVID, Words> own;      // what is the shadow's in it
     std::vector<STAVID> givenBack;    // what its user has not changed after all
   };
   Expected Expect(const Records& mine, const Records& theirs, bool isMerged) {
@@ -201,14 +208,18 @@ class Sessions : public ShadowTest {
         expected.done.erase(record.id);
         continue;
       }
-      if (std::find(levels.begin(), levels.end(), record.level) == levels.end()) record.level = {};
+      const bool isLevel = IsNone(record.level) || std::ranges::count(levels, record.level);
+      if (!isLevel || (master && !hasOwnLevel.contains(record.id)))
+        record.level = master ? master->level : STAVID{};
       if (master ? written.contains(record.id) &&
                        (master->words != old || (!IsNone(master->level) && master->level != record.level))
                  : !old.empty())
         expected.need.insert(record.id);
       if (isMerged && expected.need.erase(record.id)) {
         const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
-        record.words = record.words + old + now;
+        const auto own = ownWords.find(record.id);
+        const Words& mine = expected.own[record.id] = own == ownWords.end() ? record.words : own->second;
+        record.words = mine + old + now;
         expected.done.insert(record.id);
         expected.merged[record.id] = master ? *master : Record{};
       }
@@ -222,8 +233,10 @@ class Sessions : public ShadowTest {
     const Records shown = Load(shadow);
     for (const Record& record : shown) {
       ASSERT_TRUE(expected.records.contains(record.id)) << Show(shown);
-      ASSERT_EQ(record, expected.records.at(record.id))
-          << Show(shown) << Show({expected.records.at(record.id)});
+      ASSERT_EQ(record, expected.records.at(record.id)) << Show(shown) << "expected\n"
+                                                        << Show({expected.records.at(record.id)}) << "shown\n"
+                                                        << Show({record}) << "master\n"
+                                                        << Show(theirs);
     }
     ASSERT_EQ(shown.size(), expected.records.size()) << Show(shown);
 
@@ -339,7 +352,8 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(Confirm(shadow), "");
 
     for (const auto& [id, masters] : expected.merged) saved[id] = masters;
-    for (const STAVID& id : expected.givenBack) held.erase(id), saved.erase(id);
+    for (const auto& [id, words] : expected.own) ownWords[id] = words;
+    for (const STAVID& id : expected.givenBack) held.erase(id), saved.erase(id), ownWords.erase(id);
     hasOwnLevel.clear();
     for (const Record& record : Load(shadow)) {
       const Record* masters = Find(theirs, record.id);
@@ -357,6 +371,7 @@ class Sessions : public ShadowTest {
   std::set<STAVID> need, done;     // to be reconciled, and reconciled
   std::map<STAVID, Record> saved;  // the master's, when the shadow began to have its own
   std::set<STAVID> hasOwnLevel;
+  std::map<STAVID, Words> ownWords;  // of merged texts
   std::map<STAVID, STAVID> follows;
 };
 
@@ -376,6 +391,7 @@ TEST_F(Sessions, LoseNothingOfEitherSide) {
     done.clear();
     saved.clear();
     hasOwnLevel.clear();
+    ownWords.clear();
     follows.clear();
     for (uint32_t i = Pick(12); i > 0; --i) ASSERT_NO_FATAL_FAILURE(EditMaster());
     Publish();

@@ -20,6 +20,11 @@ enum {
   SRVREC_NEW_MASTER = 2 /* a remark when the master no longer has the record */
 };
 
+/* The text fields around them in a merged text. */
+#define SRVREC_SHADOW_FIELD "Shadow"
+#define SRVREC_ORIGINAL_MASTER_FIELD "Original Master"
+#define SRVREC_NEW_MASTER_FIELD "New Master"
+
 /* Which versions the merged text has; the options of a run. */
 enum {
   SRVREC_WITH_ORIGINAL_MASTER = 1,

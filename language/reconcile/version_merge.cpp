@@ -19,9 +19,9 @@ struct Version {
   bool isHidden;  // and struck out
 };
 constexpr Version kVersions[] = {
-    {"Shadow", SRVREC_WITH_SHADOW, SRVREC_SHADOW, false},
-    {"Original Master", SRVREC_WITH_ORIGINAL_MASTER, SRVREC_ORIGINAL_MASTER, true},
-    {"New Master", SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
+    {SRVREC_SHADOW_FIELD, SRVREC_WITH_SHADOW, SRVREC_SHADOW, false},
+    {SRVREC_ORIGINAL_MASTER_FIELD, SRVREC_WITH_ORIGINAL_MASTER, SRVREC_ORIGINAL_MASTER, true},
+    {SRVREC_NEW_MASTER_FIELD, SRVREC_WITH_NEW_MASTER, SRVREC_NEW_MASTER, false},
 };
 // Fields are made in this order.
 constexpr size_t kMakingOrder[] = {2, 1, 0};

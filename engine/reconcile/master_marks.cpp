@@ -1,0 +1,191 @@
+#include "engine/reconcile/master_marks.h"
+
+#include <algorithm>
+
+#include "engine/reconcile/text_copy.h"
+
+namespace engine {
+namespace {
+
+struct Mark {
+  uint32_t token;
+  STAVID id;
+  size_t place;  // so many characters stand before it
+
+  friend bool operator==(const Mark&, const Mark&) = default;
+};
+
+bool IsMark(uint32_t token) {
+  return token == TXR_BOOKMARK || token == TXR_JUMPDEST;
+}
+
+// What takes a place of its own in the text.
+std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
+  switch (token) {
+    case TXR_TEXT:
+      return {reinterpret_cast<const char*>(a), b};
+    case TXR_TAB:
+      return std::string(a, '\t');
+    case TXR_NEW_LINE:
+    case TXR_END_PARA:
+    case TXR_COLBRK:
+    case TXR_ROWBRK:
+    case TXR_END_TABLE:
+    case TXR_HARD_SPACE:
+    case TXR_PICTURE:
+    case TXR_GENERATE:
+      return std::string(1, static_cast<char>(token));
+    default:
+      return {};
+  }
+}
+
+// A text as its marks and all the rest.
+struct MarkedText {
+  explicit MarkedText(common::Bytes text) {
+    TextCopy copy;
+    ForEachToken(text, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+      const auto* id = reinterpret_cast<const STAVID*>(a);
+      if (token == TXR_GROUP) {
+        groups.insert(groups.end(), id, id + b);
+      } else if (IsMark(token)) {
+        marks.push_back({token, *id, characters.size()});
+      } else if (copy.TakeFormat(token, a, b)) {
+        if (token != TXR_LINK || !a) return;
+        LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+        links.push_back(link);
+        link.type.clear();
+        link.data = {static_cast<uint8_t>(links.size())};  // links that touch stay apart
+        copy.SetLink(std::move(link));
+      } else {
+        const std::string more = CharactersOf(token, a, b);
+        more.empty() ? copy.Write(token, a, b) : copy.WriteFormatted(token, a, b);
+        characters += more;
+      }
+    });
+    rest = copy.Finish();
+  }
+
+  std::string characters;
+  std::vector<Mark> marks;
+  std::vector<STAVID> groups;
+  std::vector<LinkCopy> links;
+  std::vector<uint8_t> rest;
+};
+
+template <class Thing>
+std::vector<Thing> Without(std::vector<Thing> things, const std::vector<Thing>& others) {
+  std::erase_if(things, [&](const Thing& thing) { return std::ranges::count(others, thing) != 0; });
+  return things;
+}
+
+// Places of the master's text in the shadow's, where characters may have been added and deleted.
+class PlaceMap {
+ public:
+  PlaceMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
+    const size_t least = std::min(fromSize_, toSize_);
+    while (same_ < least && from[same_] == to[same_]) ++same_;
+    while (sameEnd_ < least - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
+      ++sameEnd_;
+  }
+  size_t operator()(size_t place) const {
+    if (place <= same_) return place;
+    return place + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - place) : same_;
+  }
+
+ private:
+  const size_t fromSize_, toSize_;
+  size_t same_ = 0, sameEnd_ = 0;
+};
+
+// Which link of the new text has taken the place of one in the old text.
+class LinkMap {
+ public:
+  LinkMap(std::vector<LinkCopy> old, std::vector<LinkCopy> now)
+      : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
+
+  // Null: the link is the shadow's own.
+  const LinkCopy* Find(const LinkCopy& link) {
+    const LinkCopy* found = nullptr;
+    for (size_t i = 0; i < old_.size(); ++i) {
+      if (old_[i].type != link.type || old_[i].data != link.data) continue;
+      found = &now_[i];
+      if (!isUsed_[i]) {
+        isUsed_[i] = true;
+        break;
+      }
+    }
+    return found;
+  }
+
+ private:
+  const std::vector<LinkCopy> old_, now_;
+  std::vector<bool> isUsed_;
+};
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Bytes old, common::Bytes now) {
+  const MarkedText before(old), after(now);
+  if (before.rest != after.rest) return {};
+
+  const MarkedText mine(own);
+  const PlaceMap place(before.characters, mine.characters);
+  const std::vector<Mark> gone = Without(before.marks, after.marks);
+  std::vector<Mark> added = Without(after.marks, before.marks);
+  for (Mark& mark : added) mark.place = place(mark.place);
+  std::ranges::stable_sort(added, {}, &Mark::place);
+  LinkMap links(before.links, after.links);
+
+  TextCopy copy;
+  std::vector<STAVID> groups = Without(mine.groups, Without(before.groups, after.groups));
+  for (const STAVID& group : Without(after.groups, before.groups))
+    if (!std::ranges::count(groups, group)) groups.push_back(group);
+  if (!groups.empty()) copy.Write(TXR_GROUP, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
+
+  size_t at = 0;  // characters so far
+  auto next = added.begin();
+  const auto writeMarks = [&](size_t before) {
+    for (; next != added.end() && next->place < before; ++next)
+      copy.Write(next->token, reinterpret_cast<uintptr_t>(&next->id));
+  };
+  ForEachToken(own, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_GROUP) return;
+    if (IsMark(token)) {
+      const auto isSame = [&](const Mark& mark) {
+        return mark.token == token && mark.id == *reinterpret_cast<const STAVID*>(a);
+      };
+      if (std::ranges::none_of(gone, isSame)) copy.Write(token, a, b);
+      return;
+    }
+    if (copy.TakeFormat(token, a, b)) {
+      if (token != TXR_LINK || !a) return;
+      LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+      if (const LinkCopy* newer = links.Find(link)) {
+        link.type = newer->type;
+        link.data = newer->data;
+      }
+      copy.SetLink(std::move(link));
+      return;
+    }
+    const size_t count = CharactersOf(token, a, b).size();
+    if (count == 0) return copy.Write(token, a, b);
+    for (size_t done = 0; done < count;) {
+      writeMarks(at + 1);
+      const size_t end = next == added.end() ? count : std::min(count, next->place - at + done);
+      const size_t length = end - done;
+      if (token == TXR_TEXT)
+        copy.WriteFormatted(token, a + done, length);
+      else if (token == TXR_TAB)
+        copy.WriteFormatted(token, length);
+      else
+        copy.WriteFormatted(token, a, b);
+      at += length;
+      done = end;
+    }
+  });
+  writeMarks(SIZE_MAX);
+  return copy.Finish();
+}
+
+}  // namespace engine

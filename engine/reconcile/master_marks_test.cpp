@@ -1,0 +1,67 @@
+#include "engine/reconcile/master_marks.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/reconcile/text_copy.h"
+
+namespace engine {
+namespace {
+
+// "1" to "9" are bookmarks, and destinations behind a "!"; "#12" the groups 1 and 2; "(x" begins a link that
+// leads to x, and
+// ")" ends it; "*" begins and ends a highlight; "/" ends a paragraph.
+std::vector<uint8_t> Write(const std::string& shown) {
+  TextCopy copy;
+  bool isHighlighted = false;
+  const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
+  for (size_t i = 0; i < shown.size(); ++i) {
+    const char c = shown[i];
+    const STAVID highlighter{99}, id{static_cast<uint32_t>((c == '!' ? shown[++i] : c) - '0')};
+    if (c == '#') {
+      std::vector<STAVID> groups;
+      while (isdigit(shown[i + 1])) groups.push_back({static_cast<uint32_t>(shown[++i] - '0')});
+      copy.Write(TXR_GROUP, at(groups.front()), groups.size());
+    } else if (c == '!' || (c >= '1' && c <= '9')) {
+      copy.Write(c == '!' ? TXR_JUMPDEST : TXR_BOOKMARK, at(id));
+    } else if (c == '(') {
+      tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
+      copy.TakeFormat(TXR_LINK, at(link), 0);
+    } else if (c == ')') {
+      copy.TakeFormat(TXR_LINK, 0, 0);
+    } else if (c == '*') {
+      isHighlighted = !isHighlighted;
+      copy.TakeFormat(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
+    } else if (c == '/') {
+      copy.WriteFormatted(TXR_END_PARA);
+    } else {
+      copy.WriteFormatted(TXR_TEXT, at(c), 1);
+    }
+  }
+  return copy.Finish();
+}
+
+TEST(MasterMarks, TheShadowsTextTakesThemOver) {
+  const struct {
+    std::string old, now, own, expected;
+  } cases[] = {
+      {"(xlink) text", "(ylink) text", "(xlink) *text*", "(ylink) *text*"},
+      {"(xa) (xb) (yc)", "(pa) (qb) (rc)", "*(xa) (zown) (xb) (yc)*", "*(pa) (zown) (qb) (rc)*"},
+      {"1ab/cd2", "3ab/!4c5d", "1a7*b/cd*2", "3a7*b/!4c5d*"},
+      {"abc1def", "ab2cdef", "abXYc1def", "ab2XYcdef"},
+      {"abcdef", "1abcd2ef3", "a new cdef", "1a new cd2ef3"},
+      {"#12text", "#23text", "#128*text*", "#283*text*"},
+      {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // there is more to look at
+      {"(xlink) text", "link text", "(xlink) *text*", ""},
+  };
+  for (const auto& [old, now, own, expected] : cases) {
+    SCOPED_TRACE(own);
+    const auto taken = TakeOverMarks(Write(own), Write(old), Write(now));
+    if (expected.empty())
+      EXPECT_EQ(taken, std::nullopt);
+    else
+      EXPECT_EQ(taken, Write(expected));
+  }
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,155 @@
+#include "engine/reconcile/merged_text.h"
+
+#include <algorithm>
+
+#include "engine/model/fields.h"
+#include "engine/reconcile/text_copy.h"
+#include "engine/storage/items/registry.h"
+#include "language/reconcile/srv_rec.h"
+
+namespace engine {
+namespace {
+
+// Which paragraph a token belongs to.
+class Paragraphs {
+ public:
+  size_t Of(uint32_t token) {
+    const size_t present = next_;
+    if (token == TXR_BEGIN_TABLE) isInTable_ = true;
+    if (token == TXR_END_TABLE) isInTable_ = false;
+    if (EndsParagraph(token) || token == TXR_END_TABLE) ++next_;
+    return present;
+  }
+  bool EndsParagraph(uint32_t token) const { return token == TXR_END_PARA && !isInTable_; }
+
+ private:
+  size_t next_ = 0;
+  bool isInTable_ = false;
+};
+
+bool IsCharacter(uint32_t token) {
+  return token == TXR_TEXT || token == TXR_TAB || token == TXR_NEW_LINE || token == TXR_HARD_SPACE ||
+         token == TXR_PICTURE || token == TXR_GENERATE;
+}
+
+// Windows write these before the text of their paragraph, imports where they please.
+bool IsOfParagraph(uint32_t token) {
+  return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
+         token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;
+}
+
+bool IsMark(uint32_t token) {
+  return token == TXR_BOOKMARK || token == TXR_JUMPDEST || token == TXR_CUSTOM_HEADING ||
+         token == TXR_COMMENT || token == TXR_SCRIPT || token == TXR_PARA_PROXIMITY ||
+         token == TXR_SENT_PROXIMITY;
+}
+
+void AddTo(uint64_t& hash, common::Bytes bytes) {
+  for (const uint8_t byte : bytes) hash = (hash ^ byte) * 0x100000001B3;
+}
+
+std::string GetValueName(const STAVID& record) {
+  char name[48];
+  snprintf(name, sizeof name, "_Merged%08x%08x%08x%08x", record.replicaHigh, record.replicaLow, record.second,
+           record.serial);
+  return name;
+}
+
+}  // namespace
+
+MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(std::move(text)) {
+  const auto find = [&](const char* name) {
+    return FieldIDGet(infobase, name, kFieldClass).value_or(STAVID{});
+  };
+  shadow_ = find(SRVREC_SHADOW_FIELD);
+  original_ = find(SRVREC_ORIGINAL_MASTER_FIELD);
+  new_ = find(SRVREC_NEW_MASTER_FIELD);
+
+  Paragraphs paragraphs;
+  TextCopy formats;
+  std::vector<bool> hasText;
+  ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (formats.TakeFormat(token, a, b)) return;
+    const size_t at = paragraphs.Of(token);
+    if (at >= paragraphs_.size()) {
+      paragraphs_.resize(at + 1, Part::kOwn);
+      hasText.resize(at + 1);
+    }
+    if (!IsCharacter(token) && (token != TXR_END_PARA || hasText[at])) return;
+    const Part part = formats.IsIn(shadow_)     ? Part::kOwn
+                      : formats.IsIn(original_) ? Part::kOriginal
+                      : formats.IsIn(new_)      ? Part::kNew
+                                                : Part::kOwn;
+    paragraphs_[at] = !hasText[at] || part == paragraphs_[at] ? part : Part::kOwn;
+    hasText[at] = true;
+  });
+}
+
+// Whichever way it is stored, and whoever has highlighted over what is hidden.
+uint64_t MergedText::Hash(Part part) const {
+  if (!std::ranges::count(paragraphs_, part)) return 0;
+  Paragraphs paragraphs;
+  TextCopy text, formats;
+  text.unwritten = {shadow_, original_, new_};
+  bool isEndDue = false;
+  ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_HIGHLIGHTER && part == Part::kOriginal) return;
+    if (text.TakeFormat(token, a, b)) return;
+    const bool endsParagraph = paragraphs.EndsParagraph(token);
+    if (paragraphs_[paragraphs.Of(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
+      return;
+    if (std::exchange(isEndDue, endsParagraph))
+      for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
+    if (endsParagraph) return;
+    if (IsOfParagraph(token)) return formats.Write(token, a, b);
+    if (token == TXR_BEGIN_TABLE) formats.Write(token);
+    IsCharacter(token) ? text.WriteFormatted(token, a, b) : text.Write(token, a, b);
+  });
+  uint64_t hash = 0xCBF29CE484222325;
+  AddTo(hash, text.Finish());
+  AddTo(hash, formats.Finish());
+  return std::max<uint64_t>(hash, 1);
+}
+
+std::optional<std::vector<uint8_t>> MergedText::GetOwn(const VersionHashes& unchanged) const {
+  const VersionHashes hashes = GetHashes();
+  const auto isKept = [&](Part part) {
+    const size_t version = part == Part::kOriginal ? 0 : 1;
+    return part == Part::kOwn || hashes[version] != unchanged[version];
+  };
+  const auto last = std::find_if(paragraphs_.rbegin(), paragraphs_.rend(), isKept);
+  const bool isNewLeft = std::ranges::count(paragraphs_, Part::kNew) != 0;
+  if (last == paragraphs_.rend() && isNewLeft) return {};
+  const auto lastKept = static_cast<size_t>(paragraphs_.rend() - last) - 1;
+
+  Paragraphs paragraphs;
+  TextCopy own;
+  own.unwritten = {shadow_};
+  ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (own.TakeFormat(token, a, b)) return;
+    const bool endsParagraph = paragraphs.EndsParagraph(token);
+    const size_t at = paragraphs.Of(token);
+    if (!isKept(paragraphs_[at])) return;
+    if (endsParagraph && at == lastKept && last != paragraphs_.rbegin()) return;
+    const bool isPlain =
+        IsOfParagraph(token) || IsMark(token) || token == TXR_GROUP || token == TXR_BEGIN_TABLE;
+    isPlain ? own.Write(token, a, b) : own.WriteFormatted(token, a, b);
+  });
+  return own.Finish();
+}
+
+void RememberVersions(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes) {
+  common::ByteWriter out;
+  for (const uint64_t hash : hashes) out.U64(hash);
+  storage::RegistryBinarySave(infobase.GetWorkingTransaction(), GetValueName(record), out.Get());
+}
+
+VersionHashes GetRememberedVersions(CInfobase& infobase, const STAVID& record) {
+  const auto stored = storage::RegistryBinaryRetrieve(infobase.GetWorkingTransaction(), GetValueName(record));
+  if (!stored || stored->size() != sizeof(VersionHashes)) return {};
+  common::ByteReader in(*stored);
+  const uint64_t original = in.U64();
+  return {original, in.U64()};
+}
+
+}  // namespace engine

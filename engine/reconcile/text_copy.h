@@ -1,0 +1,70 @@
+// Writes a record's text anew from its tokens, of which some may be left out or changed on the way. What
+// holds for characters (their formats, fields, highlighters and links) is only written where it changes for a
+// character that comes along.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "common/sif.h"
+
+namespace engine {
+
+template <class Take>
+void ForEachToken(common::Bytes text, Take take) {
+  const TXRPROC proc = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) {
+    (*static_cast<Take*>(context))(token, a, b);
+    return 1;
+  };
+  common::CReadSIF(proc, &take, text);
+}
+
+// A link with what it points to.
+struct LinkCopy {
+  LinkCopy(const tagTAVLINKA& link, const STAVID* style);
+  tagTAVLINKA Get() const;
+
+  std::string type;
+  std::vector<uint8_t> data, content;
+  STAVID style{};
+
+  friend bool operator==(const LinkCopy&, const LinkCopy&) = default;
+};
+
+class TextCopy : private tagTAVWRITE {
+ public:
+  TextCopy() : tagTAVWRITE{Append} {}
+
+  // Takes note of what holds for the next characters. False: the token is of another kind.
+  bool TakeFormat(uint32_t token, uintptr_t a, uintptr_t b);
+  void SetLink(std::optional<LinkCopy> link) { now_.link = std::move(link); }
+  bool IsIn(const STAVID& field) const;
+
+  void Write(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) { writer_.WriteTxr(token, a, b); }
+  void WriteFormatted(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
+    WriteFormats();
+    Write(token, a, b);
+  }
+  std::vector<uint8_t> Finish();
+
+  std::vector<STAVID> unwritten;  // fields that are left out
+
+ private:
+  struct Formats {
+    tagTAVCHARA format{sizeof format};
+    STAVID style{};
+    std::vector<STAVID> fields, highlighters;
+    std::optional<LinkCopy> link;
+  };
+
+  static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count);
+  void WriteFormats();
+  void WriteSpans(uint32_t token, std::vector<STAVID> Formats::*spans);
+
+  Formats now_, written_;
+  std::vector<uint8_t> text_;
+  common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
+};
+
+}  // namespace engine
