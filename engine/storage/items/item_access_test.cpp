@@ -149,6 +149,9 @@ TEST(Registry, KeepsValuesOfEverySizeAndFallsBackToMasters) {
     EXPECT_EQ(RegistryBinaryRetrieve(work, "value", FromMaster::kNo), std::nullopt);
     EXPECT_EQ(RegistryLongRetrieve(work, "value"), std::nullopt);
   }
+  const std::vector<uint8_t> text = {'t'};
+  RegistryBinarySave(base, "text", text);
+  EXPECT_EQ(RegistryBinaryRetrieve(work, "text"), text);
   RegistryLongSave(base, "number", 70000);
   EXPECT_EQ(RegistryLongRetrieve(work, "number"), 70000u);
   RegistryItemRemove(work, "number");

@@ -6,21 +6,14 @@ namespace storage {
 namespace {
 
 constexpr size_t kMaxInline = 511;
-constexpr size_t kAllMasters = SIZE_MAX;
 
-// The value that counts in the transaction and so many of its masters.
-std::optional<CBRegistryEntry> Find(CTransaction& transaction, std::string_view name, size_t masters) {
+std::optional<CBRegistryEntry> Find(CTransaction& transaction, std::string_view name, FromMaster fromMaster) {
   const ItemKey<CBRegistryEntry> key = CBRegistryEntry::Named(name);
-  if (masters == kAllMasters) return Retrieve(transaction, key);
-  CTransaction* layer = &transaction;
-  for (size_t i = 0; layer && i <= masters; ++i, layer = layer->GetMaster()) {
-    CBRegistryEntry entry;
-    const EntryStatus status = PhysicalRetrieve(*layer, key, &entry);
-    if (status == EntryStatus::NotFound) continue;
-    if (IsMarker(status)) return {};
-    return entry;
-  }
-  return {};
+  if (fromMaster == FromMaster::kYes) return Retrieve(transaction, key);
+  CBRegistryEntry entry;
+  const EntryStatus status = PhysicalRetrieve(transaction, key, &entry);
+  if (status == EntryStatus::NotFound || IsMarker(status)) return {};
+  return entry;
 }
 
 template <class Value>
@@ -46,14 +39,14 @@ void RegistryBinarySave(CTransaction& transaction, std::string_view name, common
 
 std::optional<uint32_t> RegistryLongRetrieve(CTransaction& transaction, std::string_view name,
                                              FromMaster fromMaster) {
-  const auto entry = Find(transaction, name, fromMaster == FromMaster::kYes ? kAllMasters : 0);
+  const auto entry = Find(transaction, name, fromMaster);
   const uint32_t* value = entry ? std::get_if<uint32_t>(&entry->value) : nullptr;
   return value ? std::optional(*value) : std::nullopt;
 }
 
 std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transaction, std::string_view name,
                                                            FromMaster fromMaster) {
-  const auto entry = Find(transaction, name, fromMaster == FromMaster::kYes ? 1 : 0);
+  const auto entry = Find(transaction, name, fromMaster);
   if (!entry) return {};
   if (auto* bytes = std::get_if<std::vector<uint8_t>>(&entry->value)) return *bytes;
   if (auto* stream = std::get_if<VHANDLE>(&entry->value))

@@ -21,7 +21,7 @@ void RegistryBinarySave(CTransaction& transaction, std::string_view name, common
 // None when there is no value of that type.
 std::optional<uint32_t> RegistryLongRetrieve(CTransaction& transaction, std::string_view name,
                                              FromMaster fromMaster = FromMaster::kYes);
-// The whole value, of any length. Only the next master is asked, not those behind it.
+// The whole value, of any length.
 std::optional<std::vector<uint8_t>> RegistryBinaryRetrieve(CTransaction& transaction, std::string_view name,
                                                            FromMaster fromMaster = FromMaster::kYes);
 
