@@ -36,6 +36,17 @@ common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
+// The folder of the two may have moved. Nobody reconciles a shadow while others can save in it.
+void StoreMastersPath(CInfobase& shadow) {
+  storage::CTransaction &work = shadow.GetWorkingTransaction(), &file = shadow.GetFileTransaction();
+  auto info = storage::CPageFileView::GetShadowInfo(work);
+  if (!info) info = storage::CPageFileView::GetShadowInfo(file);
+  const std::string path = file.GetMaster()->GetFilePath();
+  if (!info || info->masterPath == path) return;
+  info->masterPath = path;
+  storage::CPageFileView::UpdateShadowInfo(work, *info);
+}
+
 }  // namespace
 
 void CInfobase::StoreRevisionDate() {
@@ -87,6 +98,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   Report(progress, user, 0, "Starting");
   ContinueTemplate(progress, user);
   StoreRevisionDate();
+  if (!masters_.empty()) StoreMastersPath(*this);
   if (!masters_.empty() && !HasRememberedMarks(*this)) RememberMarks(*this);
   const uint64_t records = CountRecordsToIndex();
   if (GetServices().index && records != 0) {

@@ -373,6 +373,29 @@ TEST_F(InfobaseTest, AsksForAMasterThatIsAnother) {
   EXPECT_EQ(tried.size(), 3u);
 }
 
+TEST_F(InfobaseTest, ASaveRemembersWhereTheMasterWasFound) {
+  tagSRVTAV* master = CreateSaved("Master.tav");
+  const tagTAVCREATEOPTIONSA asked = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Shadow.tav", &asked, master));
+  Srv_CloseInfobase(master);
+  std::filesystem::rename("Master.tav", "Moved.tav");
+  const SrvLocateProc locate = [](void*, const tagTAVID*, const char*, uint32_t, char* path, const char*) {
+    std::strcpy(path, "Moved.tav");
+    return 0;
+  };
+  const tagTAVOPENOPTIONSA options{.size = sizeof options, .access = 2};
+  tagSRVTAV* tav;
+  ASSERT_EQ(Srv_OpenInfobase(session, "Shadow.tav", &options, nullptr, locate, nullptr, nullptr, &tav,
+                             &version, error),
+            0)
+      << error;
+  ASSERT_EQ(Set(tav, 1), 0) << error;
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  Open("Shadow.tav");
+  EXPECT_EQ(result, 0) << error;
+}
+
 TEST_F(InfobaseTest, ReportsProgressThatNeverFalls) {
   tagSRVTAV* tav = CreateSaved("Law.tav");
   ASSERT_EQ(Set(tav, 1), 0) << error;
