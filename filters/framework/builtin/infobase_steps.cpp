@@ -99,9 +99,9 @@ class InfobaseStep : protected flt::Messages {
     infobase->reset(opened);
     return result;
   }
-  InfobasePtr Open(const std::string& path) {
+  InfobasePtr Open(const std::string& path, uint32_t masterDepth = kFileAlone) {
     InfobasePtr infobase;
-    CheckCall(TryOpen(path, Build().passPhrase, kFileAlone, &infobase));
+    CheckCall(TryOpen(path, Build().passPhrase, masterDepth, &infobase));
     return infobase;
   }
 
@@ -243,7 +243,7 @@ class ConfirmStep : InfobaseStep {
   explicit ConfirmStep(const flt::StepCall& call) : InfobaseStep(call, msg::kAnyFailure) {}
 
   int32_t Run() {
-    const InfobasePtr infobase = Open(FileOf(call_.Input()));
+    const InfobasePtr infobase = Open(FileOf(call_.Input()), kAllMasters);  // a shadow refers to its master's
     std::string base;
     flt::IsMainFilter(call_.name, &base);
     if (!platform::EqualNoCase(base, "Confirm")) return 0;

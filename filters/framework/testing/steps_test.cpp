@@ -73,6 +73,31 @@ TEST_F(StepsTest, CreateNeedsItsPassPhrasesButNoMaster) {
   EXPECT_EQ(Get("a.tav"), published);
 }
 
+TEST_F(StepsTest, CreateWarnsWhenFewRecordsContinueTheMaster) {
+  ASSERT_EQ(Create(nullptr, "first.tav"), 0);
+  build_.master = "first.tav";
+  EXPECT_EQ(Create("{Options:Master=1}"), 0);
+  EXPECT_THAT(Problems(), IsEmpty());
+  Put("other", "RECORD_NEW 'two' RECORD_NEW 'four' RECORD_NEW 'five'");
+  EXPECT_EQ(Step("Create", "{Options:Master=1}", {{"other"}}, {{"a.tav"}}), 0);
+  EXPECT_THAT(Problems(),
+              ElementsAre(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
+}
+
+TEST_F(StepsTest, ConfirmChecksAShadowWithItsMaster) {
+  ASSERT_EQ(Create(), 0);
+  auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+  options.flags = TAVCREATE_SHADOW;
+  tagTAV* shadow;
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &options.master), 0);
+  ASSERT_EQ(Tav_CreateInfobaseA(manager_, "mine.sdw", &options, &shadow), 0) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_CommitA(shadow, nullptr, nullptr), 0) << Tav_GetErrorA();
+  Tav_CloseInfobase(shadow);
+  Tav_CloseInfobase(options.master);
+  EXPECT_EQ(Step("Confirm", nullptr, {{"mine.sdw"}}), 0);
+  EXPECT_THAT(Problems(), IsEmpty());
+}
+
 TEST_F(StepsTest, AFailureOfTheManagerIsLoggedOnceWithItsText) {
   for (const char* options : {"", "{Options:FltOpt_LogMesType=1}"}) {
     EXPECT_EQ(Step("Optimize", options, {{"no/a.tav"}}, {{"b.tav"}}), TFERR_GENERAL);
