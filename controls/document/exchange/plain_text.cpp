@@ -86,13 +86,14 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (isWholeTable && place.offset == place.blockStart) out += '\n';
     const uint32_t end = std::min(place.RunEnd(), part.to);
-    AppendCharacters(std::string_view(place.paragraph->text)
-                         .substr(place.offset - place.paragraphStart, end - place.offset),
-                     SetOf(typesetter.LookOf(typesetter.LookOf(record.level, *place.paragraph), *place.run)),
-                     out);
+    const CharLook& look = typesetter.LookOf(typesetter.LookOf(record.level, *place.paragraph), *place.run);
+    if (!look.isHidden)
+      AppendCharacters(std::string_view(place.paragraph->text)
+                           .substr(place.offset - place.paragraphStart, end - place.offset),
+                       SetOf(look), out);
     if (end != place.ParagraphEnd()) return true;
     if (!place.cell || end != place.CellEnd()) {
-      out += '\n';
+      if (!look.isHidden) out += '\n';
     } else if (isWholeTable) {
       out += place.table->EndsRow(place.cellIndex) ? "\t\n" : "\t";
     } else if (out.size() > lineStart) {

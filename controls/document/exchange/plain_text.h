@@ -26,8 +26,8 @@ bool HasHardSpace(const CharLook& look);
 // Bytes that are to be typed, with kHardSpace for each that is one there.
 std::string WithHardSpaces(View& view, std::string text);
 
-// Appends the selected part as UTF-8. A table that is whole has a tab behind each cell, and its rows as
-// lines.
+// Appends the selected part as UTF-8, without what is hidden. A table that is whole has a tab behind each
+// cell, and its rows as lines.
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out);
 

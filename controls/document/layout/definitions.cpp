@@ -22,18 +22,16 @@ BaseFormats ReadBaseFormats(tagTAV* infobase, const tagTAVID& level, const tagTA
 tagTAVCHARA InheritedFormat(tagTAV* infobase, const Shown& shown, const tagTAVCHARA& base,
                             const CharAttributes& attributes) {
   tagTAVCHARA format = base;
-  const auto layOver = [&](auto function, const tagTAVID& id, auto... further) {
+  const auto layOver = [&](bool isShown, auto function, const tagTAVID& id, auto... further) {
     auto stored = EmptyFormat<tagTAVCHARA>();
     if (infobase && !IsNone(id) && function(infobase, &id, &stored, further...) == TAV_OK)
-      Overlay(format, stored);
+      Overlay(format, stored, isShown ? kAllMembers : uint32_t{TAVCHAR_HIDDEN});
   };
-  layOver(Tav_ReadCharStyleA, attributes.style);
-  if (shown.fields) {
-    for (const tagTAVID& field : attributes.fields | std::views::reverse)
-      layOver(Tav_ReadFieldA, field, nullptr);
-  }
-  if (shown.highlighters) layOver(Tav_ReadHighlighterA, attributes.highlighter);
-  if (shown.links) layOver(Tav_ReadLinkStyleA, attributes.linkStyle);
+  layOver(true, Tav_ReadCharStyleA, attributes.style);
+  for (const tagTAVID& field : attributes.fields | std::views::reverse)
+    layOver(shown.fields, Tav_ReadFieldA, field, nullptr);
+  layOver(shown.highlighters, Tav_ReadHighlighterA, attributes.highlighter);
+  layOver(shown.links, Tav_ReadLinkStyleA, attributes.linkStyle);
   return format;
 }
 

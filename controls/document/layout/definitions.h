@@ -6,7 +6,8 @@
 
 namespace document {
 
-// Whose formats take effect, and whether hidden text shows.
+// Whose formats take effect, and whether hidden text shows. What a format hides stays hidden where the rest
+// of it has no effect.
 struct Shown {
   bool hidden = false;
   bool fields = true;

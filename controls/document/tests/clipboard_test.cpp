@@ -81,12 +81,12 @@ TEST_F(ClipboardTest, AWordHasTheseBytes) {
 }
 
 TEST_F(ClipboardTest, PlainTextGoesByTheCharacterSetsOfItsRuns) {
-  Show({"{table}a{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
+  Show({"{table}a{char hidden=1}x{char}{c}b{/table}{char face=Arial charset=204}\xE4\xE0"});
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   EXPECT_EQ(Clip_Get(CF_TEXT), "\na\tb\t\n\u0434\u0430");
   Offer(CF_TEXT, "\u0434\r\n1\n2\u4E2D");
-  PutCaret(0, 6);
+  PutCaret(0, 7);
   EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
   EXPECT_STREQ(ZrCtrl_GetErrorA(), "Characters that cannot be stored here were left out.");
   EXPECT_THAT(Stored()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));

@@ -121,6 +121,17 @@ TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
   EXPECT_THAT(Lines({400, 500}), Contains("ab(1)c"));
 }
 
+// Also where their other formats are not printed.
+TEST_F(Printing, WhatFieldsAndHighlightersHideStaysHidden) {
+  Sample().AddField("Old", "hidden=1");
+  Sample().AddHighlighter("Void", "hidden=1 bold=1");
+  Show({"a{field Old}b{/field Old}c{highlighter Void}d{/highlighter Void}e"});
+  for (const uint32_t shown : {0u, 1u}) {
+    SetOptions({.highlighters = shown, .fields = shown});
+    EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "ace"));
+  }
+}
+
 TEST_F(Printing, ListsWhatPopupsHold) {
   const tagTAVID id = AddObject("Named Popup", "Gloss", "kept{p}apart");
   const auto data = *common::WriteLinkData({.type = common::LinkType::kNamedPopup, .id = id});

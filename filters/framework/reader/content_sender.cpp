@@ -15,6 +15,11 @@ bool IsRawToken(uint32_t token) {
   return std::ranges::find(kRaw, token) != std::end(kRaw);
 }
 
+bool IsText(uint32_t token) {
+  return token == TXR_TEXT || token == TXR_TAB || token == TXR_NEW_LINE || token == TXR_HARD_SPACE ||
+         token == TXR_PICTURE || token == TXR_GENERATE;
+}
+
 int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
   return Tav_ReadFieldA(infobase, id, format, nullptr);
 }
@@ -22,11 +27,29 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 }  // namespace
 
 void ContentSender::Send() {
-  for (const Content::Node& node : content_.Nodes()) SendNode(node);
+  for (const Content::Node& node : content_.Nodes()) hidden_ ? SendShown(node) : SendNode(node);
+  if (heldNote_) SendNode(*heldNote_);
   SendCharStyle(nullptr);
   EndLink();
   static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
   if (hasCharFormat_) source_.Send(TF_CHARFORMAT, &kNoFormat);
+}
+
+// A note goes with the text of its paragraph.
+void ContentSender::SendShown(const Content::Node& node) {
+  hidden_->Take(node.code, content_.A(node), content_.B(node));
+  const bool isText = IsText(node.code);
+  if (node.code == TXR_NOTE) {
+    heldNote_ = &node;
+  } else if (!isText && node.code != TXR_END_PARA && node.code != TXR_LINK) {
+    SendNode(node);
+  } else if (!hidden_->IsHere()) {
+    if (heldNote_ && (isText || node.code == TXR_END_PARA)) SendNode(*std::exchange(heldNote_, nullptr));
+    SendNode(node);
+  } else {
+    if (isText) heldNote_ = nullptr;
+    if (node.code == TXR_LINK) EndLink();
+  }
 }
 
 void ContentSender::SendNode(const Content::Node& node) {

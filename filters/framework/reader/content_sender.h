@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "filters/framework/reader/content.h"
+#include "filters/framework/reader/hidden_text.h"
 #include "filters/framework/reader/object_export.h"
 
 namespace framework::infobase {
@@ -13,12 +14,17 @@ class ContentSender {
  public:
   // `depth` is the number of popups and notes around the content; a header counts as one.
   ContentSender(Source& source, ObjectExport& objects, const Content& content, size_t depth = 0)
-      : source_(source), objects_(objects), content_(content), depth_(depth) {}
+      : source_(source), objects_(objects), content_(content), depth_(depth) {
+    // Fields may hide text that should not show where they can't go along.
+    if (source.options.omitsHiddenText || !source.allowsDefinitions)
+      hidden_.emplace(source.infobase, content.Level());
+  }
 
   // Ends with no style, link or format open.
   void Send();
 
  private:
+  void SendShown(const Content::Node& node);
   void SendNode(const Content::Node& node);
   void SendOther(uint32_t code, uintptr_t a, uintptr_t b);
   void SendTabs(uint32_t count);
@@ -45,6 +51,8 @@ class ContentSender {
   ObjectExport& objects_;
   const Content& content_;
   size_t depth_;
+  std::optional<HiddenText> hidden_;         // when it is left out
+  const Content::Node* heldNote_ = nullptr;  // of a paragraph that has not shown any text yet
   std::optional<Name> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

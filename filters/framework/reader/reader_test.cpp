@@ -199,6 +199,16 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
   EXPECT_EQ(Count(codes, "START_LINK_TEXT"), 32);
 }
 
+TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
+  Import(
+      "DEFINE_FIELD('Old', {char={hidden=1}}) DEFINE_PEN('Mark', {char={hidden=0}}) RECORD_NEW 'a' "
+      "FIELD('Old') 'b' TAB PEN('Mark') 'c' END_PEN('Mark') END_PARA NOTE 'd' END_NOTE 'e' END_FIELD('Old') "
+      "CHARFORMAT({hidden=1}) 'f' CHARFORMAT({}) 'g'");
+  EXPECT_EQ(Export("RejectDef=1;NoHiddenText=1"),
+            "RECORD_NEW 'a' FIELD('Old') PEN('Mark') 'c' END_PEN('Mark') END_FIELD('Old') "
+            "CHARFORMAT({hidden=1}) CHARFORMAT({}) 'g'");
+}
+
 TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {
   printer_.hidden.erase(TF_REV_DATE);
   Properties(infobase_).Write("ATH", std::string("A\r\n\r\nB\t\1\xE4\0", 10));

@@ -26,7 +26,8 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* o
       definesOnApply(ReadWish(writer, "SendStyDefOnApply")),
       sendsRecordIds(!own || flt::FltOptGetInt(own, "RecID", 0)),
       sendsInformation(ReadWish(writer, "InfoInfo", kAllInformation) != kNoInformation),
-      sendsRevisionDate(ReadWish(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate) {}
+      sendsRevisionDate(ReadWish(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate),
+      omitsHiddenText(ReadWish(writer, "NoHiddenText")) {}
 
 Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next)
     : host(host),

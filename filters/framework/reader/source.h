@@ -15,6 +15,7 @@ struct ReaderOptions {
 
   bool sendsDefinitions, sendsTokens, namesNormalLevel, definesOnApply, sendsRecordIds;
   bool sendsInformation, sendsRevisionDate;
+  bool omitsHiddenText;
 };
 
 // A name that the manager has given.

@@ -12,13 +12,16 @@ namespace {
 
 using namespace flt;
 
+constexpr char kWishes[] = "{Options:[FromFlt]NoHiddenText=1}";
+
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Text", "", msg::kGenericText, msg::kAllFiles,
      "{:=D}"},  // sorted before its variants, so that it is offered first
-    {FLTTYPE_TO, "Text", "", msg::kGenericText, msg::kTextFiles},
+    {FLTTYPE_TO, "Text", "", msg::kGenericText, msg::kTextFiles, kWishes},
     {FLTTYPE_FROM, "Text::Ascii", "", msg::kAsciiText, msg::kAllFiles, "{Options:ASCII=1}"},
     {FLTTYPE_FROM, "Text::UnWrap", "", msg::kUnwrappedText, msg::kAllFiles, "{Options:Break=0}"},
-    {FLTTYPE_TO, "Text::Wrap", "", msg::kWrappedText, msg::kTextFiles, "{Options:HardWrap=80;TabSize=4}"},
+    {FLTTYPE_TO, "Text::Wrap", "", msg::kWrappedText, msg::kTextFiles, "{Options:HardWrap=80;TabSize=4}",
+     kWishes},
     {FLTTYPE_FROM, "TableText", nullptr, msg::kTableText, msg::kAllFiles, "{Options:Delimiter=,}"},
     {FLTTYPE_CHAIN, "TableText", nullptr, msg::kTableText, nullptr, "{Options:Delimiter=,}"},
 };

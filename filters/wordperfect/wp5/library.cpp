@@ -5,7 +5,8 @@
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "WP5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files, "{Options:MergeLevels=1}"},
-    {FLTTYPE_TO, "wp5x", "", msg::kWordPerfect5, msg::kWordPerfectFiles},
+    {FLTTYPE_TO, "wp5x", "", msg::kWordPerfect5, msg::kWordPerfectFiles, nullptr,
+     "{Options:[FromFlt]NoHiddenText=1}"},
 };
 
 FLT_LIBRARY(kTools)

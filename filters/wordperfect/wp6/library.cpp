@@ -7,7 +7,7 @@
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Wp6x", "", msg::kWordPerfect6, msg::kAllFiles, "{Options:MergeLevels=1}"},
     {FLTTYPE_TO, "Wp7", "", msg::kWordPerfect7, msg::kWordPerfectFiles, nullptr,
-     "{Options:[FromFlt]SendStyDefOnApply=1}"},
+     "{Options:[FromFlt]SendStyDefOnApply=1;NoHiddenText=1}"},
 };
 
 FLT_LIBRARY(kTools)
