@@ -422,16 +422,12 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
     Settle();
   }
 
-  // When that fails, the view goes back to the book that it showed.
+  // One that can only be read is read as it is.
   makeStaleShadow("locked", TAVRECONCILE_ALL);
-  Ask("red");
-  const std::vector<std::string> status = Status();
   tagTAVOPENOPTIONSA reading{.size = sizeof reading, .access = 1, .fixedAccess = 1};
-  EXPECT_FALSE(TavView_Open(home, "locked.sdw", &reading));
-  EXPECT_EQ(BookIn(home), "home");
-  EXPECT_EQ(Status(), status);
-  Command("Next Hit");
-  EXPECT_EQ(Place(), "home 5 red");
+  ASSERT_TRUE(TavView_Open(home, "locked.sdw", &reading)) << uikit::Brevio_GetError();
+  EXPECT_EQ(BookIn(home), "locked");
+  EXPECT_THAT(Wnd_GetText(home), testing::HasSubstr("not reconciled"));
 }
 
 }  // namespace

@@ -137,8 +137,9 @@ bool IsShownElsewhere(const tagTAVVIEW* view) {
   });
 }
 
-// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. A further window asks
-// nothing: the user has answered in the first.
+// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. A shadow that can't be
+// reconciled, since it is read-only or somebody edits it, is read as it is. A further window asks nothing: the
+// user has answered in the first.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   if (!Tav_IsReconcileNeeded(infobase) || IsShownElsewhere(view)) return true;
@@ -146,7 +147,7 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
       stored && stored->size() == 2 * sizeof(uint32_t)) {
     common::ByteReader bytes = ReaderOf(*stored);
     const uint32_t kind = bytes.U32();
-    return kind == 0 || TavView_Reconcile(view, kind, bytes.U32());
+    return kind == 0 || TavView_Reconcile(view, kind, bytes.U32()) || Tav_IsReconcileNeeded(infobase);
   }
   const std::string question = uikit::FormatString(msg::kMasterHasChanged, {NameInQuestions(infobase)});
   if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
