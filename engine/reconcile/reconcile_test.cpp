@@ -126,6 +126,22 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
+// The levels of an edition may have other IDs.
+TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
+  const STAVID chapter = AddLevel(master, "Chapter");
+  const STAVID record = Write(master, {}, "Trees", chapter);
+  Publish();
+  Rewrite(shadow, record, "Trees (mine)", chapter);
+  const STAVID part = AddLevel(master, "Part");
+  Rewrite(master, record, "Trees", part);
+  Remove(master, "Chapter", SRV_LEVEL);
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, part);
+  EXPECT_THAT(ToReconcile(shadow), IsEmpty());
+}
+
 TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   struct Case {
     uint32_t options;
