@@ -36,7 +36,7 @@ enum : uint32_t {
   DOCUMENT_EVENT_HORIGIN = 11,     // the new origin
   DOCUMENT_EVENT_VORIGIN = 12,     // the new origin, signed
   DOCUMENT_EVENT_KEYDOWN = 13,     // tagDOCUMENTKEY*, whose key the host takes by a 0, 1 with Shift
-  DOCUMENT_EVENT_TYPED = 14,       // const char*, count; before they are inserted
+  DOCUMENT_EVENT_TYPED = 14,       // const char*, count; ZRCTRL_REFUSED keeps them out of the text
   DOCUMENT_EVENT_KEYUP = 15,       // const tagDOCUMENTKEY*, 1 with Shift
   DOCUMENT_EVENT_SELECTED = 16,    // a selection was made with the mouse
   DOCUMENT_EVENT_CURSOR = 17,      // DOCUMENT_CURSOR_; a host that sets the cursor itself answers nonzero

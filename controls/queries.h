@@ -37,8 +37,8 @@ ZRCTRL_EXPORT int32_t Query_TranslateNaturalA(const char* query, uint32_t maxHit
 // The typed text of a server text; empty when it does not say, or does not fit.
 ZRCTRL_EXPORT void Query_UnTranslateA(const char* serverText, char* buffer, uint32_t size);
 
-// The bytes that links and templates store, among which are zeros; `*size` becomes their number. The infobase
-// may be null.
+// The bytes that links and templates store, among which are zeros; `*size` becomes their number. Items of the
+// infobase, which may be null, come back under the names that they have by then.
 ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_t* size);
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);

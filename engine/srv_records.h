@@ -18,7 +18,7 @@ enum {
 enum {
   TAV_PAGE_INSERTED = 0,
   TAV_PAGE_REMOVED = 1,
-  TAV_PAGE_REBUILT = 2, /* first and count are 0 */
+  TAV_PAGE_REBUILT = 2, /* first is 0; count 1: the same query was asked again; else 0 */
   TAV_PAGE_CHANGED = 3,
   TAV_PAGE_DESTROYED = 4 /* it is about to go; only the manager says so */
 };
