@@ -96,7 +96,7 @@ TEST_F(FieldTest, TwoEditorsKeepOffEachOthersItems) {
   ASSERT_EQ(AddField("Author"), 0) << error;
   const tagTAVID author = id;
   tav = second;
-  ExpectFailure(AddField("Author"), 1, "");
+  ExpectFailure(AddField("Author"), TAV_IN_USE, "");
   EXPECT_EQ(Read(author).result, 5);
   ASSERT_EQ(AddField("Title"), 0) << error;
   Commit(first);
