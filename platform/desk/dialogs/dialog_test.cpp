@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QMimeData>
 
+#include "platform/desk/dialogs/form_layout.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
@@ -245,6 +246,17 @@ TEST_F(Dialogs, AModalOneEndsByItsProcedureOrWithItsOwner) {
             7);
   EXPECT_EQ(Dlg_Run(Sample(), 3, nullptr, procedure), kDialogFailed);
   EXPECT_EQ(Dlg_Run(Sample(), 99, nullptr, procedure), kDialogFailed);
+}
+
+TEST_F(Dialogs, ListsGiveWayOnALowScreen) {
+  const ZWND dialog = Dlg_Create(Sample(), 1, nullptr, nullptr);
+  QWidget* widget = Wnd_Widget(dialog);
+  const int usual = widget->sizeHint().height();
+  for (const int less : {0, 20, 5000}) {
+    FitHeight(widget, usual - less);
+    EXPECT_EQ(widget->sizeHint().height() <= usual - less, less < 5000) << less;
+  }
+  Wnd_Destroy(dialog);
 }
 
 TEST_F(Dialogs, ControlsUnderTabsAreTheDialogsOwn) {

@@ -58,6 +58,9 @@ std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   return takers;
 }
 
+// How low they may become where a dialog is higher than the screen.
+constexpr char kLeastOfSample[] = "least_of_sample", kLeastOfList[] = "least_of_list";
+
 // In characters and lines; 0 leaves it to the widget.
 QSize UsualExtent(const FormNode& node) {
   if (IsOneOf(node, {"edit", "password", "hotkey", "combo", "slider", "progress"})) return {20, 0};
@@ -90,6 +93,11 @@ void SetLeastSize(const FormNode& node, QWidget* widget) {
     const int line = metrics.lineSpacing() + (hasItems ? kItemMargins : 0);
     widget->setMinimumHeight((lines + (node.kind == "columns")) * line +
                              (qobject_cast<QLabel*>(widget) ? 0 : kFieldMargins));
+    constexpr int kLeastLines = 3;
+    if (node.Has("nofocus"))
+      widget->setProperty(kLeastOfSample, line);
+    else if (hasItems || (node.kind == "custom" && !node.Has("field")))
+      widget->setProperty(kLeastOfList, std::min(kLeastLines * line, widget->minimumHeight()));
   }
 }
 
@@ -311,6 +319,23 @@ class Builder {
 
 bool Grows(const FormNode& node) {
   return node.Has("grow") || std::ranges::any_of(node.children, Grows);
+}
+
+void FitHeight(QWidget* dialog, int most) {
+  for (const char* least : {kLeastOfSample, kLeastOfList}) {
+    const int excess = dialog->sizeHint().height() - most;
+    if (excess <= 0) return;
+    for (QWidget* widget : dialog->findChildren<QWidget*>()) {
+      if (!widget->property(least).isValid()) continue;
+      widget->setMinimumHeight(std::max(widget->minimumHeight() - excess, widget->property(least).toInt()));
+      // Pages that do not show pass nothing on by themselves.
+      for (QWidget* within = widget; within != dialog; within = within->parentWidget()) {
+        within->updateGeometry();
+        QLayout* layout = within->parentWidget()->layout();
+        if (layout) layout->invalidate(), layout->activate();
+      }
+    }
+  }
 }
 
 bool BuildForm(const FormNode& form, QWidget* into, void* module) {

@@ -113,7 +113,13 @@ bool DialogWindow::Prepare() {
   }
   Initialize();
   if (!Wnd_Exists(handle) || *result_) return false;
-  if (layout()) layout()->activate();
+  if (layout()) {
+    layout()->activate();
+    const ZRECT area = Desk_WorkAreaOf(parentWidget() ? Wnd_FromWidget(parentWidget()) : handle);
+    const int most = area.Height() - style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    FitHeight(this, most);
+    if (resizable_ && height() > most) resize(width(), most);
+  }
   if (!testAttribute(Qt::WA_Moved)) Dlg_Center(handle);
   if (!focusWidget() || !focusWidget()->isEnabled()) FocusFirstControl(this);
   modeless_ = true;
