@@ -379,8 +379,9 @@ TAV_EXPORT int32_t Tav_FindDestination(tagTAVPAGE* page, const tagTAVID* id, uin
 
 /* ---- Levels ---- */
 
-/* The new level goes right above the level named `before`. The deepest one, "Normal Level", holds the records
-   that are no headings. The format records are as for paragraph styles. */
+/* The new level goes right above the level named `before`. The deepest one holds the records that are no
+   headings. Its ID is zero, and its name "Normal Level" or, in German infobases, "Normale Ebene". The format
+   records are as for paragraph styles. */
 TAV_EXPORT int32_t Tav_AddLevelA(tagTAV* infobase, const char* name, const char* before,
                                  const tagTAVSTYLE* style, const tagTAVPARA* para, const tagTAVCHARA* format,
                                  const tagTAVID* wanted, tagTAVID* id);
