@@ -125,6 +125,8 @@ Rows Run(const Texts& texts) {
     add("making everything bold", fresh.Change(MakeBold));
     add("  its Undo", fresh.Change(Document_Undo));
     add("copying everything", fresh.Change(Document_Copy));
+    add("cutting everything", fresh.Change(Document_Cut));
+    add("  pasting it again", fresh.Change([](ZWND window) { return Document_Paste(window, 0, 1); }));
   }
   Book twice(texts);
   twice.Write();

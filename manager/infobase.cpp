@@ -140,6 +140,8 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   for (const auto& object : infobase.objects) object->Flush();
   infobase.Ask(&SrvTable::Srv_Commit, progress, user);
   infobase.isModified = false;
+  for (const auto& binder : infobase.binders)
+    for (const auto& page : binder->pages) page->hasLocks = false;
   infobase.iterators.ReloadTerms();
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
@@ -220,7 +222,15 @@ int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
 }
 
 int32_t Tav_IsModified(tagTAV* infobase) {
-  return CallFor(0, [&] { return static_cast<int32_t>(infobase && Get(infobase).isModified); });
+  return CallFor(0, [&] {
+    if (!infobase) return 0;
+    const CInfobase& open = Get(infobase);
+    // Whoever keeps others from a record has begun to change it.
+    const auto hasLocks = [](const auto& binder) {
+      return std::ranges::any_of(binder->pages, &CPage::hasLocks);
+    };
+    return static_cast<int32_t>(open.isModified || std::ranges::any_of(open.binders, hasLocks));
+  });
 }
 
 int32_t Tav_UpdateIndexA(tagTAV* infobase, TavProgressProc progress, void* user) {

@@ -244,7 +244,7 @@ int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
     CPage& open = Get(page);
     open.infobase.NeedRight(kRightsToEdit);
     open.Ask(&SrvTable::Srv_LockPageRecords, first, count);
-    open.infobase.isModified = true;
+    open.hasLocks = first != 0 || count != 0;
   });
 }
 

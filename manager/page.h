@@ -57,6 +57,7 @@ class CPage : public tagTAVPAGE {
   tagSRVPAGE* const handle;
   std::string description;
   HandlerList<CPageEventHandler> handlers;
+  bool hasLocks = false;  // since the last save
   bool isClosed = false;
 
  private:

@@ -111,6 +111,16 @@ TEST_F(PageTest, AsksTheServerOnceForWhatStaysTheSame) {
   EXPECT_EQ(ReadPage(page, 2, 50), "one/three");
 }
 
+TEST_F(PageTest, WhatIsLockedCountsAsModifiedUntilItIsLetGo) {
+  AddRecord("one");
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  tagTAVPAGE* page = MakePage();
+  for (const auto& [first, count, isModified] : {std::tuple(0u, 1u, 1), {0u, 0u, 0}}) {
+    ASSERT_EQ(Tav_LockPageRecords(page, first, count), TAV_OK);
+    EXPECT_EQ(Tav_IsModified(tav), isModified);
+  }
+}
+
 TEST_F(PageTest, StopsWhenTheClientHasEnough) {
   AddRecord("one");
   AddRecord("two");

@@ -281,7 +281,7 @@ class Views : public desk::test::DeskTest {
     Tell("saves");
     Must(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Must(Tav_RefreshInfobase(own_->infobase));
-    states_ = {Read()};
+    states_.push_back(Read());
     if (Find(states_.back(), caret.record) == states_.back().end()) caret = LeaveSelection();
     if (IsNone(caret.record)) return;  // the view is empty
     selected_ = {caret.record};
@@ -341,7 +341,9 @@ class Views : public desk::test::DeskTest {
   void Overtake(const tagTAVID& id, const std::string& text) {
     overtaken_.insert(id);
     rewritten_.insert(id);
-    ForEachState([&](List& list) { *Find(list, id) = {id, {}, text + "|"}; });
+    ForEachState([&](List& list) {
+      if (const auto at = Find(list, id); at != list.end()) *at = {id, {}, text + "|"};
+    });
   }
 
   // Mostly what the window shows, which does not know of it yet.
@@ -370,13 +372,19 @@ class Views : public desk::test::DeskTest {
           save();
           Tell("another user deletes ", id.serial);
           overtaken_.insert(id);
-          ForEachState([&](List& list) { list.erase(Find(list, id)); });
+          ForEachState([&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == id; }); });
           break;
         case 2: {
           theirs_->InsertAfter(index, text);
           const tagTAVID made = theirs_->IdAt(index + 1);
           save();
           Tell("another user puts ", made.serial, " behind ", id.serial);
+          // What was made since an older state may go again, and then nobody knows where it stands.
+          if (std::ranges::any_of(states_, [&](List& list) { return Find(list, id) == list.end(); })) {
+            mayShow_.insert(made);
+            ForEachState([&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == made; }); });
+            break;
+          }
           ForEachState([&](List& list) { list.insert(Find(list, id) + 1, {made, {}, text + "|"}); });
           break;
         }

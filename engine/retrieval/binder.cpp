@@ -428,12 +428,11 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
     sets.partitions = change.Without(sets.partitions);
     page->CommitSets(std::move(sets));
     page->ForgetChange(position);
-    for (const auto& [marked, set] : {std::pair(&page->GetTagged(), &CPage::SetTagged),
-                                      std::pair(&page->GetLocked(), &CPage::SetLocked)}) {
-      if (!marked->Contains(position)) continue;
-      Set kept = *marked;
+    page->Unlock(position);
+    if (page->GetTagged().Contains(position)) {
+      Set kept = page->GetTagged();
       kept.Remove(position);
-      ((*page).*set)(std::move(kept));
+      page->SetTagged(std::move(kept));
     }
   }
   change.Tell();
@@ -515,6 +514,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   }
 
   for (const auto& page : pages_) {
+    if (change.IsOrigin(*page)) page->Unlock(position);  // it has written what it kept others from
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const Found before = sets.view->FindExactTumbler(position);

@@ -409,8 +409,8 @@ TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
   Srv_DestroyBinder(binder);
 }
 
-TEST_F(BinderTest, KeepsOtherWindowsFromEditing) {
-  Append("one");
+TEST_F(BinderTest, KeepsOtherWindowsFromEditingUntilItHasWritten) {
+  const STAVID one = Append("one");
   Append("two");
   tagSRVBINDER* binder = Ask("", {"", ""});
   ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
@@ -420,6 +420,13 @@ TEST_F(BinderTest, KeepsOtherWindowsFromEditing) {
   EXPECT_EQ(Srv_LockPageRecords(pages[1], 1, 5, &version, error), 0) << error;
   ASSERT_EQ(Srv_Commit(tav, nullptr, nullptr, &version, error), 0) << error;
   EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 5, &version, error), 0) << error;
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_OpenRecord(tav, pages[1], &one, &record, &version, error), 0) << error;
+  Finish(record, "1");
+  EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
+  EXPECT_EQ(Srv_LockPageRecords(pages[0], 1, 1, &version, error), 1);
+  EXPECT_EQ(Srv_LockPageRecords(pages[1], 0, 0, &version, error), 0) << error;
+  EXPECT_EQ(Srv_LockPageRecords(pages[0], 1, 1, &version, error), 0) << error;
   Srv_DestroyBinder(binder);
 }
 

@@ -94,6 +94,13 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   return sets;
 }
 
+void CPage::Unlock(const storage::CTumbler& record) {
+  if (!locked_->Contains(record)) return;
+  Set kept = *locked_;
+  kept.Remove(record);
+  SetLocked(std::move(kept));
+}
+
 void CPage::NoteChange(const storage::CTumbler& record) {
   if (!description_.Includes(kAllRecords)) changed_.Add(record);
 }

@@ -70,6 +70,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   const storage::Set& GetLocked() const { return *locked_; }
   void SetTagged(storage::Set set) { tagged_ = std::make_shared<const storage::Set>(std::move(set)); }
   void SetLocked(storage::Set set) { locked_ = std::make_shared<const storage::Set>(std::move(set)); }
+  void Unlock(const storage::CTumbler& record);
 
   // Everything that the description asks for about the record at an index of the view, as record text in full
   // form. Throws TAV_END_OF_DATA behind the last one, TAV_NOT_FOUND when it is gone.

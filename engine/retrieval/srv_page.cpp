@@ -292,6 +292,7 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
   bool isOutdated = false;
   const int32_t result = ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
+    if (first == 0 && count == 0) return shown.SetLocked({});
     const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
     if (wanted == 0) return;
     Set records;

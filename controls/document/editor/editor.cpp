@@ -49,11 +49,13 @@ void Editor::Run(const std::function<void()>& work) {
     Editor& editor;
     const LongWork::Frame frame{editor.work_};
     ~Command() {
+      --editor.depth_;
       editor.newSteps_ = 0;
       editor.DropOutdatedSteps();
       editor.SetUndoLevels(editor.levels_);
     }
   } const command{*this};
+  ++depth_;
   if (!isJoining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;
@@ -111,9 +113,12 @@ void Editor::LockSelection() {
 }
 
 void Editor::Change(uint32_t index, Record record) {
+  LoadedRecord* const before = Records().Find(index);
+  if (before && !before->isModified) before->stored = before->layout.Text();
   LoadedRecord& loaded = Records().Put(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;
+  store_.NoteEdit(loaded.layout.Text());
   ++edits_;
 }
 
@@ -148,12 +153,13 @@ Neighbours Editor::Packed(std::vector<Record> records) {
   return packed;
 }
 
-uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours made) {
+uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
   if (old.size() > 1 || made.size() > 1) {
-    const uint32_t last = store_.Exchange(first, old, std::move(made));
+    const uint32_t last = store_.Exchange(first, old, std::move(made), comesBack);
     ++edits_;
     return last;
   }
+  store_.NoteTyping(old.ends[0]);
   Record& record = made.ends[0];
   record.id = old.ends[0].id;
   record.isTagged = old.ends[0].isTagged;
@@ -269,16 +275,64 @@ Editor::Headings Editor::HeadingsOf(std::span<const Record> records) {
   return {first, records.size() == 1 ? first : HeadingOf(records.back())};
 }
 
+// Its places are those of the text that it has left.
+bool Editor::FindAgain(Step& step) {
+  const auto& replacement = step.replacement;
+  const uint32_t first = replacement ? replacement->from.record : step.restyled.front().index;
+  const uint32_t last = replacement ? replacement->to.record : step.restyled.back().index;
+  const std::optional<uint32_t> now = store_.IndexOf(step.first), end = store_.IndexOf(step.last);
+  if (!now || !end || *end - *now != last - first) return false;
+  const uint32_t by = *now - first;
+  step.caret.record += by;
+  step.place.record += by;
+  if (step.replacement) {
+    step.replacement->from.record += by;
+    step.replacement->to.record += by;
+  }
+  for (Restyled& restyled : step.restyled) restyled.index += by;
+  step.saves = saves_;
+  return true;
+}
+
 void Editor::DropOutdatedSteps() {
-  if (upheavals_ == Records().Upheavals()) return;
-  steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
-  // Until it ends, a command may have to be taken back.
-  if (newSteps_ == 0) upheavals_ = Records().Upheavals();
+  if (newSteps_ > 0) {  // until it ends, a command may have to be taken back
+    if (unknown_ != Records().Upheavals(LoadedRecords::kAnything))
+      steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
+    return;
+  }
+  if (controls::Guarded([&] { CheckSteps(); }) != ZRCTRL_OK) steps_.clear();
+  if (steps_.empty()) store_.ForgetEdits();
+}
+
+void Editor::CheckSteps() {
+  const LoadedRecords& records = Records();
+  while (upheavals_ != records.Upheavals()) {
+    upheavals_ = records.Upheavals();
+    const uint64_t unknown = records.Upheavals(LoadedRecords::kAnything);
+    const uint64_t saves = records.Upheavals(LoadedRecords::kSave);
+    // Where a page shows only some records, a save makes the infobase forget where deleted ones stood.
+    if (std::exchange(unknown_, unknown) != unknown || !records.Page() || !store_.ShowsEveryRecord())
+      steps_.clear();
+    if (std::exchange(saves_, saves) == saves || steps_.empty()) continue;
+    const uint64_t overtaken = store_.LastOvertakenEdit();  // asking may bring the next news
+    std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
+  }
+  if (!steps_.empty() && steps_.back().saves != saves_ && !FindAgain(steps_.back())) steps_.clear();
 }
 
 void Editor::Push(Step step) {
   step.command = command_;
   step.place = place_;
+  step.edit = edit_;
+  store_.NumberEdits(++edit_);
+  step.saves = saves_;
+  step.hits = HitsNow();
+  const auto idAt = [&](uint32_t index) {
+    LoadedRecord* const record = Records().Find(index);
+    return record ? record->layout.Text().id : tagTAVID{};
+  };
+  step.first = step.replacement ? idAt(step.replacement->from.record) : step.restyled.front().before.id;
+  step.last = step.replacement ? idAt(step.replacement->to.record) : step.restyled.back().before.id;
   if (!steps_.empty()) {
     const bool isSameLevel = steps_.back().command == command_ || GoesOnTyping(step);
     step.level = steps_.back().level + !isSameLevel;
@@ -304,6 +358,8 @@ bool Editor::ContinueTyping(const Step& step) {
   last.headingsAfter = step.headingsAfter;
   last.replacement->to = to;
   last.typedAt = step.typedAt;
+  last.edit = edit_;
+  store_.NumberEdits(++edit_);
   return true;
 }
 
@@ -315,6 +371,10 @@ void Editor::SetUndoLevels(uint32_t levels) {
 // Goes back through the steps, with the record's place as it was before each.
 void Editor::ForgetStepsOf(uint32_t index) {
   for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
+    if (step->saves != saves_) {  // a save may have moved its records since
+      steps_.erase(steps_.begin(), step.base());
+      return;
+    }
     uint32_t first = 0, last = 0, formerLast = 0;
     if (const auto& replacement = step->replacement) {
       first = replacement->from.record;
@@ -365,7 +425,7 @@ uint32_t Editor::UndoReplacement(const Step& step) {
   const bool isOne = made.size() == 1;
   Neighbours back{std::move(made), step.middle};
   if (!isOne) work_.Expect(back.size());
-  const uint32_t last = PutInPlace(first, old, std::move(back));
+  const uint32_t last = PutInPlace(first, old, std::move(back), true);
   return isOne ? last - first : 0;
 }
 
@@ -378,7 +438,8 @@ void Editor::UndoRestyling(const Step& step) {
       first, last,
       [&](const Record& record, const Restyled& noted) {
         const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
-        if (record.Length() != before.Length()) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+        if (record.id != before.id || record.Length() != before.Length())
+          controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
         return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
       },
       done);
@@ -393,19 +454,27 @@ void Editor::UndoStep() {
 }
 
 void Editor::Undo() {
-  if (NextUndo() != UndoKind::kNone) UndoStep();
+  if (NextUndo() == UndoKind::kNone) return;
+  const uint64_t hits = steps_.back().hits;
+  UndoStep();
+  if (hits != HitsNow()) surroundings_.NoteStaleHits();
 }
 
 void Editor::UndoCommand() {
   if (NextUndo() == UndoKind::kNone) return;
-  const uint64_t command = steps_.back().command;
+  const uint64_t command = steps_.back().command, hits = steps_.back().hits;
   Position caret = steps_.back().caret, place = steps_.back().place;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
   const LongWork::WayBack wayBack(work_, 0);
   while (!steps_.empty() && steps_.back().command == command) {
-    const uint32_t byOthers = moved();
+    const bool isFoundAgain = steps_.back().saves != saves_;
+    if (isFoundAgain && !FindAgain(steps_.back())) {
+      steps_.clear();
+      break;
+    }
+    const uint32_t byOthers = isFoundAgain ? 0 : moved();
     caret = steps_.back().caret;
     place = steps_.back().place;
     if (!steps_.back().replacement) {
@@ -419,6 +488,7 @@ void Editor::UndoCommand() {
   }
   place.record += moved();
   view_.TextChanged(place, place);
+  if (hits != HitsNow()) surroundings_.NoteStaleHits();
 }
 
 }  // namespace document

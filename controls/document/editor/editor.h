@@ -73,6 +73,7 @@ class Editor {
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
   // When it is cancelled, what it has deleted before comes back too.
   void Run(const std::function<void()>& work);
+  bool IsRunning() const { return depth_ > 0; }
   void LockSelection();
 
   // Leaves the caret behind the fragment. Undoing puts it at `caret`, or else at the range's start.
@@ -129,10 +130,22 @@ class Editor {
     uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
     Position place;        // of the caret, or of the selection's start, when the command began
     uint64_t typedAt = 0;  // milliseconds; the last of it
+    // Saves of others may move the records between which it has left the text.
+    tagTAVID first{};
+    tagTAVID last{};
+    uint64_t edit = 0;   // as the store numbers changes
+    uint64_t saves = 0;  // the upheavals when its places were true, and its hits
+    uint64_t hits = 0;
   };
 
   static Headings HeadingsOf(std::span<const Record> records);
+  // Whether others have put nothing between the step's records.
+  bool FindAgain(Step& step);
   void DropOutdatedSteps();
+  void CheckSteps();
+  uint64_t HitsNow() {
+    return Records().Upheavals(LoadedRecords::kSearch) + Records().Upheavals(LoadedRecords::kSave);
+  }
   void Push(Step step);
   // Whether `step` is typing that goes on where the newest one has ended.
   bool GoesOnTyping(const Step& step) const;
@@ -141,7 +154,7 @@ class Editor {
   Neighbours LockedRecords(const Replacement& replacement);
   Neighbours Packed(std::vector<Record> records);
   // Returns the index of the last.
-  uint32_t PutInPlace(uint32_t first, const Neighbours& old, Neighbours made);
+  uint32_t PutInPlace(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack = false);
   void Change(uint32_t index, Record record);
   // Passes locked records through `change`, writes all but the last, and notes them in `done`. After a
   // failure they are as they were, and `done` is empty; else it has those that can't be given back their
@@ -172,8 +185,12 @@ class Editor {
   uint64_t command_ = 0;
   Position place_;
   bool isJoining_ = false;
+  uint32_t depth_ = 0;      // of `Run`
   size_t newSteps_ = 0;     // those of the running command
-  uint64_t upheavals_ = 0;  // when their places were true
+  uint64_t edit_ = 1;
+  uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
+  uint64_t unknown_ = 0;
+  uint64_t saves_ = 0;
 };
 
 }  // namespace document

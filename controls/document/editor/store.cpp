@@ -5,6 +5,7 @@
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
+#include "controls/document/text/characters.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 
@@ -20,6 +21,22 @@ bool AreStoredAlike(const Record& a, const Record& b) {
     return StoredBytes([&](TokenSink& sink) { WriteStored(record, sink); });
   };
   return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
+}
+
+// Makes it the same record for the infobase.
+void Identify(Record& record, const Record& kept) {
+  record.id = kept.id;
+  record.version = kept.version;
+  record.isTagged = kept.isTagged;
+  record.isReconciled = kept.isReconciled;
+}
+
+size_t CommonStart(std::string_view a, std::string_view b) {
+  return static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+}
+
+size_t CommonEnd(std::string_view a, std::string_view b) {
+  return static_cast<size_t>(std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin());
 }
 
 }  // namespace
@@ -96,12 +113,18 @@ void Store::Lock(uint32_t first, uint32_t last) {
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
   NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  const int32_t result = Tav_LockPageRecords(Page(), first, last - first + 1);
+  const int32_t result = LockInPage(first, last - first + 1);
   if (Records().Upheavals() != upheavals) throw PageMoved();  // others have put records between these
   Check(result);
   NeedCurrent(unlocked);
   if (Records().Upheavals() != upheavals) throw PageMoved();
   for (LoadedRecord* const record : unlocked) record->isLocked = true;
+}
+
+int32_t Store::LockInPage(uint32_t first, uint32_t count) {
+  const int32_t result = Tav_LockPageRecords(Page(), first, count);
+  hasLocks_ |= result == TAV_OK;
+  return result;
 }
 
 // A save has ended its lock, and opening it would not mind another window's. The page may hold it elsewhere
@@ -111,7 +134,7 @@ void Store::LockAgain(LoadedRecord& record) {
   record.isContested = true;
   for (std::optional<uint64_t> upheavals; upheavals != Records().Upheavals();) {
     upheavals = Records().Upheavals();
-    if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(Tav_LockPageRecords(Page(), *index, 1));
+    if (const std::optional<uint32_t> index = IndexOf(text.id)) Check(LockInPage(*index, 1));
   }
   const std::optional<uint32_t> version = VersionOf(text.id);
   if (!version) Fail(ZRCTRL_REFUSED, msg::kDeletedByOtherUser);
@@ -124,6 +147,7 @@ void Store::Rewrite(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = VersionOf(WriteAndClose(writer, record)).value_or(0);
+  NoteEdit(record);
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
@@ -136,9 +160,30 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   if (IsNone(record.id) || begin(&record.id) != TAV_OK) Check(begin(nullptr));
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
+  NoteEdit(record);
   record.isTagged = record.isTagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
   record.isReconciled = false;
   return index;
+}
+
+int32_t Store::Destroy(const tagTAVID& id) {
+  const int32_t result = Tav_DestroyPageRecord(Page(), &id);
+  if (result == TAV_OK) edited_.erase(id);
+  return result;
+}
+
+uint64_t Store::LastOvertakenEdit() {
+  uint64_t last = 0;
+  for (auto at = edited_.begin(); at != edited_.end();) {
+    const auto [version, edit] = at->second;
+    if (VersionOf(at->first) == version) {
+      ++at;
+      continue;
+    }
+    last = std::max(last, edit);
+    at = edited_.erase(at);
+  }
+  return last;
 }
 
 // A handler may run events while it saves, after which the record may be gone.
@@ -149,12 +194,24 @@ void Store::Write(LoadedRecord& record) {
   record.hasChangedObjects = false;
   if (!record.isModified) return;
   Record text = AsStored(record.layout.Text());
+  // What was typed and taken back is no change.
+  if (record.stored && AreStoredAlike(AsStored(*record.stored), text)) {
+    if (VersionOf(text.id) != text.version) surroundings_.NoteStale();
+    return record.MarkWritten();
+  }
   NeedStorable(text);
   // The master of a shadow may have deleted it, which no lock prevents.
   if (!record.isLocked || !VersionOf(text.id)) LockAgain(record);
   Rewrite(text);
   record.layout.SetText(std::move(text));
   record.MarkWritten();
+  record.isLocked = false;
+}
+
+void Store::EndLocks() {
+  if (!Page() || !Records().Dirty().empty()) return;
+  for (const auto& [index, record] : Records().Loaded()) record->isLocked = false;
+  if (std::exchange(hasLocks_, false)) Tav_LockPageRecords(Page(), 0, 0);
 }
 
 void Store::Flush() {
@@ -214,29 +271,69 @@ void Store::GiveUp(LoadedRecord& record) {
   surroundings_.NoteStale();
 }
 
+void Store::NoteTyping(const Record& before) {
+  if (IsTypedInto(before)) return;
+  beforeTyping_ = before;
+  textTypedInto_ = view_.TextsShown();
+}
+
+bool Store::IsTypedInto(const Record& record) const {
+  return record.id == beforeTyping_.id && view_.TextsShown() == textTypedInto_;
+}
+
+bool Store::IsTypedAbove(const Record& record, uint32_t from, uint32_t to) const {
+  const std::string now = CharactersOf(record),
+                    then = IsTypedInto(record) ? CharactersOf(beforeTyping_) : now;
+  std::string_view before = then;
+  const size_t unchanged = CommonEnd(before, now);
+  if (to + unchanged > now.size()) return false;
+  before.remove_suffix(unchanged);
+  if (CommonStart(before, now) < from) return false;
+  // What stood there has been changed too: it is where at least half of that still begins.
+  before.remove_prefix(from);
+  const std::string_view text = now;
+  const size_t below = CommonStart(before, text.substr(to));
+  return before.empty() ||
+         (2 * below > before.size() && below > CommonStart(before, text.substr(from, to - from)));
+}
+
+bool Store::IsTypedAboveNote(const Record& record, const Place& place) const {
+  if (!place.paragraph->note || place.offset + 1 == place.ParagraphEnd()) return false;
+  const auto hasOther = [&](const Place& at) { return !SameLink(at.paragraph->note, place.paragraph->note); };
+  if (IsTypedInto(record) && beforeTyping_.ForEachParagraph(0, beforeTyping_.Length(), hasOther))
+    return false;
+  return IsTypedAbove(record, place.paragraphStart, place.offset);
+}
+
 size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
-  // Records that come back stood before the one with which they were joined.
-  const bool comeBack = old.size() == 1 && made.ends.front().id != old.ends[0].id;
-  const size_t keeper = comeBack ? made.ends.size() - 1 : 0;
+  // It is the last when others come back that it was joined with, or are new above it.
+  const bool isLast = old.size() == 1 && made.ends.front().id != old.ends[0].id;
+  const size_t keeper = isLast ? made.ends.size() - 1 : 0;
   Record& record = made.ends[keeper];
-  const Record kept = old.At(old.IndexOf(record.id).value_or(0));
-  record.id = kept.id;
-  record.version = kept.version;
-  record.isTagged = kept.isTagged;
-  record.isReconciled = kept.isReconciled;
+  Identify(record, old.At(old.IndexOf(record.id).value_or(0)));
   return keeper;
 }
 
-bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper) {
-  const bool wasDirty = Records().Get(first).IsDirty();
+// What comes back finds its place among those that the page shows. A new record could get into another
+// chapter that way.
+tagTAVID Store::PlaceAbove(uint32_t first, bool comesBack) {
+  if (comesBack || ShowsEveryRecord()) return IdBefore(first);
+  return AllRecords(Tav_GetBinderTav(Tav_GetPageBinder(Page()))).Above(IdAt(first), 1);
+}
+
+bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack) {
+  const LoadedRecord& shown = Records().Get(first);
+  const std::optional<Record> stored = shown.IsDirty() ? shown.stored : old;
   tagTAVID after{};
-  if (keeper > 0) after = IdBefore(first);
-  bool isInOrder = true;
-  std::vector<tagTAVID> stored;
+  if (keeper > 0) after = PlaceAbove(first, comesBack);
+  bool isInOrder = true, isCreating = false;
+  std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {
     work_.Step();
-    if (&record != &made.ends[keeper]) isInOrder &= Create(record, after) == first + stored.size();
-    stored.push_back(after = record.id);
+    isCreating = &record != &made.ends[keeper];
+    if (isCreating) isInOrder &= Create(record, after) == first + written.size();
+    written.push_back(after = record.id);
+    isCreating = false;
   };
   try {
     store(made.ends.front());
@@ -245,12 +342,18 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
       store(record);
     }
     store(made.ends.back());
-    if (wasDirty || !AreStoredAlike(AsStored(old), made.ends[keeper])) Rewrite(made.ends[keeper]);
+    if (!stored || !AreStoredAlike(AsStored(*stored), made.ends[keeper])) Rewrite(made.ends[keeper]);
   } catch (...) {
-    const LongWork::WayBack wayBack(work_, stored.size());
-    for (; !stored.empty(); stored.pop_back()) {
+    if (keeper > 0 && !comesBack && isCreating && written.empty()) {
+      // Somebody else has the record above. So the new ones go behind this one.
+      Identify(made.ends.front(), made.ends.back());
+      made.ends.back().id = {};
+      return StoreSplit(first, old, made, 0, comesBack);
+    }
+    const LongWork::WayBack wayBack(work_, written.size());
+    for (; !written.empty(); written.pop_back()) {
       work_.Step();
-      if (stored.back() != made.ends[keeper].id && Tav_DestroyPageRecord(Page(), &stored.back()) != TAV_OK)
+      if (written.back() != made.ends[keeper].id && Destroy(written.back()) != TAV_OK)
         surroundings_.NoteStale();
     }
     throw;
@@ -266,7 +369,7 @@ bool Store::StoreJoin(uint32_t first, const Neighbours& old, Record& joined) {
     for (; left > 0; --left) {
       work_.Step();
       const tagTAVID& id = old.IdAt(left - 1);
-      if (id != joined.id) Check(Tav_DestroyPageRecord(Page(), &id));
+      if (id != joined.id) Check(Destroy(id));
     }
   } catch (const common::CException&) {
     if (PutBack(first, old, left, joined.id)) throw;
@@ -297,7 +400,8 @@ bool Store::PutBack(uint32_t first, const Neighbours& old, size_t left, const ta
     }
     const tagTAVID id = record.id;
     if (LoadedRecord* const loaded = loadedAt(at)) {
-      loaded->isLocked &= wasJoined;
+      loaded->isLocked = false;
+      loaded->stored.reset();
       loaded->layout.SetText(std::move(record));
     }
     return id;
@@ -320,7 +424,7 @@ void Store::MarkWritten(uint32_t first, size_t count) {
     at->second->MarkWritten();
 }
 
-uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made) {
+uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
   const uint64_t upheavals = Records().Upheavals();
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made.ends) {
@@ -332,17 +436,17 @@ uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made)
   for (size_t index = 1; index + 1 < made.size() && surroundings_.HasChangedObjects(); ++index)
     surroundings_.SaveObjects(made.At(index));
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  const bool isAsExpected =
-      old.size() == 1 ? StoreSplit(first, old.ends[0], made, keeper) : StoreJoin(first, old, made.ends[0]);
+  const bool isAsExpected = old.size() == 1 ? StoreSplit(first, old.ends[0], made, keeper, comesBack)
+                                            : StoreJoin(first, old, made.ends[0]);
 
   if (isAsExpected && Records().Upheavals() == upheavals) {
     const uint32_t last = first + static_cast<uint32_t>(made.size() - 1);
     MarkWritten(first, old.size());
     view_.Removed(first + 1, static_cast<uint32_t>(old.size() - 1));
     view_.Inserted(first + 1, last - first);
-    // Those that were created are not locked against other windows yet.
+    // What has been written is no longer locked against other windows.
     Records().Put(last, made.ends.back()).isLocked = false;
-    Records().Put(first, made.ends.front()).isLocked = keeper == 0;
+    Records().Put(first, made.ends.front()).isLocked = false;
     return last;
   }
   // A sorted page, or one that has changed meanwhile.
@@ -363,7 +467,8 @@ void Store::Restore(const Record& before) {
     return Rewrite(text);
   }
   shown->second->layout.SetText(before);
-  shown->second->isLocked = shown->second->isModified = true;
+  shown->second->isLocked = LockInPage(shown->first, 1) == TAV_OK;
+  shown->second->isModified = true;
   Write(*shown->second);
 }
 

@@ -17,6 +17,8 @@ class Surroundings {
  public:
   // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
   virtual void NoteStale() = 0;
+  // It has the same ones, but their hits may be others.
+  virtual void NoteStaleHits() = 0;
   virtual void CatchUp() = 0;
   // Whether there are any that their handlers have changed. Saving those of a record throws.
   virtual bool HasChangedObjects() const = 0;
@@ -51,6 +53,8 @@ class Store {
   // All but one, and but those that have failed since their last change. Gives the first failure.
   std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
   void ForgetFailures();
+  // Unless something is still to be written, other windows may have all that was locked here.
+  void EndLocks();
 
   // A dirty record that could not be written because another user has taken it since its lock ended; or null.
   LoadedRecord* FirstContested();
@@ -71,9 +75,24 @@ class Store {
   // Nothing when the page lacks the record.
   std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
+  // Remembers how the record reads before somebody types there. Of the last one that is enough.
+  void NoteTyping(const Record& before);
+  // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
+  // then, and stands above what did so before.
+  bool IsTypedAbove(const Record& record, uint32_t from, uint32_t to) const;
+  // The same for a paragraph that already had its note then.
+  bool IsTypedAboveNote(const Record& record, const Place& place) const;
+
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
-  // record. Returns the index of the last.
-  uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made);
+  // record. Returns the index of the last. `comesBack`: they have stood there before.
+  uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack);
+  // For the steps that undo changes: every change from here on gets the number, which only grows.
+  void NumberEdits(uint64_t number) { edit_ = number; }
+  void NoteEdit(const Record& record) { edited_[record.id] = {record.version, edit_}; }
+  void ForgetEdits() { edited_.clear(); }
+  // The greatest number of a record that others have changed or deleted since this window did; or 0.
+  uint64_t LastOvertakenEdit();
+
   // Gives a locked record, wherever it is by now, the text that it had before.
   void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
@@ -82,16 +101,21 @@ class Store {
  private:
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
+  bool IsTypedInto(const Record& record) const;
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(std::span<LoadedRecord* const> records);
+  int32_t LockInPage(uint32_t first, uint32_t count);
   void LockAgain(LoadedRecord& record);
   void Rewrite(Record& record);
+  int32_t Destroy(const tagTAVID& id);
   // Returns its index.
   uint32_t Create(Record& record, const tagTAVID& after);
   // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
   size_t ChooseKeeper(const Neighbours& old, Neighbours& made);
+  // The one behind which records go that are to stand before the one at `first`.
+  tagTAVID PlaceAbove(uint32_t first, bool comesBack);
   // These two return whether the page has changed as expected.
-  bool StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper);
+  bool StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack);
   bool StoreJoin(uint32_t first, const Neighbours& old, Record& joined);
   // Whether all is as before a join that has failed with only the first `left` records still there.
   bool PutBack(uint32_t first, const Neighbours& old, size_t left, const tagTAVID& joined);
@@ -101,6 +125,15 @@ class Store {
   Surroundings& surroundings_;
   LongWork& work_;
   uint64_t pageChanges_ = 0;
+  struct Edited {
+    uint32_t version;
+    uint64_t edit;
+  };
+  std::map<tagTAVID, Edited> edited_;
+  uint64_t edit_ = 1;
+  Record beforeTyping_;
+  uint64_t textTypedInto_ = 0;
+  bool hasLocks_ = false;
 };
 
 }  // namespace document

@@ -28,7 +28,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
-  Record rest{.id = tail.id};
+  // Where nothing of the last record is left, the first one lives on. Between others that are not shown, what is
+  // joined stands where the last one stood.
+  const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
+                           editor.Records().Page() && editor.GetStore().ShowsEveryRecord();
+  Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
   // Paragraphs that are joined have the second one's note. Without one, that of the first must not get lost.
@@ -74,21 +78,30 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell);
 }
 
+// The record at the caret lives on in the piece that reads like what it was; the others may ask for IDs.
 Replacement AtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
-  for (Record& record : fragment) record.id = {}, record.isTagged = false;
-  fragment.front().id = editor.Records().Text(caret.record).id;
+  const Record& record = editor.Records().Text(caret.record);
+  const bool isAtStart = caret.offset == 0, isAtEnd = caret.offset + 1 == record.Length();
+  for (Record& piece : fragment) piece.isTagged = false;
+  const bool isEmptyBelow = isAtStart && isAtEnd && fragment.back().Length() == 1;
+  const bool isBelow = isAtEnd
+                           ? isEmptyBelow && !IsNone(fragment.front().id)
+                           : fragment.size() > 1 && editor.GetStore().IsTypedAbove(record, 0, caret.offset);
+  // What is joined with the text before or behind the caret reads otherwise.
+  if (!isAtStart) fragment.front().id = {};
+  if (!isAtEnd) fragment.back().id = {};
+  (isBelow ? fragment.back() : fragment.front()).id = record.id;
   return {caret, caret, editor.Records().Locate(caret).cell != nullptr, std::move(fragment)};
 }
 
 // Collects typed text as a fragment whose paragraphs and records are like those that it splits.
 class TypedText {
  public:
-  TypedText(const Record& record, const Place& place, const Run& run)
+  TypedText(const Record& record, const Place& place, const Run& run, bool takesNote)
       : run_(run), open_{.attributes = place.paragraph->attributes} {
     fragment_.push_back({.level = record.level, .groups = record.groups});
-    // A note stays with the paragraph's beginning.
-    if (place.offset > place.paragraphStart) open_.note = place.paragraph->note;
+    if (takesNote) open_.note = place.paragraph->note;
   }
 
   void Add(std::string_view characters) { open_.Append(characters, run_); }
@@ -187,7 +200,12 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   const Run run = PrepareTyping(editor);
   NeedRoomForRecordBreaks(editor, text);  // the deletion may have led into a table
   const Position caret = editor.GetView().GetSelection().caret;
-  TypedText typed(editor.Records().Text(caret.record), editor.Records().Locate(caret), run);
+  const Record& record = editor.Records().Text(caret.record);
+  const Place place = record.Locate(caret.offset);
+  // A note stays with the paragraph's beginning, but for what has been typed above it.
+  const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
+                         !editor.GetStore().IsTypedAboveNote(record, place);
+  TypedText typed(record, place, run, takesNote);
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());
     typed.Add(text.substr(0, count));

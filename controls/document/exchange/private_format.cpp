@@ -145,6 +145,7 @@ Copied Copy(Editor& editor) {
     // Whoever cuts or moves the text must not take the words of an error for it.
     if (part.from < part.to) NeedSound(record);
     AppendPlainText(typesetter, record, part, copied.plain);
+    if (part.from == 0 && part.to >= record.Length()) copied.whole.Add(record);
     if (infobase)
       WriteRange(Exchanged(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink, part.cells);
     return true;
@@ -186,6 +187,7 @@ void PasteFormatted(Editor& editor, std::string_view data) {
     editor.GetWork().Tell();
     record = Exchanged(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
   }
+  CutRecords::Name(editor, fragment);
   if (editor.Records().Upheavals() != upheavals) throw PageMoved();
   InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
 }

@@ -8,12 +8,14 @@
 #include <string>
 
 #include "controls/document/editor/editor.h"
+#include "controls/document/exchange/cut_records.h"
 
 namespace document {
 
 struct Copied {
   std::string plain;      // UTF-8
   std::string formatted;  // empty without an infobase
+  CutRecords whole;
 };
 
 // The selection, which must not be empty.

@@ -316,7 +316,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
   ZWND windows[] = {OpenDocument(), window_};
   Document_SetUndoLevels(windows[0], 10);
   ASSERT_DONE(Document_SetBinderPage(windows[0], Sample().otherPage));
-  int done = 0, refused = 0, failed = 0;
+  int done = 0, failed = 0;
 
   for (uint32_t step = 0; step < 300 * Rounds() && !HasFailure(); ++step) {
     trace_ = "step " + std::to_string(step);
@@ -352,7 +352,8 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
       for (size_t at = 0; at < std::min(shown.size(), model_.list.size()); ++at)
         model_.list[at].flags |= shown[at].flags & kDestination;
     }
-    ++(code == 0 ? done : hasFailed ? failed : refused);
+    done += code == 0;
+    failed += code != 0 && hasFailed;
     Document_Refresh(window);
     ExpectInWindow(window);
     if (Below(10) == 0) {
@@ -361,7 +362,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
     }
     model_.history.clear();
   }
-  EXPECT_THAT((std::array{done, refused, failed}), testing::Each(testing::Gt(5)));
+  EXPECT_THAT((std::array{done, failed}), testing::Each(testing::Gt(5)));
   for (const ZWND window : windows) ASSERT_DONE(Document_SetBinderPage(window, nullptr));
   Save();
   Reopen();

@@ -99,6 +99,49 @@ TEST_F(UndoTest, JoinedCommandsComeBackTogether) {
   EXPECT_FALSE(Document_CanUndo(window_));
 }
 
+TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords) {
+  enum { kNothing, kElsewhere, kAbove, kChanged, kBetween };
+  for (const int others : {kNothing, kElsewhere, kAbove, kChanged, kBetween}) {
+    SCOPED_TRACE(others);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show({"zero", "one", "two", "three", "red"});
+    Reopen();
+    Document_SetUndoLevels(window_, 10);
+    PutCaret(3, 0);
+    Type("x");
+    PutCaret(1, 1);
+    ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
+    Sample().Ask("red");
+    EXPECT_TRUE(Document_CanUndo(window_));
+    Save();
+    EXPECT_TRUE(Document_CanUndo(window_));
+    EXPECT_THAT(Stored(), ElementsAre("zero|", "oa|", "bne|", "two|", "xthree|", "red|"));
+    {
+      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+      if (others == kElsewhere) theirs.Rewrite(3, "2");
+      if (others == kAbove) theirs.InsertAfter(0, "new");
+      if (others == kChanged) theirs.Rewrite(2, "bn");
+      if (others == kBetween) theirs.InsertAfter(1, "new");
+      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    }
+    Must(Tav_RefreshInfobase(Sample().infobase));
+    const bool isFree = others <= kAbove;
+    EXPECT_EQ(Document_CanUndo(window_) != 0, isFree);
+    if (!isFree) continue;
+    ASSERT_DONE(Document_UndoCommand(window_));
+    Save();
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_FALSE(Document_CanUndo(window_));
+    Texts outcome = {"zero|", "one|", "two|", "three|", "red|"};
+    if (others == kElsewhere) outcome[2] = "2|";
+    if (others == kAbove) outcome.insert(outcome.begin() + 1, "new|");
+    EXPECT_EQ(Stored(), outcome);
+    EXPECT_EQ(TextsOf(RecordsIn(window_)), outcome);
+  }
+}
+
 TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
   Show({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {

@@ -138,7 +138,6 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
     PutCaret(1, 0);
     Type("mine ");
     Save();
-    EXPECT_FALSE(Document_CanUndo(window_));
     take();
     EXPECT_NE(Document_Flush(window_), 0);
     EXPECT_NE(Document_SetInfobase(window_, Sample().infobase), 0);
@@ -271,6 +270,46 @@ TEST_F(WritingBackTest, ARecordIsOneWindowsUntilTheSaveAndAConflictIsReportedOnc
   EXPECT_THAT(Shown(), ElementsAre("aone"));
   ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
   EXPECT_THAT(Written(), ElementsAre("cone|"));
+}
+
+TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt) {
+  const auto breakRecord = [&] { Press(VK_RETURN, kWithCtrl | kWithShift); };
+  const std::function<void()> cases[] = {[&] { Type("new"), breakRecord(); },
+                                         [&] { Type("new"), Wnd_Send(window_, WM_KILLFOCUS), breakRecord(); },
+                                         [&] { Document_InsertA(window_, "new\f", 0); },
+                                         [&] {
+                                           PutCaret(1, 5);
+                                           Press(VK_BACK), Type("d");
+                                           PutCaret(1, 0);
+                                           Type("new"), breakRecord();
+                                         },
+                                         [&] {
+                                           Document_SetSelection(window_, 3, 0, 2, 0);
+                                           Document_Copy(window_);
+                                           PutCaret(1, 0);
+                                           Document_Paste(window_, 0, 1);
+                                         },
+                                         [&] { Type("new"), Press(VK_RETURN); }};
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    SCOPED_TRACE(i);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show({"a", "{note N}{link Jump j}l{/link}aws", "new", "c"});
+    const tagTAVID laws = Sample().IdAt(1);
+    PutCaret(1, 0);
+    cases[i]();
+    const Fragment records = Flushed();
+    const auto record = std::ranges::find(records, laws, &Record::id);
+    ASSERT_NE(record, records.end());
+    EXPECT_THAT(TextOf(*record), testing::AnyOf("laws|", "lawsd|", "lawd|", "new|laws|"));
+    for (const Record& each : records)
+      each.ForEachParagraph(0, each.Length(), [](const Place& place) {
+        EXPECT_EQ(place.paragraph->note != nullptr, place.paragraph->text.starts_with("law"));
+        return true;
+      });
+    EXPECT_EQ(TextOf(records[1]).substr(0, 4), "new|");
+  }
 }
 
 TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
@@ -468,7 +507,7 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
   const std::function<void()> undo = [&] { UndoAll(); };
   const std::tuple<std::function<void()>, std::function<void()>, const char*> cases[] = {
       {type, type, "mine mine one|one|new|"},
-      {type, split, "mine |one|new|"},
+      {type, split, "new|"},
       {type, undo, "new|"},
       {remove, undo, "new|"}};
   for (const auto& [before, after, outcome] : cases) {
@@ -589,7 +628,7 @@ TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoin
       {join, change, {"Dogs on a lead.|", merged, "end|"}},
       {join, repeal, {merged, "end|"}},
       {join, changeOther, {joined, "closed|"}},
-      {move, change, {"Dogs on a lead.|", "No fires at night.|", "No dogs in the park.|end|end|", "end|"}},
+      {move, change, {"Dogs on a lead.|", "No fires at night.|", "No dogs in the park.|", "end|"}},
       {remove, change, {"No fires at night.|", "end|"}}};
   for (const auto& [read, edit, outcome] : cases) {
     Document_SetBinderPage(window_, nullptr);

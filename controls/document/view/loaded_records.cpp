@@ -38,7 +38,7 @@ void LoadedRecords::Reload() {
   count_ = CountsOf(page_).view;
   for (auto& [index, record] : std::exchange(loaded_, {}))
     if (record->IsDirty()) Depart(index, std::move(record));
-  NoteUpheaval();
+  NoteUpheaval(kReload);
   TakeBackDirty();
 }
 

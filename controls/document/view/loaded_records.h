@@ -1,6 +1,7 @@
 // The records of a page, of which only those are in memory that somebody has asked for lately.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -18,9 +19,13 @@ struct LoadedRecord {
   bool hasFailed = false;    // to be written, and the host has heard of it
   bool isContested = false;  // its lock has ended, and it could not be had again as it was
   uint32_t formerIndex = 0;  // once it has left the page
+  std::optional<Record> stored;  // as the infobase has it, while it is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
-  void MarkWritten() { isModified = hasChangedObjects = hasFailed = isContested = false; }
+  void MarkWritten() {
+    isModified = hasChangedObjects = hasFailed = isContested = false;
+    stored.reset();
+  }
 };
 
 // There is always a record: without a page exactly one, and an empty one for a page that has none.
@@ -66,7 +71,11 @@ class LoadedRecords {
 
   // Counts the saves, and the changes of the page that were not made through this.
   uint64_t Upheavals() const { return upheavals_; }
-  void NoteUpheaval() { ++upheavals_; }
+  // A search leaves the records of a page that shows all as they are, but for their hits. After a save others
+  // may have changed some, which then have another version. Of anything else one can't tell.
+  enum Upheaval { kReload, kSearch, kSave, kAnything, kUpheavals };
+  void NoteUpheaval(Upheaval kind = kAnything) { ++upheavals_, ++upheavalsOf_[kind]; }
+  uint64_t Upheavals(Upheaval kind) const { return upheavalsOf_[kind]; }
 
   // The nearest place that there is.
   Position Clamped(Position position);
@@ -93,6 +102,7 @@ class LoadedRecords {
   bool isReading_ = false;
   bool isReadable_ = true;
   uint64_t upheavals_ = 0;
+  std::array<uint64_t, kUpheavals> upheavalsOf_{};
   TextRoom room_;
   std::map<uint32_t, std::unique_ptr<LoadedRecord>> loaded_;
   // They have left the page. Somebody may still look at them, and the dirty ones wait to be written.

@@ -5,7 +5,7 @@
 namespace document {
 namespace {
 
-constexpr uint32_t kEveryEvent = 0xFFFFFFFF;
+constexpr uint32_t kEveryEvent = 0xFFFFFFFF, kEveryRecord = 0xFFFFFFFF;
 
 }  // namespace
 
@@ -87,8 +87,8 @@ bool Binding::HasLostCaret() {
   return mode_ > DOCUMENT_VIEW_ALL && Tav_FindRecordByID(Page(), &record, &index, &side) == TAV_OK && side;
 }
 
-void Binding::NoteNewRecords() {
-  view_.Records().NoteUpheaval();
+void Binding::NoteNewRecords(LoadedRecords::Upheaval kind) {
+  view_.Records().NoteUpheaval(kind);
   Note().hasNewRecords = true;
 }
 
@@ -105,10 +105,10 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
   if (event == TAV_EVENT_COMMITTED) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
     for (LoadedRecord* const record : view_.Records().Dirty()) record->isLocked = false;
-    view_.Records().NoteUpheaval();
+    view_.Records().NoteUpheaval(LoadedRecords::kSave);
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewLooks = true;
-    NoteNewRecords();
+    NoteNewRecords(LoadedRecords::kSave);
   } else if (event == TAV_EVENT_OBJECT + TAV_EVENT_REMOVED) {
     Note().removedObjects.push_back(id());
     Note().hasNewLooks = true;
@@ -123,7 +123,10 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
     LetGo();
     return onNews_();
   }
-  view_.Records().NoteUpheaval();
+  const bool isOfQuery = event == TAV_PAGE_CHANGED && count == kEveryRecord;
+  view_.Records().NoteUpheaval(isOfQuery                   ? LoadedRecords::kSearch
+                               : event == TAV_PAGE_REBUILT ? LoadedRecords::kSave
+                                                           : LoadedRecords::kAnything);
   const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
   // Whoever is reading at this moment goes on with numbers from before.
   (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;

@@ -32,7 +32,7 @@ class Binding {
   // The same for the page alone, before a text is shown that is none of its.
   void LeavePage();
   // Everything is read again at the next `CatchUp`.
-  void NoteNewRecords();
+  void NoteNewRecords(LoadedRecords::Upheaval kind = LoadedRecords::kAnything);
   bool HasNewRecords() const { return news_ && news_->hasNewRecords; }
   // Returns whether there was news.
   bool CatchUp();

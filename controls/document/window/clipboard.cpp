@@ -20,10 +20,10 @@ uint32_t PrivateFormat() {
 
 }  // namespace
 
-void DocumentWindow::Copy() {
+CutRecords DocumentWindow::Copy() {
   CatchUp();
   NeedRight(Right::kCopy);
-  if (view_.GetSelection().IsEmpty()) return;
+  if (view_.GetSelection().IsEmpty()) return {};
   const WaitCursor wait;
   // Its bytes are copied as the infobase has them.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
@@ -39,6 +39,7 @@ void DocumentWindow::Copy() {
   offer.Add(CF_TEXT, std::move(copied.plain));
   offer.Commit();
   controls::CheckOwn(code);
+  return std::move(copied.whole);
 }
 
 void DocumentWindow::Cut() {
@@ -49,8 +50,10 @@ void DocumentWindow::Cut() {
   if (view_.GetSelection().IsEmpty()) return;
   // Nobody else may change what has been copied before it is deleted.
   Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
-  Copy();
-  if (Exists()) Edit(Right::kText, DeleteSelection);
+  CutRecords whole = Copy();
+  if (!Exists()) return;
+  Edit(Right::kText, DeleteSelection);
+  std::move(whole).Keep(editor_);
 }
 
 // Formatted text and objects need an infobase for their definitions.

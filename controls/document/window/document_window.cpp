@@ -77,6 +77,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_KILLFOCUS:
       isKeyDown_ = false;  // its release goes elsewhere
       WriteBack();
+      EndLocks();
       Notify(DOCUMENT_EVENT_KILLFOCUS);
       return 0;
     case WM_PAINT:
@@ -183,6 +184,7 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   infobase ? editor_.GetStore().Flush() : WriteLastTime();
+  EndLocks();
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "controls/document/editor/editor.h"
+#include "controls/document/exchange/cut_records.h"
 #include "controls/document/view/geometry.h"
 #include "controls/document/view/hits.h"
 #include "controls/document/window/binding.h"
@@ -86,7 +87,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void Delete(uint32_t count, bool forward);
 
   // ---- clipboard.cpp ----
-  void Copy();
+  CutRecords Copy();
   void Cut();
   bool CanPaste(uint32_t format, bool embed) const;
   void Paste(uint32_t format, bool embed);
@@ -164,8 +165,11 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void WriteBack(const LoadedRecord* except = nullptr);
   // All of them, before they are let go.
   void WriteLastTime();
+  // Lets the other windows change what has been written here.
+  void EndLocks();
   void ReportFailure();
   void NoteStale() override;
+  void NoteStaleHits() override;
   bool MayJoinRecords() const override;
   bool ReportWork(uint32_t state, uint32_t percent) override;
 

@@ -50,7 +50,10 @@ void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work)
 }
 
 void DocumentWindow::Flush() {
-  Operate([this] { editor_.GetStore().Flush(); });
+  Operate([this] {
+    editor_.GetStore().Flush();
+    EndLocks();
+  });
 }
 
 // The host may show a box, and so it hears of a failure when nothing is under way.
@@ -64,6 +67,10 @@ void DocumentWindow::WriteBack(const LoadedRecord* except) {
 void DocumentWindow::WriteLastTime() {
   editor_.GetStore().ForgetFailures();
   WriteBack();
+}
+
+void DocumentWindow::EndLocks() {
+  if (!editor_.IsRunning()) editor_.GetStore().EndLocks();
 }
 
 void DocumentWindow::SettleConflict(bool keep) {
@@ -83,10 +90,15 @@ void DocumentWindow::ReportFailure() {
 
 void DocumentWindow::WriteInIdle() {
   WriteBack(view_.Records().Find(view_.GetSelection().caret.record));
+  EndLocks();
 }
 
 void DocumentWindow::NoteStale() {
   binding_.NoteNewRecords();
+}
+
+void DocumentWindow::NoteStaleHits() {
+  binding_.NoteNewRecords(LoadedRecords::kReload);
 }
 
 bool DocumentWindow::MayJoinRecords() const {
