@@ -39,7 +39,7 @@ bool imsIsWMF(Head h) {
 }
 
 bool imsIsTGA(Head h) {
-  return h.Size() >= 18 && h.IsOneOf(2, {0, 1, 2, 3, 9, 10, 11}) && h[16] != 0 && h[17] <= 32 &&
+  return h.Size() >= 18 && h.IsOneOf(2, {0, 1, 2, 3, 9, 10, 11}) && h[16] != 0 && h[17] < 64 &&
          (h[1] == 0 ? IsZeros(h, 3, 5) : h[1] == 1 && h.IsOneOf(7, {15, 16, 24, 32}));
 }
 

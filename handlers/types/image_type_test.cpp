@@ -61,6 +61,7 @@ TEST(ImageTypes, AreKnownByTheirHeads) {
       {"WPG", Bytes(16, {{0, "\xFFWPC"}, {8, "\1\x16"}})},
       {"PPT", Compound(std::string(16, '\0'))},
       {"TGA", Bytes(18, {{0, "\0\0\x0A\0\0\0\0\0"s}, {16, "\x18\0"s}})},
+      {"TGA", Bytes(18, {{0, "\0\0\2\0\0\0\0\0"s}, {16, "\x20\x28"}})},  // opacity, the top row first
   };
   for (const auto& [type, bytes] : cases) {
     EXPECT_EQ(ims_GetFileType(bytes), type) << testing::PrintToString(bytes);
