@@ -159,12 +159,23 @@ void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.iterators.ReloadTerms();
 }
 
+// Any item may have another name or other settings while the change version has stayed.
+void ForgetDefinitions(CInfobase& infobase) {
+  infobase.ForgetInfo();
+  infobase.Names() = CNameIDCache();
+  infobase.Properties() = CPropertyCache();
+  for (const uint32_t kind :
+       {SRV_HIGHLIGHTER, SRV_CHAR_STYLE, SRV_LINK_STYLE, SRV_PARA_STYLE, SRV_LEVEL, SRV_FIELD, SRV_GROUP,
+        SRV_BOOKMARK, SRV_DESTINATION, SRV_OBJECTS, SRV_PROPERTIES})
+    infobase.iterators.Reload(kind);
+}
+
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
                      void* user) {
   infobase.Ask(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
   infobase.Change(&SrvTable::Srv_RefreshInfobase);
-  infobase.ForgetInfo();  // it tells whether there is something to reconcile
+  ForgetDefinitions(infobase);
   infobase.RecordsChanged();
   std::vector<CPage*> firstPages;
   for (const auto& binder : infobase.binders) {

@@ -75,9 +75,13 @@ bool IsIndexBehind(CTransaction& top) {
   return false;
 }
 
+}  // namespace
+
 bool HasIndexedHeadings(CInfobase& infobase) {
   return infobase.HasHeadings() && !IsIndexBehind(infobase.GetWorkingTransaction());
 }
+
+namespace {
 
 Set FindIndexed(CInfobase& infobase, const STAVID& level, const HeadingText& text);
 

@@ -18,6 +18,9 @@ std::string GetNormalizedHeading(CInfobase& infobase, const storage::CTumbler& p
 // The heading that a path names: the zero ID for an empty one. Throws TAV_NOT_FOUND when there is none.
 STAVID GetPathID(CInfobase& infobase, std::string_view path);
 
+// Whether the index has the headings' texts as they are now.
+bool HasIndexedHeadings(CInfobase& infobase);
+
 // Headings of a level, and of a level and all higher ones.
 storage::Set CreateLevelSet(CInfobase& infobase, const STAVID& level);
 storage::Set CreateHeadingSet(CInfobase& infobase, const STAVID& level);

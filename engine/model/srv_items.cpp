@@ -112,7 +112,7 @@ void List(CInfobase& infobase, uint32_t kind, const std::string& scope, const Li
                                      kind == SRV_CHILDREN ? HeadingText::kWords : HeadingText::kWritten,
                                      request);
     case SRV_HEADINGS:
-      if (request.pattern.empty())
+      if (request.pattern.empty() && engine::HasIndexedHeadings(infobase))
         return engine::TextFieldTermList(infobase, engine::LevelIDGet(infobase, scope), request);
       return engine::IterateHeadings(infobase, engine::LevelIDGet(infobase, scope), request.pattern,
                                      HeadingText::kWords, request);

@@ -167,6 +167,62 @@ TEST_F(InfobaseTest, ShadowFindsItsMasterWhereverItWent) {
 }
 
 // Files of an older format have an engine of their own.
+TEST_F(InfobaseTest, ListsTheHeadingsOfALevelWithAndWithoutAnIndexOfThem) {
+  tagTAVCREATEOPTIONSA indexed;
+  TAV_INIT(indexed);
+  indexed.flags = TAVCREATE_HEADINGS;
+  for (const tagTAVCREATEOPTIONSA* options : {static_cast<tagTAVCREATEOPTIONSA*>(nullptr), &indexed}) {
+    tagTAV* tav = nullptr;
+    ASSERT_EQ(Tav_CreateInfobaseA(session, options ? "b.tav" : "a.tav", options, &tav), TAV_OK);
+    tagTAVID chapter;
+    ASSERT_EQ(Tav_AddLevelA(tav, "Chapter", "Normal Level", &style, &para, &format, nullptr, &chapter),
+              TAV_OK);
+    for (const char* heading : {"Plum Trees", "Oaks", "Plum Trees"}) AddRecord(tav, {}, chapter, heading);
+    for (const bool isSaved : {false, true}) {
+      if (isSaved) Commit(tav);
+      tagTAVITERATOR* headings;
+      ASSERT_EQ(Tav_CreateHeadingIteratorA(tav, "Chapter", "*", &headings), TAV_OK);
+      EXPECT_THAT(List(headings), ElementsAre("oaks", "plum trees")) << (options != nullptr) << isSaved;
+    }
+  }
+}
+
+// Reconciling adds fields without a save.
+TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
+  tagTAV* master = Create("Law.tav");
+  tagTAVID author, pen;
+  ASSERT_EQ(Tav_AddFieldA(master, "Author", 1, 1, &format, 0, nullptr, &author), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_AddHighlighterA(master, "Yellow", &format, nullptr, &pen), TAV_OK) << Tav_GetErrorA();
+  Commit(master);
+  tagTAV* shadow = Create("Mine.sdw", master);
+  Commit(shadow);
+  Tav_CloseInfobase(shadow);
+  Tav_CloseInfobase(master);
+
+  master = Open("Law.tav", 3);
+  ASSERT_EQ(Tav_RenameFieldA(master, "Author", "Writer"), TAV_OK) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_RenameHighlighterA(master, "Yellow", "Green"), TAV_OK) << Tav_GetErrorA();
+  Commit(master);
+  Tav_CloseInfobase(master);
+
+  shadow = Open("Mine.sdw", 3);
+  ASSERT_EQ(result, TAV_OK) << Tav_GetErrorA();
+  const auto names = [&] {
+    tagTAVITERATOR *fields, *highlighters;
+    EXPECT_EQ(Tav_CreateFieldIteratorA(shadow, "*", &fields), TAV_OK);
+    EXPECT_EQ(Tav_CreateHighlighterIteratorA(shadow, "*", &highlighters), TAV_OK);
+    std::vector<std::string> names = List(fields);
+    std::ranges::move(List(highlighters), std::back_inserter(names));
+    char name[TAV_NAME_SIZE] = "";
+    Tav_GetFieldNameA(shadow, &author, name);
+    names.emplace_back(name);
+    return names;
+  };
+  names();
+  ASSERT_EQ(Tav_ReconcileShadowA(shadow, TAVRECONCILE_ALL, 7, nullptr, nullptr), TAV_OK) << Tav_GetErrorA();
+  EXPECT_THAT(names(), ElementsAre("New Master", "Original Master", "Shadow", "Writer", "Green", "Writer"));
+}
+
 TEST_F(InfobaseTest, EachFileHasItsEngine) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);
