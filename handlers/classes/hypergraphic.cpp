@@ -83,11 +83,14 @@ class HypergraphicClass final : public ObjectClass {
     WriteFile(path, *text, unheard, [&] { WriteFile(imagePath, image, status); });
   }
 
-  // Links need the image's true size, so one that cannot be measured is not loaded.
+  // Links need the image's true size, so one that cannot be measured is not loaded. The older format's count
+  // the image's pixels, and those are pixels of the screen whatever resolution a TIFF states.
   TwipSize Measure(const StoredObject& object) const override {
-    PICTINFO info = MeasureImage(object);
-    if (GetVersion(object) != kCurrentVersion) info.unitsPerInch = kPixelsPerInch;
-    return info.Size();
+    const PICTINFO info = MeasureImage(object);
+    if (GetVersion(object) == kCurrentVersion || info.unitsPerInch == kPixelsPerInch) return info.Size();
+    const Image image = Decode(object, {});
+    if (!image.pixels) return info.Size();
+    return {int64_t{image.width} * kTwipsPerPixel, int64_t{image.height} * kTwipsPerPixel};
   }
 
   std::unique_ptr<tagOBJECT> NewObject() const override { return std::make_unique<ShownHypergraphic>(); }

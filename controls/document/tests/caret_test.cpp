@@ -130,6 +130,12 @@ TEST_F(Keys, GoOnAndOnThroughTables) {
   }
 }
 
+TEST_F(Keys, DownLeavesATableThatEndsTheText) {
+  Show({"x", "{table}a{c}b{r}c{c}d{/table}"});
+  PutCaret(1, 4);
+  Expect({{VK_DOWN, 0, "1:8"}, {VK_DOWN, 0, "1:8"}, {VK_UP, 0, "1:4"}});
+}
+
 TEST_F(Keys, ThatTheWindowDoesNotWantGoOnToItsParent) {
   static std::vector<uintptr_t> passed;
   passed.clear();

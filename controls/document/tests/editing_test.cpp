@@ -248,6 +248,18 @@ TEST_F(EditingTest, APictureIsResizedByItsHandles) {
   Select(0, 1);
   Drag(window_, {118, 48}, {168, 48});
   EXPECT_EQ(Flushed()[0].Locate(0).run->object->picture.width, 2160);
+
+  // The lower handle leaves the width alone, and both sides at their natural sizes are no longer stated.
+  const auto size = [this] {
+    const tagTAVXPICTURE picture = Flushed()[0].Locate(0).run->object->picture;
+    return std::pair(picture.width, picture.height);
+  };
+  Show({"{picture Sun}"});
+  Select(0, 1);
+  Drag(window_, {72, 96}, {72, 120});
+  EXPECT_EQ(size(), std::pair(1440, 1800));
+  Drag(window_, {72, 120}, {72, 96});
+  EXPECT_EQ(size(), std::pair(0, 0));
 }
 
 TEST_F(EditingTest, LinesThatAreKeptEqualThoseOfAFreshLayout) {

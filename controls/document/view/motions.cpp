@@ -107,7 +107,11 @@ std::optional<Position> NextLine(View& view, Position from, Way way) {
     if (record == 0) return std::nullopt;
     y = records.Layout(--record).Height() - 1;
   } else if (y >= records.Layout(record).HeightUpTo(y + 1)) {
-    if (++record >= records.Count()) return std::nullopt;
+    if (record + 1 >= records.Count()) {
+      if (!line.table) return std::nullopt;
+      return records.Clamped({record, DOCUMENT_END});  // the place to type behind the table
+    }
+    ++record;
     y = 0;
   } else if (line.table && y >= line.CellBox().top && y < line.CellBox().bottom) {
     x = line.CellBox().left;  // the cell has more lines, wherever the goal may be

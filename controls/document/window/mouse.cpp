@@ -61,13 +61,11 @@ ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
   return frame;
 }
 
-// Twips of a picture whose frame has so many units between two borders; 0 for its natural size.
-int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other,
-                      int32_t natural) {
+// Twips of a picture whose frame has so many units, with its borders.
+int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other) {
   const int64_t frame = (int64_t{units} * kTwipsPerInch + resolution - 1) / resolution;
-  const int64_t twips =
-      std::clamp<int64_t>(frame - one.space - one.width - other.space - other.width, 1, INT16_MAX);
-  return twips == natural ? 0 : static_cast<int32_t>(twips);
+  return static_cast<int32_t>(
+      std::clamp<int64_t>(frame - one.space - one.width - other.space - other.width, 1, INT16_MAX));
 }
 
 }  // namespace
@@ -189,10 +187,15 @@ bool DocumentWindow::ResizeObject(ZPOINT point) {
 
   const ZSIZE natural = NaturalSize(object);
   tagTAVXPICTURE picture = object->picture;
-  picture.width =
-      PictureExtent(frame.Width(), Resolution(), picture.leftBorder, picture.rightBorder, natural.width);
-  picture.height =
-      PictureExtent(frame.Height(), Resolution(), picture.topBorder, picture.bottomBorder, natural.height);
+  // A side that is 0 follows the other one, so both are given even if only one has been dragged.
+  const ZSIZE shown = rects->twips;
+  picture.width = frame.Width() == rects->frame.Width()
+                      ? shown.width
+                      : PictureExtent(frame.Width(), Resolution(), picture.leftBorder, picture.rightBorder);
+  picture.height = frame.Height() == rects->frame.Height()
+                       ? shown.height
+                       : PictureExtent(frame.Height(), Resolution(), picture.topBorder, picture.bottomBorder);
+  if (ZSIZE{picture.width, picture.height} == natural) picture.width = picture.height = 0;
   Edit(Right::kText, [&](Editor& editor) {
     if (const ObjectPtr selected = SelectedObject(); selected && selected->id == object->id)
       SetPicture(editor, picture);

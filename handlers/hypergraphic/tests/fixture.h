@@ -80,10 +80,11 @@ class HypergraphicTest : public desk::test::DeskTest {
         &record, {0, 0, box.left, box.top, box.right, box.bottom, std::ssize(type), std::ssize(data), 0});
     return record + type + data;
   }
-  std::string OlderFile(const std::string& records) const {
+  std::string OlderFile(const std::string& records) const { return OlderFile(image_, records); }
+  static std::string OlderFile(const std::string& image, const std::string& records) {
     std::string file = "ZIDOVIZI";
-    platform::AppendLittle<uint32_t>(&file, {std::ssize(image_), std::ssize(records)});
-    return file + image_ + records;
+    platform::AppendLittle<uint32_t>(&file, {std::ssize(image), std::ssize(records)});
+    return file + image + records;
   }
 
   tagTAVID AddObject(const char* objectClass, const char* name) {

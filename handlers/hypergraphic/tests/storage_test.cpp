@@ -5,6 +5,7 @@
 #include <random>
 
 #include "handlers/hypergraphic/tests/fixture.h"
+#include "platform/metafile_header.h"
 
 namespace handlers::hgx::test {
 namespace {
@@ -218,6 +219,20 @@ TEST_F(Hypergraphics, TheOlderFormatIsReadAndTakesNoLinks) {
   CALL(Hgx_GetImageData)(1, stream, data.data(), data.size(), &size);
   EXPECT_EQ(data.substr(0, size), image_);
   Tav_CloseObject(stream);
+}
+
+TEST_F(Hypergraphics, AreasOfTheOlderFormatFitEveryKindOfImage) {
+  ASSERT_EQ(system("convert map.png -units PixelsPerInch -density 300 map.tif"), 0);
+  const std::string drawing = platform::WritePlaceableHeader(platform::MakePlaceableHeader({3000, 1500})) +
+                              "\1\0\x09\0\0\3\x0C\0\0\0\0\0\3\0\0\0\0\0\3\0\0\0\0\0"s;
+  for (const std::string& image : {image_, Contents("map.tif"), drawing}) {
+    ASSERT_EQ(Import(OlderFile(image, OlderRecord(2, {150, 50, 170, 70}, "Web", "x"))), "");
+    tagOBJECT* const object = Show(0);
+    int32_t width = 0, height = 0;
+    CALL(Obj_GetSize)(object, &width, &height);
+    EXPECT_EQ(std::pair(width, height), std::pair(3000, 1500)) << image.substr(0, 4);
+    EXPECT_EQ(TextAt(Show(), {160, 60}), "x") << image.substr(0, 4);
+  }
 }
 
 TEST_F(Hypergraphics, APlainImageTakesTheLinksOfAText) {
