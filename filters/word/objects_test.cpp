@@ -216,6 +216,11 @@ TEST_F(ObjectsTest, AnEmbeddedObjectAppearsOnce) {
     const ole::Tree written = ole::ReadCompoundFile(bytes_).value();
     EXPECT_EQ(*written.Stream("Contents"), "x + y");
     EXPECT_EQ(ole::FindPresentation(written).value().bytes, HalfBlackMetafile());
+    const std::string emf = Longs({1, 88, 0, 0, 9, 9, 0, 0, 2540, 1270}) + " EMF" + std::string(44, 0);
+    document.data = Picture(8, emf);
+    EXPECT_EQ(Import(document), "Object 720x720");
+    EXPECT_EQ(ole::FindPresentation(ole::ReadCompoundFile(bytes_).value()).value().bytes, emf);
+    document.data = Picture(8, HalfBlackMetafile());
     EXPECT_EQ(Import(document, "OLE=0"), "Metafile wmf 720x720");
     EXPECT_EQ(Import(document, "Picture=0"), "");
 

@@ -138,7 +138,7 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
     picture = AsMetafile(shown->bytes);
   } else if (character) {
     picture = document_.ReadPicture(character->picture);
-    if (picture && picture->extension == std::string_view("wmf")) {
+    if (picture && picture->handler == std::string_view("Metafile")) {
       shown = ole::MakePresentation(ole::Presentation::Kind::kMetafile, picture->bytes,
                                     TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
     }
