@@ -110,6 +110,28 @@ TEST_P(TextTest, AStyleThatIsCalledAHeadingIsOne) {
   EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");
 }
 
+TEST_P(TextTest, AnOutlineLevelMakesAHeading) {
+  if (version_ != kWord97) return;
+  const auto level = [](int64_t lvl) { return Sprm(0x2640, lvl); };
+  const std::pair<Span, std::string> kCases[] = {
+      {{u"a\r", "", "", 20}, "APPLY_LEVEL('Part') 'a'"},
+      {{u"a\r", "", "", 21}, "APPLY_LEVEL('Part') PARA_STYLE('Annex') 'a'"},
+      {{u"a\r", "", "", 22}, "PARA_STYLE('Contents') 'a'"},
+      {{u"a\r", "", "", 23}, Level(1) + " PARA_STYLE('Title') 'a'"},
+      {{u"a\r", "", level(9), 20}, "'a'"},
+      {{u"a\r", "", level(0), kQuote}, Level(1) + " PARA_STYLE('Quote') 'a'"},
+      {{u"a\r", "", level(2)}, "APPLY_LEVEL('Part') 'a'"},
+      {{u"a\r", "", level(7)}, "'a'"},
+  };
+  for (const auto& [span, codes] : kCases)
+    EXPECT_EQ(Codes({.text = {span},
+                     .styles = {{20, {"Part", 0xFFE, 1, 0, level(2)}},
+                                {21, {"Annex", 0xFFE, 1, 20}},
+                                {22, {"Contents", 0xFFE, 1, 21, level(9)}},
+                                {23, {"Title", 0xFFE, 1, kHeading1}}}}),
+              codes);
+}
+
 TEST_P(TextTest, NotesBecomePopups) {
   const Builder document{
       .version = version_,

@@ -20,6 +20,7 @@ Paragraph Document::ParagraphAt(uint32_t position, Tap* row) const {
   if (paragraph.istd && !exists(paragraph.istd)) OnMissingStyle(std::exchange(paragraph.istd, 0));
   paragraph.style = exists(paragraph.istd) ? &styles[paragraph.istd] : &noStyle_;
 
+  paragraph.heading = paragraph.style->heading;
   paragraph.pap = paragraph.style->pap;
   paragraph.pap.mask = 0;
   paragraph.pap.isInTable = paragraph.pap.isRowEnd = false;
@@ -27,6 +28,7 @@ Paragraph Document::ParagraphAt(uint32_t position, Tap* row) const {
   paragraph.chp.mask = 0;
   paragraph.chp.run = {};
   ApplyToParagraph(in.Rest(), &paragraph, row);
+  if (!FindLevel(paragraph.heading)) paragraph.heading = 0;
   paragraph.pap.isRowEnd &= paragraph.pap.isInTable;
   return paragraph;
 }
@@ -52,6 +54,14 @@ uint8_t Document::ForeignSetOf(const Chp& chp) const {
   const uint8_t set = chp.ftc < fonts.size() ? fonts[chp.ftc].charSet : 0;
   if (set == Font::kSymbols) return flt::kSymbolCharacterSet;
   return generation == Generation::kOld && flt::FltForeignCodePage(set) ? set : 0;
+}
+
+const Style* Document::FindLevel(uint32_t heading) const {
+  const auto isIt = [&](const Style& style) {
+    return style.kind == Style::kParagraph && style.heading == heading;
+  };
+  const auto found = std::ranges::find_if(styles, isIt);
+  return heading && found != styles.end() ? &*found : nullptr;
 }
 
 const Style* Document::FindCharacterStyle(uint16_t istd) const {

@@ -81,6 +81,7 @@ struct Paragraph {
   uint32_t end = 0;
   uint16_t istd = 0;
   const Style* style = nullptr;  // never null
+  uint32_t heading = 0;          // mostly that of its style; there is a level for it
   Pap pap;
   Chp chp;  // what its runs start from
 };
@@ -113,6 +114,9 @@ class Document {
   uint32_t CodePageOf(const Chp& chp) const;
   // The character set, as formats count it, of a font without which they would be others; 0 for any other.
   uint8_t ForeignSetOf(const Chp& chp) const;
+  // Headings of one depth share a level, which is called after their first style. Null when there is none.
+  const Style* FindLevel(uint32_t heading) const;
+  bool IsLevel(const Style& style) const { return style.heading && FindLevel(style.heading) == &style; }
   // Null when there is no such style, or it is the default one.
   const Style* FindCharacterStyle(uint16_t istd) const;
 

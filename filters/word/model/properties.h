@@ -130,6 +130,7 @@ struct Pap {
     kKeepWithNext = 0x10000,
   };
   static constexpr size_t kMostTabs = 64;
+  static constexpr uint8_t kBodyText = 9;
 
   template <typename T>
   void Set(Bit bit, T Pap::*member, int32_t value) {
@@ -144,6 +145,7 @@ struct Pap {
   void RemoveTabs(int32_t from, int32_t to);
   // The operand of a modifier: positions to delete, each `withTolerance` or exact, and then stops to add.
   void ChangeTabs(std::string_view operand, bool withTolerance);
+  uint32_t Heading() const { return lvl < kBodyText ? lvl + 1u : 0; }
   // Takes the values that `bits` names, and their bits.
   void Merge(const Pap& source, uint32_t bits);
 
@@ -156,7 +158,8 @@ struct Pap {
   std::vector<Tab> tabs;
   Borders borders;
 
-  uint16_t ilfo = 0;  // a list, and its level
+  uint8_t lvl = kBodyText;  // in the outline, where headings have 0 to 8
+  uint16_t ilfo = 0;        // a list, and its level
   uint8_t ilvl = 0;
   uint8_t nLvlAnm = 0;         // the level of old-style numbering
   std::string_view anld;       // its descriptor, in the document's bytes

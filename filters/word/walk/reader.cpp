@@ -15,7 +15,7 @@ void DefineParagraphStyle(const Import& import, const Style& style) {
     definition.mode = FLTDEF_KEEP;
     import.out.Send(TF_DEFINE_LEVEL_STYLE, nullptr, &definition);
   } else if (!style.name.empty()) {
-    const bool isLevel = (style.isDefault || style.heading) && import.options.headingsAreLevels;
+    const bool isLevel = (style.isDefault || document.IsLevel(style)) && import.options.headingsAreLevels;
     import.out.Send(isLevel ? TF_DEFINE_LEVEL_STYLE : TF_DEFINE_PARA_STYLE, style.name.c_str(), &definition);
   }
 }

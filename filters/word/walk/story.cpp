@@ -132,8 +132,11 @@ void Story::OpenParagraph() {
   const Style& style = *paragraph_.style;
   // It would be a blank line in the contents. Or it is the rest of a heading, behind its break.
   const bool isBlank = text_[position_] == kParagraphMark;
-  if (style.heading && import_.options.headingsAreLevels) {
-    isStyleDirect_ = !isRecordEmpty_ || isBlank || !Apply(TF_APPLY_LEVEL, style.name);
+  const Style* const level =
+      import_.options.headingsAreLevels ? document_.FindLevel(paragraph_.heading) : nullptr;
+  const bool hasLevel = level && isRecordEmpty_ && !isBlank && Apply(TF_APPLY_LEVEL, level->name);
+  if (import_.options.headingsAreLevels && document_.IsLevel(style)) {
+    isStyleDirect_ = !hasLevel || level != &style;
   } else {
     isStyleDirect_ = paragraph_.istd && !Apply(TF_PARA_STYLE, style.name);
   }
@@ -181,7 +184,7 @@ void Story::WriteOldNumber(uint8_t level) {
 }
 
 bool Story::KeepsNextParagraph() const {
-  return import_.options.noEmptyRecords && !paragraph_.style->heading && Peek(1) == kParagraphMark;
+  return import_.options.noEmptyRecords && !paragraph_.heading && Peek(1) == kParagraphMark;
 }
 
 void Story::CloseParagraph() {
@@ -329,7 +332,7 @@ void Story::TakeAnchor() {
 }
 
 void Story::TellAnchorsOfParagraph() {
-  const bool isHeading = paragraph_.style->heading && place_.depth == 0 && !table_;
+  const bool isHeading = paragraph_.heading && place_.depth == 0 && !table_;
   breakBefore_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
   for (const uint32_t anchor : std::exchange(anchors_, {})) TellAnchored(anchor);
   breakBefore_.reset();

@@ -108,7 +108,7 @@ class Story {
     if (isParagraphOpen_) EndParagraph();
     CloseSpans();
     work();
-    const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.style->heading;
+    const bool isBeforeHeading = std::exchange(isRecordEmpty_, false) && paragraph_.heading;
     isBeforeHeading ? EndRecord() : EndParagraph();
   }
 

@@ -143,6 +143,11 @@ void Document97::ReadFonts() {
 void Document97::ReadStyles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
     ApplyList(paragraph, false, &style->pap, nullptr);
+    if (style->heading) {
+      style->pap.lvl = static_cast<uint8_t>(style->heading - 1);
+    } else if (style->kind == Style::kParagraph) {
+      style->heading = style->pap.Heading();
+    }
     ApplyToCharacters(characters, &style->chp);
   };
   styles =

@@ -69,6 +69,7 @@ enum Code : uint16_t {
   sprmPDcs = 0x442C,
   sprmPShd = 0x442D,
   sprmPShdLater = 0xC64D,
+  sprmPOutLvl = 0x2640,
   sprmPBrcTopLater = 0xC64E,
   sprmPBrcRightLater = 0xC651,
   sprmPAnld = 0xC63E,
@@ -246,6 +247,7 @@ void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
 
 void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
   ApplyList(modifiers, false, &paragraph->pap, row);
+  paragraph->heading = paragraph->pap.Heading();
 }
 
 void Document97::ApplyList(std::string_view modifiers, bool isInData, Pap* pap, Tap* row) const {
@@ -372,6 +374,9 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
       break;
     case sprmPIlvl:
       pap->ilvl = in.U8();
+      break;
+    case sprmPOutLvl:
+      pap->lvl = std::min(in.U8(), Pap::kBodyText);
       break;
     case sprmPAnld:
       pap->anld = operand;
