@@ -106,21 +106,24 @@ TEST_F(ObjectTest, ALargeContentIsNeverWholeInMemory) {
     return kilobytes;
   };
   tav = Create("New.tav");
-  tagSRVOBJECT* film = Make("Film", "");
-  const std::string piece = Noise(kPiece);
-  std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
-  const size_t before = memory("VmRSS:");
-  for (size_t i = 0; i < kPieces; ++i) Write(film, piece);
-  ASSERT_EQ(Srv_CloseObject(film, 1, error), 0) << error;
-  const tagTAVID id = this->id;
-  Commit(tav);
-  film = OpenObject(id, 1);
-  std::string last(kPiece, '\0');
-  uint32_t read = 0;
-  EXPECT_EQ(Srv_ReadObject(film, last.data(), kPiece, kPiece * (kPieces - 1), &read, &version, error), 0);
-  EXPECT_TRUE(last == piece);
-  EXPECT_EQ(Srv_CloseObject(film, 0, error), 0);
-  EXPECT_LT(memory("VmHWM:"), before + kMost);
+  const std::string noise = Noise(kPiece);
+  for (const std::string& piece : {noise, std::string(kPiece - 9999, 'a') + noise.substr(0, 9999)}) {
+    const std::string name = piece == noise ? "Film" : "Packed film";
+    tagSRVOBJECT* film = Make(name.c_str(), "");
+    std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
+    const size_t before = memory("VmRSS:");
+    for (size_t i = 0; i < kPieces; ++i) Write(film, piece);
+    ASSERT_EQ(Srv_CloseObject(film, 1, error), 0) << error;
+    const tagTAVID id = this->id;
+    Commit(tav);
+    film = OpenObject(id, 1);
+    std::string last(kPiece, '\0');
+    uint32_t read = 0;
+    EXPECT_EQ(Srv_ReadObject(film, last.data(), kPiece, kPiece * (kPieces - 1), &read, &version, error), 0);
+    EXPECT_TRUE(last == piece);
+    EXPECT_EQ(Srv_CloseObject(film, 0, error), 0);
+    EXPECT_LT(memory("VmHWM:"), before + kMost) << name;
+  }
 }
 
 TEST_F(ObjectTest, ClosingDecidesWhatStays) {

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <ctime>
+
 #include "filters/html/tests/html_bench.h"
 #include "filters/html/web/testing/server.h"
 #include "filters/kit/run_files.h"
@@ -191,6 +193,20 @@ TEST_F(Sites, NothingOutsideTheFolderOfTheFirstPageIsLookedForFromTheRoot) {
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("first page: /. If"), HasSubstr(": /dot.gif.")));
 }
 
+TEST_F(Sites, OnlyTheInnermostFoldersAreAskedForTheRoot) {
+  for (const auto& [below, link] : {std::pair(19, "JUMP('#A') '1'"), std::pair(20, "'1'")}) {
+    const std::string site = "site" + std::to_string(below) + '/';
+    std::string way;
+    for (int i = 0; i < below; ++i) way += "a/";
+    fs::create_directories(site + way);
+    Put(site + "index.html", "<a href=" + way + "deep.html>0</a>");
+    Put(site + way + "deep.html", "<a href=/index.html>1</a>");
+    EXPECT_THAT(Import(site + "index.html", "FollowLinks=1;LevelsDeep=1"),
+                HasSubstr("AT('#B') " + std::string(link)));
+    TakeComplaints();
+  }
+}
+
 TEST_F(Sites, HowManyPagesAreLeftOutIsSaid) {
   Put("index.html", "<a href=b.html>1</a><a href=c.html>2</a>");
   Import("index.html", "FollowLinks=1;LevelsDeep=1;MaxDocs=1");
@@ -264,6 +280,11 @@ TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
   ImportPage("a<svg><path/></svg>b <text>");
   EXPECT_THAT(TakeComplaints(), IsEmpty());
+  std::string endless;
+  while (endless.size() < 400'000) endless += "<svg>";
+  const clock_t start = clock();
+  ImportPage(endless);
+  EXPECT_LT(clock() - start, 15 * CLOCKS_PER_SEC);
 }
 
 TEST_F(Sites, LimitsOfSize) {
