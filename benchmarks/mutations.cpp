@@ -51,7 +51,7 @@ constexpr bool kIsSanitized = true;
 #else
 constexpr bool kIsSanitized = false;
 #endif
-// What a file of that size may take, for one reader.
+// What a file of that size may take, for one reader; of a picture, for each thing that is done with it.
 constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
 constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
 constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;
@@ -131,6 +131,7 @@ tagTAVID StoreObject(const std::string& name, const std::string& bytes) {
 }
 
 void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID& id) {
+  LimitTime(kMostSeconds);
   tagCLIENT client;
   tagOBJECT* object = nullptr;
   if (handler.Find<Obj_Load_Func>("Obj_Load")(&client, infobase, &id, nullptr, &object)) return;
@@ -164,8 +165,10 @@ void UsePicture(const std::string& path, const char* handlerClass) {
     return;
   Need(Tav_GetObjectIDA(infobase, kHandlerObjectsClass, name.c_str(), &id), "The picture is not there");
   Show(*handler, infobase, id);
-  for (const char* type : {static_cast<const char*>(nullptr), "PNG", "WMF"})
+  for (const char* type : {static_cast<const char*>(nullptr), "PNG", "WMF"}) {
+    LimitTime(kMostSeconds);
     handler->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA")(infobase, &id, type, "out", nullptr, nullptr);
+  }
 }
 
 void UseEmbedded(const std::string& path, const char*) {
