@@ -20,8 +20,8 @@ namespace flt {
 // may be passed on: so none comes along from a hidden folder, and the log names those from other folders.
 class NamedFiles {
  public:
-  // Of `Report`.
-  static constexpr const char* kMessages[] = {"TavFlt:3927", "TavFlt:3928"};
+  // Of `Report`. The first is the only one when nothing is missing.
+  static constexpr const char *kTaken = "TavFlt:3927", *kMessages[] = {kTaken, "TavFlt:3928"};
 
   // Whether the document that a reader has begun with may bring along a file that it, or what it leads to,
   // names. To be asked before the file is read.

@@ -45,8 +45,10 @@ LoggedErrors::~LoggedErrors() {
 void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
   const bool isAddress = path.find("://") != path.npos;
-  std::string text =
-      uikit::FormatString(msg::kPartsNotConverted, {isAddress ? path : platform::GetFileName(path)}) + '\n';
+  const bool isComplete = numbers_.size() == 1 && numbers_.begin()->ends_with(flt::NamedFiles::kTaken);
+  std::string text = uikit::FormatString(isComplete ? msg::kFilesBroughtAlong : msg::kPartsNotConverted,
+                                         {isAddress ? path : platform::GetFileName(path)}) +
+                     '\n';
   for (const std::string& line : first_) text += '\n' + line;
   if (count_ > first_.size())
     text +=

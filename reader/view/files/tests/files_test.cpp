@@ -201,6 +201,14 @@ TEST_F(Files, WhatAFilterLeavesOutIsSaid) {
   EXPECT_THAT(Messages(), ElementsAre(testing::AllOf(HasSubstr("in.tmf"), HasSubstr("<OB>"),
                                                      HasSubstr("Further errors: 2"))));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 14u);
+
+  std::filesystem::create_directory("book");
+  std::ofstream("words.tmf") << "words";
+  std::ofstream("book/in.tmf") << "<RD>seed <FI:\"../words.tmf\">";
+  OnMessage();
+  Run(kImport, kFlat, "book/in.tmf");
+  EXPECT_THAT(Messages().back(),
+              testing::AllOf(HasSubstr("\"in.tmf\" has brought along"), HasSubstr("/words.tmf")));
 }
 
 TEST_F(Files, CancelKeepsWhatHasBeenImportedAndTheFileThatAnExportWouldReplace) {
