@@ -122,6 +122,17 @@ TEST_F(Showing, HeadersStayWhileTheTableScrolls) {
   EXPECT_THAT(Shown(), IsEmpty());
 }
 
+TEST_F(Showing, TheCaretStaysOutFromBehindAWideHeaderColumn) {
+  ShowText(
+      "{table cols=3300,1500,1500 gap=0 padding=0 before=0}{cell "
+      "header=3}a{c}b{c}here{r}c{c}d{c}there{/table}");
+  const int32_t width = Wnd_GetClientRect(window_).right;
+  ASSERT_GT(2 * 220, width);
+  ASSERT_LT(220, width);
+  ASSERT_EQ(Document_SetSelection(window_, 0, 16, 0, 16), 0);
+  EXPECT_GE(Wnd_GetCaret(window_).left, 24 + 220);
+}
+
 TEST_F(Showing, ADamagedRecordShowsItsError) {
   std::string spans = "{table}";
   for (int i = 0; i < 20; ++i) spans += "{cell cols=256 rows=256}{r}";

@@ -128,7 +128,11 @@ void Viewport::Leap(uint32_t record, int64_t distance) {
 
 void Viewport::Reveal(Position position, Band band) {
   const LineBox line = records_.Layout(position.record).LineOf(position.offset);
-  RevealColumn(line, XOf(line.Characters(typesetter_), position.offset));
+  const double x = XOf(line.Characters(typesetter_), position.offset);
+  const int64_t left = left_;
+  RevealColumn(line, x);
+  // Header columns that have frozen by this move may cover the place that it led to.
+  if (line.table && left_ != left) RevealColumn(line, x);
 
   int64_t bandTop = size_.height * int64_t{band.top} / 100;
   const int64_t bandBottom = size_.height - size_.height * int64_t{band.bottom} / 100;

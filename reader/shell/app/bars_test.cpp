@@ -1,5 +1,8 @@
 // Toolbars under the mouse, and the dialogs that change toolbars, menus and keys.
+#include <set>
+
 #include "platform/desk/sheet.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
@@ -84,6 +87,20 @@ TEST_F(Bars, KeepTheirPlacesWhenAnotherIsSwitchedOn) {
     Restart();
     EXPECT_EQ(places(), before) << name;
   }
+}
+
+TEST_F(Bars, AMixedFormatLooksNeitherOnNorOff) {
+  CToolBar* const bar = Bar("Formatting");
+  TheFrame().bars->ShowControlBar(bar, true);
+  const std::vector<uint32_t> commands = Commands("Formatting");
+  const ZWND button = bar->GetCommandHwnd(std::ranges::find(commands, msg::kCmdBold) - commands.begin());
+  std::set<std::string> looks;
+  for (const int32_t bold : {0, 1, 2}) {
+    view_.bold = bold;
+    Idle();
+    looks.insert(Grab(button).ToPng());
+  }
+  EXPECT_EQ(looks.size(), 3u);
 }
 
 TEST_F(Bars, OneOnAScreenThatIsGoneComesToTheFrame) {

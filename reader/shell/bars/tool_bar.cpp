@@ -2,6 +2,8 @@
 
 #include <QHelpEvent>
 #include <QPainter>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
 #include <QToolButton>
 #include <QToolTip>
 
@@ -39,8 +41,29 @@ class CToolBar::Button : public QToolButton {
     connect(this, &QToolButton::clicked, [=] { Wnd_Post(frame, WM_COMMAND, MakeWords(command, 0)); });
   }
 
+  // As tagCMDUI has it. What is mixed looks half pressed.
+  void SetMark(int32_t check) {
+    setCheckable(true);
+    setChecked(check == 1);
+    if (std::exchange(isMixed_, check == 2) != isMixed_) update();
+  }
+
  protected:
   void nextCheckState() override {}
+  void paintEvent(QPaintEvent* event) override {
+    if (isMixed_) {
+      QStylePainter painter(this);
+      QStyleOptionToolButton pressed;
+      initStyleOption(&pressed);
+      pressed.state |= QStyle::State_On;
+      painter.setOpacity(0.5);
+      painter.drawPrimitive(QStyle::PE_PanelButtonTool, pressed);
+    }
+    QToolButton::paintEvent(event);
+  }
+
+ private:
+  bool isMixed_ = false;
 };
 
 class CToolBar::Widget : public QWidget {
@@ -220,10 +243,7 @@ void CToolBar::UpdateCommandUI() {
     const uikit::CommandState state =
         uikit::CmdMgr_GetState(one.command, one.item.kind == BarItem::kControl ? one.window : nullptr);
     if (Wnd_IsEnabled(one.window) != state.enabled) Wnd_Enable(one.window, state.enabled);
-    if (auto* button = Wnd_As<Button>(one.window); button && state.check) {
-      button->setCheckable(true);
-      button->setChecked(*state.check == 1);
-    }
+    if (auto* button = Wnd_As<Button>(one.window); button && state.check) button->SetMark(*state.check);
   }
 }
 

@@ -15,7 +15,7 @@ struct StandIn {
   std::vector<std::string> log;  // "open a.tav", "query love", "end view"
   std::string failingStep;       // of the start, as the log calls it
   bool mayClose = true;
-  bool bold = false;
+  int32_t bold = 0;  // or 1, or 2 for mixed
   ZWND popup = nullptr;
   std::vector<std::string> templates;
   ObjectVerbs object;
