@@ -1,5 +1,5 @@
+#include <cstdio>
 #include <filesystem>
-#include <regex>
 
 #include "ways_fixture.h"
 
@@ -37,10 +37,14 @@ class Editions : public WaysTest {
     fs::remove(log);
     EXPECT_TRUE(Produce({"edition.atp", "--step", "Create", master.empty() ? "" : "{Options:Master=1}"}))
         << Get(log);
-    std::smatch found;
     const std::string said = Get(log);
-    static const std::regex line("(\\d+) of (\\d+) records continue those of the master");
-    return std::regex_search(said, found, line) ? Counts{std::stoi(found[1]), std::stoi(found[2])} : Counts{};
+    const size_t end = said.find(" records continue those of the master");
+    Counts counts{};
+    if (end != said.npos) {
+      const size_t start = said.find_last_not_of("0123456789", said.rfind(" of ", end) - 1) + 1;
+      sscanf(said.c_str() + start, "%d of %d", &counts.continued, &counts.all);
+    }
+    return counts;
   }
 };
 
