@@ -301,7 +301,7 @@ void Editor::DropOutdatedSteps() {
     return;
   }
   if (controls::Guarded([&] { CheckSteps(); }) != ZRCTRL_OK) steps_.clear();
-  if (steps_.empty()) store_.ForgetEdits();
+  if (steps_.empty() && !IsRunning()) store_.ForgetEdits();
 }
 
 void Editor::CheckSteps() {
@@ -309,7 +309,7 @@ void Editor::CheckSteps() {
   while (upheavals_ != records.Upheavals()) {
     upheavals_ = records.Upheavals();
     const uint64_t unknown = records.Upheavals(LoadedRecords::kAnything);
-    const uint64_t saves = records.Upheavals(LoadedRecords::kSave);
+    const uint64_t saves = HitsNow();  // reconciling, too, looks like a search
     // Where a page shows only some records, a save makes the infobase forget where deleted ones stood.
     if (std::exchange(unknown_, unknown) != unknown || !records.Page() || !store_.ShowsEveryRecord())
       steps_.clear();
@@ -440,7 +440,7 @@ void Editor::UndoRestyling(const Step& step) {
         const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
         if (record.id != before.id || record.Length() != before.Length())
           controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
-        return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
+        return !isChanged || IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
       },
       done);
 }

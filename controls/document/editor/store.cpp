@@ -107,7 +107,7 @@ void Store::Lock(uint32_t first, uint32_t last) {
       throw PageMoved();
     }
     view_.Inserted(0, 1);
-    Records().Put(0, std::move(record)).isLocked = true;
+    Records().Put(0, std::move(record)).isLocked = LockInPage(0, 1) == TAV_OK;
     return;
   }
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
@@ -342,7 +342,8 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
       store(record);
     }
     store(made.ends.back());
-    if (!stored || !AreStoredAlike(AsStored(*stored), made.ends[keeper])) Rewrite(made.ends[keeper]);
+    const bool isStored = stored && AreStoredAlike(AsStored(*stored), made.ends[keeper]);
+    isStored ? NoteEdit(made.ends[keeper]) : Rewrite(made.ends[keeper]);  // Undo needs it as it is now
   } catch (...) {
     if (keeper > 0 && !comesBack && isCreating && written.empty()) {
       // Somebody else has the record above. So the new ones go behind this one.
@@ -459,6 +460,10 @@ uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made,
 }
 
 void Store::Restore(const Record& before) {
+  // It has been written, after which other windows may change it.
+  const auto edited = edited_.find(before.id);
+  if (edited != edited_.end() && VersionOf(before.id) != edited->second.version)
+    Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();
   const auto shown = std::ranges::find_if(
       loaded, [&](const auto& entry) { return entry.second->layout.Text().id == before.id; });

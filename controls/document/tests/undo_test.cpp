@@ -142,6 +142,24 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
   }
 }
 
+TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
+  Show({"one", "two"});
+  Reopen();
+  Document_SetUndoLevels(window_, 10);
+  PutCaret(0, DOCUMENT_END);
+  ASSERT_DONE(Document_InsertBreak(window_, DOCUMENT_BREAK_RECORD));
+  Save();
+  {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.Rewrite(0, "one and more");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  Must(Tav_RefreshInfobase(Sample().infobase));
+  EXPECT_FALSE(Document_CanUndo(window_));
+  Document_UndoCommand(window_);
+  EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
+}
+
 TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
   Show({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {
