@@ -264,7 +264,6 @@ class User : public ViewTest {
   }
   void TellOutcome(bool isSaved) {
     Tell(isSaved ? "saved" : std::string("fails: ") + uikit::Brevio_GetError());
-    if (isSaved) changes_.clear();
   }
 
   // False when the window stays.
@@ -399,7 +398,7 @@ class User : public ViewTest {
       Tell(mark, Count(mark) > 0);
       if (Count(mark) > 1) Tell("doubles " + mark);
     }
-    // The window decides about all changes that are not saved.
+    // The window decides about all that may be undone.
     const bool isOpen = hasConflict_ || hasUndone_;
     hasConflict_ = hasUndone_ = false;
     for (const auto& [mark, isThere] : std::map(changes_))
@@ -495,7 +494,7 @@ class User : public ViewTest {
   std::vector<TextMark> marks_;
   std::vector<Typed> typed_;
   std::set<std::string> touched_, kept_;
-  std::map<std::string, bool> changes_;  // since the last save
+  std::map<std::string, bool> changes_;  // since the window was opened: Undo goes back beyond saves
   std::string answer_, bookmark_;
   QPointer<QDialog> answering_;
   bool hasConflict_ = false, hasUndone_ = false;

@@ -468,7 +468,9 @@ class Views : public desk::test::DeskTest {
     for (const auto& [id, former] : mastersFormer_) {
       const auto mine = Find(expected, id), merged = Find(now, id);
       if (mine == expected.end()) continue;
-      const std::string own = mine->text.substr(0, mine->text.size() - 1);
+      // What was merged before has the reader's text first. The editions behind it give way to newer ones.
+      const size_t ownEnd = merged_.contains(id) ? mine->text.find('|') : mine->text.size() - 1;
+      const std::string own = mine->text.substr(0, ownEnd);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;
       isThere ? void(merged_.insert(id)) : void(rewritten_.erase(id));
       if (!isThere && (mine->text != former || !IsNone(mine->level))) continue;
