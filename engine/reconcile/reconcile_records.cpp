@@ -211,9 +211,11 @@ class RecordReconcile {
 
 // Whether the shadow has given it another level than the master had. `record` as its file has it.
 bool RecordReconcile::HasOwnLevel(const CBRecord& record) const {
-  const auto heading = IsNone(record.level) ? CBHeading::At(record.position)
-                                            : CBHeading::OfLevel(record.level, record.position);
-  return PhysicalRetrieve(layers_.file, heading) != EntryStatus::NotFound;
+  if (!IsNone(record.level))
+    return PhysicalRetrieve(layers_.file, CBHeading::OfLevel(record.level, record.position)) !=
+           EntryStatus::NotFound;
+  // The file also holds headings of a new edition whose surroundings the reader has changed.
+  return IsMarker(PhysicalRetrieve(layers_.file, CBHeading::At(record.position)));
 }
 
 // What was typed and undone is not the reader's own: the text is the master's as it was then, and the level

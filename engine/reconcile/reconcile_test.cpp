@@ -142,6 +142,22 @@ TEST_F(ReconcileTest, AHeadingWithNotesStaysInTheContents) {
   EXPECT_THAT(ToReconcile(shadow), IsEmpty());
 }
 
+// The reader has annotated it, and written a heading above it before reconciling.
+TEST_F(ReconcileTest, AParagraphThatHasBecomeAHeadingIsOne) {
+  const STAVID part = AddLevel(master, "Part"), chapter = AddLevel(master, "Chapter");
+  const STAVID record = Write(master, {}, "Trees");
+  Publish();
+  Rewrite(shadow, record, "Trees (mine)");
+  Commit(shadow);
+  Rewrite(master, record, "Trees", chapter);
+  Publish();
+  Write(shadow, {}, "My part", part);
+  Commit(shadow);
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(RecordGet(*shadow->infobase, record).level, chapter);
+}
+
 TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   struct Case {
     uint32_t options;

@@ -148,12 +148,7 @@ class Sessions : public ShadowTest {
     ASSERT_EQ(result, 0) << error;
     if (action < 2) follows[written] = id;
     if (held.insert(written).second && action > 1) saved[id] = *Find(records, id);
-    bool isChanged = action < 2 || Find(records, id)->level != level;
-    if (mayRefuse && !isChanged) {  // what the new edition has at that place is another one for it
-      const Records theirs = Load(master);
-      const Record* now = Find(theirs, id);
-      isChanged = (now ? now->level : STAVID{}) != level;
-    }
+    const bool isChanged = action < 2 || Find(records, id)->level != level;
     if (action == 5 ? !IsNone(Find(records, id)->level) : isChanged) hasOwnLevel.insert(written);
     if (action < 5) ownWords.erase(written);
     need.erase(written);
