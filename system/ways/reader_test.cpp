@@ -238,6 +238,40 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   }
 }
 
+// Windows store a text in another way than the merge does.
+TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
+  Put("law.def", "<PD:Yellow; BC:255,255,0>");
+  Put("law.tmf", "<DI:\"law.def\"><RD>The toll is 1 penny for each cart.");
+  Put("law.atp", "/T Law\n/N law.tav\n/M last.tav\n/F BrixaFlatFile\nlaw.tmf\n");
+  ASSERT_TRUE(Produce({"law.atp", "--step", "Create"})) << Get("law.log");
+  Start("law.tav");
+  OnFile("Shadow", "mine");
+  Command("New");
+  Highlight("each cart");
+  Command("Save");
+  shell::Brevio_CleanupInstance();
+  for (int year = 2; year <= 5; ++year) {
+    SCOPED_TRACE(year);
+    const std::string before = std::to_string(year - 1), now = std::to_string(year);
+    fs::rename("law.tav", "last.tav");
+    Replace("law.tmf", "is " + before, "is " + now);
+    ASSERT_TRUE(Produce({"law.atp", "--step", "Create", "{Options:Master=1}"})) << Get("law.log");
+    OnMessage("Yes");
+    Answer(kSheetDialog, kIdOk);
+    Start("mine.sdw");
+    ToText();
+    EXPECT_EQ(StoredText(0), std::string(year > 3 ? "My " : "") +
+                                 "The toll is 1 penny for each cart.|The toll is " + before +
+                                 " penny for each cart.|The toll is " + now + " penny for each cart.|");
+    if (year == 3) {
+      PutCaret(0, 0);
+      Type("My ");
+    }
+    Command("Save");
+    shell::Brevio_CleanupInstance();
+  }
+}
+
 TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
   const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
   {
