@@ -1,5 +1,5 @@
-// A folder that stays the same one, whatever others rename or put in its place meanwhile. Where several people
-// may write, a link could otherwise turn a path elsewhere between a look and a change.
+// A folder that stays the same one, whatever others rename or put in its place meanwhile. Where several
+// people may write, a link could otherwise turn a path elsewhere between a look and a change.
 #pragma once
 
 #include <string>

@@ -382,7 +382,8 @@ class Views : public desk::test::DeskTest {
           // What was made since an older state may go again, and then nobody knows where it stands.
           if (std::ranges::any_of(states_, [&](List& list) { return Find(list, id) == list.end(); })) {
             mayShow_.insert(made);
-            ForEachState([&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == made; }); });
+            ForEachState(
+                [&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == made; }); });
             break;
           }
           ForEachState([&](List& list) { list.insert(Find(list, id) + 1, {made, {}, text + "|"}); });

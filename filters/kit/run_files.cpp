@@ -24,7 +24,8 @@ void NamedFiles::NoteTaken(const std::string& document, const std::string& path)
   std::error_code error;
   const fs::path full = fs::canonical(path, error);
   if (!fs::is_regular_file(full, error) || !taken_.insert(full).second) return;
-  const fs::path home = fs::canonical(fs::absolute(platform::NativePath(document), error).parent_path(), error);
+  const fs::path home =
+      fs::canonical(fs::absolute(platform::NativePath(document), error).parent_path(), error);
   const auto [away, rest] = std::mismatch(full.begin(), full.end(), home.begin(), home.end());
   if (rest == home.end()) return;
   fs::path group;
@@ -42,9 +43,9 @@ void NamedFiles::Report(const Messages& messages) {
   };
   std::vector<std::string> names;
   for (const auto& [place, group] : std::exchange(elsewhere_, {}))
-    names.push_back(group.count == 1 ? group.first
-                                     : common::FormatPrintf(messages.String(msg::kFilesIn),
-                                                            {place.second, group.count}));
+    names.push_back(group.count == 1
+                        ? group.first
+                        : common::FormatPrintf(messages.String(msg::kFilesIn), {place.second, group.count}));
   report(msg::kTakenFromElsewhere, names);
   const std::set<std::string> hidden = std::exchange(hidden_, {});
   report(msg::kHiddenLeftOut, {hidden.begin(), hidden.end()});

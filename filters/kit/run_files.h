@@ -51,11 +51,11 @@ struct RunFiles {
 
   std::function<bool(const std::string& question)> ask;  // none: the answer is Yes
   std::set<std::string> read;                            // full paths
-  std::set<std::string> agreed;  // may be replaced; with "/" at the end all in a folder
-  std::set<std::pair<dev_t, ino_t>> readFiles;           // the same as `read`, whatever their names
-  std::map<std::string, bool> answers;                   // to questions that stand for several files
-  std::vector<std::string> written;                      // by the last output, which took their places
-  std::set<std::string> parts;                           // of them, the outputs that it was split into
+  std::set<std::string> agreed;                 // may be replaced; with "/" at the end all in a folder
+  std::set<std::pair<dev_t, ino_t>> readFiles;  // the same as `read`, whatever their names
+  std::map<std::string, bool> answers;          // to questions that stand for several files
+  std::vector<std::string> written;             // by the last output, which took their places
+  std::set<std::string> parts;                  // of them, the outputs that it was split into
   NamedFiles named;
 };
 

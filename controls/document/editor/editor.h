@@ -185,8 +185,8 @@ class Editor {
   uint64_t command_ = 0;
   Position place_;
   bool isJoining_ = false;
-  uint32_t depth_ = 0;      // of `Run`
-  size_t newSteps_ = 0;     // those of the running command
+  uint32_t depth_ = 0;   // of `Run`
+  size_t newSteps_ = 0;  // those of the running command
   uint64_t edit_ = 1;
   uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
   uint64_t unknown_ = 0;

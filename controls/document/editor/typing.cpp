@@ -28,8 +28,8 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
-  // Where nothing of the last record is left, the first one lives on. Between others that are not shown, what is
-  // joined stands where the last one stood.
+  // Where nothing of the last record is left, the first one lives on. Between others that are not shown, what
+  // is joined stands where the last one stood.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
                            editor.Records().Page() && editor.GetStore().ShowsEveryRecord();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};

@@ -16,9 +16,9 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed = false;    // to be written, and the host has heard of it
-  bool isContested = false;  // its lock has ended, and it could not be had again as it was
-  uint32_t formerIndex = 0;  // once it has left the page
+  bool hasFailed = false;        // to be written, and the host has heard of it
+  bool isContested = false;      // its lock has ended, and it could not be had again as it was
+  uint32_t formerIndex = 0;      // once it has left the page
   std::optional<Record> stored;  // as the infobase has it, while it is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }

@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kMostBefore = 4000;                         // the view
 constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;  // a reader that reads all stops there
 constexpr uint32_t kMostRead = 100'000;                        // before the view while it does so
-constexpr uint32_t kLeastOfRecord = 40;  // counted for each one, since it must be read
+constexpr uint32_t kLeastOfRecord = 40;                        // counted for each one, since it must be read
 constexpr double kTwipsPerPoint = 20;
 
 char Spoken(char c) {

@@ -156,8 +156,8 @@ class From_TMF31 final : public flt::CFromFilter {
   std::vector<Source*> files_;  // the top one first
   // By their full names, with the last source that has named them.
   std::unordered_map<std::string, size_t> definitionFiles_;
-  size_t parsed_ = 0;                // sources, with the one that is being read
-  size_t included_ = 0;              // files, counted as often as they were read
+  size_t parsed_ = 0;    // sources, with the one that is being read
+  size_t included_ = 0;  // files, counted as often as they were read
   Level* level_ = nullptr;
   size_t depth_ = 0;
   std::string code_, listedCode_;  // for messages

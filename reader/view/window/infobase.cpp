@@ -138,8 +138,8 @@ bool IsShownElsewhere(const tagTAVVIEW* view) {
 }
 
 // "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. A shadow that can't be
-// reconciled, since it is read-only or somebody edits it, is read as it is. A further window asks nothing: the
-// user has answered in the first.
+// reconciled, since it is read-only or somebody edits it, is read as it is. A further window asks nothing:
+// the user has answered in the first.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   if (!Tav_IsReconcileNeeded(infobase) || IsShownElsewhere(view)) return true;
