@@ -82,6 +82,27 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
   EXPECT_EQ(Srv_LockPageRecords(pages[0], 0, 3, &version, error), 0) << error;
 }
 
+TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
+  const STAVID one = Append("one");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    tagSRVRECORD* record = nullptr;
+    const int32_t code = Srv_OpenRecord(tav, nullptr, &one, &record, &version, error);
+    if (code == 0) Srv_CloseRecord(record, nullptr, nullptr, 0, error);
+    Srv_CloseInfobase(tav);
+    return code;
+  }});
+
+  tav = Open("Law.tav", 2);
+  Ask("", {"[include:[universe]]", ""});
+  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
+  EXPECT_NE(other.Do(0), 0);
+  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 0, &version, error), 0) << error;
+  EXPECT_EQ(other.Do(0), 0);
+}
+
 // Both count their versions from 1.
 TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   for (int i = 0; i < 8; ++i) Append("master's"), Commit(tav);

@@ -102,6 +102,19 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   binder.Show(page, std::move(sets));
 }
 
+// Others may have again what was kept from them, unless something has been changed since the last save.
+void EndUnusedEdit(CInfobase& infobase) {
+  if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForEditing) return;
+  for (engine::Binder* binder : infobase.GetBinders())
+    for (const auto& page : static_cast<CBinder*>(binder)->GetPages())
+      if (!page->GetLocked().Empty()) return;
+  try {
+    infobase.CheckIsSaved();
+    infobase.ChangeAccess(storage::kOpenForReading);
+  } catch (const CException&) {
+  }
+}
+
 }  // namespace
 
 int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page, uint32_t* version,
@@ -289,10 +302,15 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
 
 int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, uint32_t* version,
                             char* error) {
+  if (first == 0 && count == 0) {
+    return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
+      Get(*page).SetLocked({});
+      EndUnusedEdit(infobase);
+    });
+  }
   bool isOutdated = false;
   const int32_t result = ChangeEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     CPage& shown = Get(*page);
-    if (first == 0 && count == 0) return shown.SetLocked({});
     const uint32_t wanted = CutToEnd(shown.GetView(), first, count);
     if (wanted == 0) return;
     Set records;

@@ -292,7 +292,7 @@ TEST_F(Reader, LeavesNoWordOfAnEncryptedInfobaseInAnyFile) {
   int writes = 0, kills = 0;
   bool isMade = false;
   const auto copyAsKilled = [&](const std::string& path) {
-    if (isMade && path == here_ + "/mine.sdw" && ++writes % 8 == 0)
+    if (isMade && path == here_ + "/mine.sdw" && ++writes % 6 == 0)
       fs::copy(here_, "killed" + std::to_string(++kills));
   };
   WrittenWords written(words, copyAsKilled);
