@@ -94,7 +94,7 @@ class PlainList {
   struct Entry {
     std::string before = kNoMark, behind = kNoMark;
     bool isSaved = false, isDeleted = false, isDoubled = false;
-    bool mayBeGone = false;  // several users have each deleted one of its places
+    bool mayBeGone = false;  // several users have each deleted one of its places, or it was brought back
   };
   struct Life {
     std::map<std::string, bool> changes;  // since its last save: whether the mark is in its text
@@ -117,8 +117,13 @@ class PlainList {
   }
 
   void Keep(const std::map<std::string, bool>& changes) {
-    for (const auto& [mark, isThere] : changes)
-      (isThere ? entries_[mark].isSaved : entries_[mark].isDeleted) = true;
+    for (const auto& [mark, isThere] : changes) {
+      Entry& entry = entries_[mark];
+      // Undo brings back what was deleted before a save. Another user may delete it at the same moment.
+      entry.mayBeGone |= isThere && entry.isDeleted;
+      entry.isDeleted = !isThere;
+      entry.isSaved |= isThere;
+    }
   }
 
   // A save in which its user died has counted as a whole or not at all. From now on what is there holds. What
