@@ -114,7 +114,10 @@ void Editor::LockSelection() {
 
 void Editor::Change(uint32_t index, Record record) {
   LoadedRecord* const before = Records().Find(index);
-  if (before && !before->isModified) before->stored = before->layout.Text();
+  if (before && !before->isModified) {
+    before->stored = before->layout.Text();
+    store_.NoteOvertaken(before->stored->id, before->stored->version);
+  }
   LoadedRecord& loaded = Records().Put(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;

@@ -167,13 +167,20 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
 }
 
 int32_t Store::Destroy(const tagTAVID& id) {
+  if (edited_.contains(id)) NoteOvertaken(id, VersionOf(id));
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
   if (result == TAV_OK) edited_.erase(id);
   return result;
 }
 
+void Store::NoteOvertaken(const tagTAVID& id, std::optional<uint32_t> version) {
+  const auto edited = edited_.find(id);
+  if (edited != edited_.end() && version != edited->second.version)
+    overtaken_ = std::max(overtaken_, edited->second.edit);
+}
+
 uint64_t Store::LastOvertakenEdit() {
-  uint64_t last = 0;
+  uint64_t last = std::exchange(overtaken_, 0);
   for (auto at = edited_.begin(); at != edited_.end();) {
     const auto [version, edit] = at->second;
     if (VersionOf(at->first) == version) {
@@ -427,6 +434,7 @@ void Store::MarkWritten(uint32_t first, size_t count) {
 
 uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
   const uint64_t upheavals = Records().Upheavals();
+  for (const Record& record : old.ends) NoteOvertaken(record.id, record.version);
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made.ends) {
     record = AsStored(record);

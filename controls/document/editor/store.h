@@ -89,7 +89,12 @@ class Store {
   // For the steps that undo changes: every change from here on gets the number, which only grows.
   void NumberEdits(uint64_t number) { edit_ = number; }
   void NoteEdit(const Record& record) { edited_[record.id] = {record.version, edit_}; }
-  void ForgetEdits() { edited_.clear(); }
+  // Before a record is changed again: the next edit would hide that others have changed it meanwhile.
+  void NoteOvertaken(const tagTAVID& id, std::optional<uint32_t> version);
+  void ForgetEdits() {
+    edited_.clear();
+    overtaken_ = 0;
+  }
   // The greatest number of a record that others have changed or deleted since this window did; or 0.
   uint64_t LastOvertakenEdit();
 
@@ -131,6 +136,7 @@ class Store {
   };
   std::map<tagTAVID, Edited> edited_;
   uint64_t edit_ = 1;
+  uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
   Record beforeTyping_;
   uint64_t textTypedInto_ = 0;
   bool hasLocks_ = false;
