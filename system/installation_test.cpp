@@ -60,8 +60,8 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 
-  Shell("chmod -R u+w suite && suite/lib/brixa/uninstall");
-  EXPECT_EQ(Shell("find suite"), "suite\n");
+  Shell("chmod -R u+w suite && mv suite 'a suite'");
+  EXPECT_EQ(Shell("'a suite/lib/brixa/uninstall' && find 'a suite'"), "a suite\n");
 }
 
 TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
