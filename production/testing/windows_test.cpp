@@ -32,7 +32,7 @@ constexpr int kStatusDialog = 173, kCompletion = 154;
 
 template <class Widget>
 Widget* Item(ZWND window, int number) {
-  return Wnd_Widget(window)->findChild<Widget*>(QString::number(number));
+  return dynamic_cast<Widget*>(Wnd_Widget(window)->findChild<QWidget*>(QString::number(number)));
 }
 
 class Atelier : public SessionTest<DeskTest, WindowUser> {

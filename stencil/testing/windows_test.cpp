@@ -36,7 +36,7 @@ using workbench::ReadWholeFile;
 
 template <class Widget>
 Widget* Find(ZWND window, int number) {
-  return Wnd_Widget(window)->findChild<Widget*>(QString::number(number));
+  return dynamic_cast<Widget*>(Wnd_Widget(window)->findChild<QWidget*>(QString::number(number)));
 }
 
 void TurnTo(ZWND sheet, int page) {
