@@ -109,9 +109,12 @@ int32_t Transform(const flt::StepCall& call) {
   const auto key = FindToolKey(call.tool, FLTTYPE_STEP, call.name);
   if (!key) return TFERR_NO_TOOL;
   if (!call.Input().file) return TFERR_PARAMETER;
-  return TransformRun(call.tool, call.Input().file)
-      .Run(ListAttached(call.tool, FLTTYPE_TRANSFORM, &*key, TextOf(call.tool->stepOptionString)),
-           std::string(TextOf(call.Output().file)));
+  TransformRun run(call.tool, call.Input().file);
+  const int32_t result =
+      run.Run(ListAttached(call.tool, FLTTYPE_TRANSFORM, &*key, TextOf(call.tool->stepOptionString)),
+              std::string(TextOf(call.Output().file)));
+  run.Finish();
+  return result;
 }
 
 }  // namespace framework

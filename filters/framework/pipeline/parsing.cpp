@@ -91,6 +91,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
   const int32_t result = CallReader(link, transforms.GetFile());
   // The reader's own chain filters are gone when the output is closed.
   const int32_t handedOver = link.chain.IsEmpty() ? 0 : link.chain.Head()(TF_NONE);
+  transforms.Finish();
   if (result || handedOver < 0) return result ? result : handedOver;
   // Several people may change an infobase while it is read.
   if (platform::EqualNoCase(std::string_view(reader.name).substr(0, 8), "Infobase") || !source.HasChanged())

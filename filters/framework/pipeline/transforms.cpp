@@ -58,17 +58,20 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
     const Operation operation(tool_);
     const Target target = isFinal ? Target{finalName, Target::kFinal} : ChooseTarget(transform);
     std::string written = target.path;
-    if (const int32_t result = RunOne(transform, target, &written))
-      return result > 0 ? result
-                        : operation.End(result, msg::kTransformFailed,
-                                        GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
-    EndFile();
-    name_ = target.path;
-    file_ = isFinal ? target.path : written;
-    isNumbered_ = target.kind == Target::kNumbered;
-    kind_ = GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name) + " (*" +
-            std::filesystem::path(name_).extension().string() + ')';
-    deletesFile_ = (target.kind == Target::kTemporary || file_ != name_) && DeletesOutputOf(transform);
+    int32_t result = RunOne(transform, target, &written);
+    if (result < 0)
+      result = operation.End(result, msg::kTransformFailed,
+                             GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name));
+    Finish();
+    if (result) return result;
+    if (isFinal) written = target.path;
+    made_ = {.path = written,
+             .name = target.path,
+             .kind = GetDisplayName(tool_, FLTTYPE_TRANSFORM, transform.name) + " (*" +
+                     std::filesystem::path(target.path).extension().string() + ')',
+             .isNumbered = target.kind == Target::kNumbered,
+             .isDeleted =
+                 (target.kind == Target::kTemporary || written != target.path) && DeletesOutputOf(transform)};
   }
   return 0;
 }
@@ -86,8 +89,8 @@ TransformRun::Target TransformRun::ChooseTarget(const AttachedTool& transform) {
   }
   // What another source left there, now or in an earlier run, would pass for this one's.
   const bool keepsWholeName =
-      name_ == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
-  return {flt::GiveNewExtension(keepsWholeName ? name_ + '.' : name_, extension),
+      made_.name == source_ && ((isNumbered && AllowsSkipping(transform)) || HasNamesake());
+  return {flt::GiveNewExtension(keepsWholeName ? made_.name + '.' : made_.name, extension),
           isNumbered ? Target::kNumbered : Target::kNamed};
 }
 
@@ -117,13 +120,13 @@ bool TransformRun::DeletesOutputOf(const AttachedTool& transform) const {
 int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target, std::string* written) {
   const flt::Messages messages(tool_);
   if (target.path.empty()) return TFERR_FILE;
-  if (platform::ArePathsEquivalent(target.path, name_) ||
+  if (platform::ArePathsEquivalent(target.path, made_.name) ||
       platform::ArePathsEquivalent(target.path, source_)) {
     return messages.FailBecause(TFERR_GENERAL, messages.String(msg::kWouldOverwriteInput));
   }
   *written = target.path;
   const bool maySkip = AllowsSkipping(transform) && target.kind != Target::kTemporary && !target.isShared;
-  if (maySkip && IsUpToDate(file_, target.path)) return 0;
+  if (maySkip && IsUpToDate(made_.path, target.path)) return 0;
 
   const auto loaded = LoadTool(tool_, FLTTYPE_TRANSFORM, transform.name, "");
   if (!loaded) return TFERR_NO_TOOL;
@@ -136,12 +139,12 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
   }
   const auto timeBefore = GetTime(*written);
   int32_t result = loaded->As<FLTTRANSFORMPROC>()(tool_, transform.options.get(), transform.name.c_str(),
-                                                  file_.c_str(), written->c_str());
+                                                  made_.path.c_str(), written->c_str());
   LogUnloaded(tool_, FLTTYPE_TRANSFORM, transform.name);
   const bool isWritten = GetTime(*written) != timeBefore;
   // A tool may leave alone what is up to date. A numbered file passes for the work of any command.
   if (result == 0 && !isWritten && target.kind != Target::kNumbered && !target.isShared &&
-      IsUpToDate(file_, target.path)) {
+      IsUpToDate(made_.path, target.path)) {
     *written = target.path;
   } else if (result == 0 && !isWritten) {
     result = messages.FailBecause(TFERR_FILE, messages.String(msg::kNothingWritten));
@@ -152,23 +155,28 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
   return result;
 }
 
-// Nobody reads the file any more. When it can't have its name, or the user wants to keep what has it, it
-// goes.
-void TransformRun::EndFile() {
-  if (!deletesFile_ && file_ == name_) return;
+// When it can't have its name, or the user wants to keep what has it, the file goes.
+void TransformRun::Finish() {
+  if (!made_.isDeleted && made_.path == made_.name) return;
   const std::string reason = tool_->reason;  // of the reader's failure
-  const std::string usual = std::filesystem::absolute(name_);
-  if (isNumbered_) flt::FilesOfRun(tool_).agreed.insert(usual);  // nobody else gives files such names
-  const bool stays = !deletesFile_ && CheckPlaces(tool_, {usual}, source_, kind_) == 0;
+  const std::string usual = std::filesystem::absolute(made_.name);
+  if (made_.isNumbered) flt::FilesOfRun(tool_).agreed.insert(usual);  // nobody else gives files such names
+  const bool stays = !made_.isDeleted && CheckPlaces(tool_, {usual}, source_, made_.kind) == 0;
   tool_->reason = reason;
   platform::Draft draft;
   std::string place;
-  if (stays && draft.Place(name_, &place) == 0 && rename(file_.c_str(), place.c_str()) == 0) {
+  if (stays && draft.Place(made_.name, &place) == 0 && rename(made_.path.c_str(), place.c_str()) == 0) {
     draft.Commit();
   } else {
-    platform::DeleteFile(file_);
+    platform::DeleteFile(made_.path);
   }
-  if (deletesFile_ && platform::Draft::HasMade(name_)) platform::DeleteFile(name_);  // an earlier run's
+  // An earlier run's.
+  if (made_.isDeleted && platform::Draft::HasMade(made_.name)) platform::DeleteFile(made_.name);
+  made_ = {.path = made_.name, .name = made_.name};
+}
+
+TransformRun::~TransformRun() {
+  if (made_.isDeleted || made_.path != made_.name) platform::DeleteFile(made_.path);
 }
 
 }  // namespace framework

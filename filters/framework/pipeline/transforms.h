@@ -9,22 +9,34 @@
 
 namespace framework {
 
-// Runs a list, each on the output of the one before. Other runs may work on the same source, so each file
-// between two transforms, or before the reader, has a name of its own as long as it is needed; then it takes
-// the usual one, unless the session's mode of deleting does not keep it.
+// A file between two transforms, or between the last one and the reader. Other runs may work on the same
+// source, so it has a name of its own as long as it is needed.
+struct StepFile {
+  std::string path;  // where it lies
+  std::string name;  // that it takes in the end
+  std::string kind;  // of all the files that this transform writes, as the user is asked about them
+  bool isNumbered = false;
+  bool isDeleted = false;  // in the end
+};
+
+// Runs a list, each on the output of the one before.
 class TransformRun {
  public:
   // `sources` are all those of the run, or none when this is the only one.
   TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
-      : tool_(tool), source_(source), name_(source), file_(std::move(source)), sources_(sources) {}
-  ~TransformRun() { EndFile(); }
+      : tool_(tool), source_(source), made_{source, source}, sources_(sources) {}
+  // Deletes a file that `Finish` has not given its name.
+  ~TransformRun();
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
   // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With a final name the last one
-  // writes that.
+  // writes that, and there is nothing to finish.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
-  const std::string& GetFile() const { return file_; }
+  const std::string& GetFile() const { return made_.path; }
+  // To be called when the last file has been read, also when that failed. It takes its usual name, about
+  // which the user may be asked, unless the session's mode of deleting does not keep it.
+  void Finish();
 
  private:
   struct Target {
@@ -38,13 +50,11 @@ class TransformRun {
   bool SharesOptions() const;
   bool DeletesOutputOf(const AttachedTool& transform) const;
   int32_t RunOne(const AttachedTool& transform, const Target& target, std::string* written);
-  void EndFile();
 
   tagTOOLSESSION* tool_;
-  std::string source_, name_, file_;  // what the last has made: its usual name, and where it lies
+  std::string source_;
+  StepFile made_;  // by the last one; at first the source
   std::span<const tagFLTSOURCE> sources_;
-  bool deletesFile_ = false, isNumbered_ = false;
-  std::string kind_;  // of all the files that this transform writes, as the user is asked about them
   int numbered_ = 0;
 };
 
