@@ -9,6 +9,7 @@
 #include "engine/model/item_claim.h"
 #include "engine/model/item_messages.h"
 #include "engine/model/levels.h"
+#include "engine/model/new_places.h"
 #include "engine/model/record_text.h"
 #include "engine/model/text_seed.h"
 #include "engine/storage/items/item_access.h"
@@ -155,14 +156,15 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& after, const S
   CBRecord record;
   record.position = FindFormerPlace(page, after, wanted);
   const bool isBack = !record.position.Empty();
+  auto& places = infobase_.Get<NewPlaces>();
   if (isBack) {
-    ForgetPlace();
+    places.Forget();
   } else {
-    record.position = NewTumbler(after);
+    record.position = places.Take(after);
   }
   record.id = TakeID(wanted);
   infobase_.RaiseMaxTumbler(record.position.Count());
-  lastId_ = record.id;
+  places.SetId(record.id);
   open_.push_back(std::unique_ptr<tagSRVRECORD>(
       new tagSRVRECORD{infobase_, page, std::move(record), after, true, !IsNone(wanted), isBack}));
   return *open_.back();
@@ -202,74 +204,6 @@ CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, con
   };
   while (index > next && isGone(index - 1)) --index;
   return index == next ? place : CTumbler();
-}
-
-// Whoever inserts behind a record holds its lock, so that two users never take the same place.
-CTumbler OpenRecords::TakeAnchor(const STAVID& after) {
-  if (const tagSRVRECORD* open = Find(after)) return open->record.position;
-  if (!IsNone(after)) return RecordClaim(infobase_, after).position;
-  ClaimItems(infobase_, storage::CBLockRecord{});
-  return {};
-}
-
-// New records that are still open count as well, and deleted ones, which may come back.
-CTumbler OpenRecords::FindUpperNeighbour(const CTumbler& lower) {
-  CTumbler upper;
-  const auto consider = [&](const CTumbler& position) {
-    if (position > lower && (upper.Empty() || position < upper)) upper = position;
-  };
-  for (const auto listing : {storage::Listing::kAllLayers, storage::Listing::kThisLayerWithMarkers}) {
-    storage::CInfoItemIterator<CBRecord> record(infobase_.GetWorkingTransaction(), 1, listing);
-    if (lower.Empty())
-      record.ToFirst();
-    else if (record.SkipTo(CBRecord::At(lower)))
-      record.Next();
-    if (record) consider(record->position);
-  }
-  for (const auto& open : open_) consider(open->record.position);
-  return upper;
-}
-
-CTumbler OpenRecords::NewTumbler(const STAVID& after) {
-  for (;;) {
-    CTumbler lower = places_.GetLast();
-    if (isHint_ || IsNone(after) || after != lastId_) {
-      lower = TakeAnchor(after);
-      upperNeighbour_ = FindUpperNeighbour(lower);
-      isHint_ = false;
-      claimsAhead_ = 0;
-    }
-    const CTumbler place = places_.Take(lower, upperNeighbour_);
-    if (infobase_.IsShadow()) ClaimPlace(place);
-    if (!isHint_) return place;
-  }
-}
-
-// By now the master of a shadow may have a record there, which others can rewrite in the shadow. The longer a
-// run of new records, the more places it claims ahead, since every claim opens the lock file.
-void OpenRecords::ClaimPlace(const CTumbler& place) {
-  constexpr uint32_t kMostAhead = 64;
-  {
-    storage::CALockFileScope locks(infobase_.GetFileTransaction());
-    if (locks.IsLockedByMe(storage::CBLockRecord{.position = place})) return;
-  }
-  ClaimWith(infobase_, [&](storage::CALockFileScope& locks) {
-    storage::CBLockRecord next{.position = place};
-    locks.Lock(next);
-    RecordPlaces run = places_;
-    for (uint32_t i = 0; i < claimsAhead_; ++i) {
-      next.position = run.Take(run.GetLast(), upperNeighbour_);
-      if (locks.IsLocked(next)) break;
-      locks.Lock(next);
-    }
-  });
-  claimsAhead_ = std::min(2 * claimsAhead_ + 1, kMostAhead);
-}
-
-void OpenRecords::ForgetNeighbours() {
-  lastId_ = {};
-  places_ = {};
-  ForgetPlace();
 }
 
 // ---- Writing.
@@ -323,7 +257,7 @@ CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVI
   if (!open.isIdFixed && !IsNone(wanted) && !IsTaken(wanted) && ClaimId(infobase_, wanted) &&
       !IsTaken(wanted)) {
     record.id = TakeID(wanted);
-    if (lastId_ == open.record.id) lastId_ = record.id;
+    infobase_.Get<NewPlaces>().ChangeId(open.record.id, record.id);
   }
   if (open.isNew && infobase_.IsShadow()) {
     if (open.isBack)
@@ -377,7 +311,7 @@ void RecordDelete(CInfobase& infobase, CBRecord record) {
   RemoveFromReconciledSet(infobase, record.position);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
-  infobase.Get<OpenRecords>().ForgetNeighbours();
+  infobase.Get<NewPlaces>().ForgetNeighbours();
   ForgetSets(infobase);
 }
 

@@ -11,7 +11,6 @@
 
 #include "engine/model/infobase.h"
 #include "engine/model/new_content.h"
-#include "engine/model/record_places.h"
 
 // A record that a client is writing.
 struct tagSRVRECORD {
@@ -42,7 +41,7 @@ uint32_t IndexInPage(tagSRVPAGE& page, const storage::CTumbler& position);
 
 // ---- Writing. All of it runs inside a change entry, which undoes what was done when it throws.
 
-// The records that clients have open, and the places of new ones.
+// The records that clients have open.
 class OpenRecords final : public InfobasePart {
  public:
   explicit OpenRecords(CInfobase& infobase) : infobase_(infobase) {}
@@ -62,11 +61,10 @@ class OpenRecords final : public InfobasePart {
   // Of an infobase that continues another one: the IDs that clients gave its records. In order.
   const std::vector<STAVID>& GetChosenIds();
   bool HasOpenHandles() const override { return !open_.empty(); }
-
-  // The next creation looks its neighbours up and locks them out.
-  void ForgetPlace() { isHint_ = true; }
-  void ForgetNeighbours();  // a record is gone
-  void Changed(Change) override { ForgetPlace(); }
+  template <class Visit>
+  void ForEach(Visit visit) const {
+    for (const auto& open : open_) visit(*open);
+  }
 
  private:
   using CTumbler = storage::CTumbler;
@@ -75,21 +73,10 @@ class OpenRecords final : public InfobasePart {
   bool IsTaken(const STAVID& id) const;
   CTumbler FindFormerPlace(tagSRVPAGE* page, const STAVID& after, const STAVID& wanted);  // or an empty one
   void KeepFormerText(const STAVID& id);
-  CTumbler TakeAnchor(const STAVID& after);
-  CTumbler FindUpperNeighbour(const CTumbler& lower);
-  CTumbler NewTumbler(const STAVID& after);
-  void ClaimPlace(const CTumbler& place);
 
   CInfobase& infobase_;
   std::list<std::unique_ptr<tagSRVRECORD>> open_;
   std::vector<STAVID> chosenIds_;
-
-  // Where the last new record went. Records made one behind the other need no look-up.
-  STAVID lastId_{};
-  RecordPlaces places_;
-  CTumbler upperNeighbour_;
-  bool isHint_ = true;  // others may have changed the neighbourhood
-  uint32_t claimsAhead_ = 0;
 };
 
 // Gives a record its text and level, and queues it for the index. A record that was never retrieved is new.

@@ -2,6 +2,7 @@
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/model/levels.h"
+#include "engine/model/new_places.h"
 #include "engine/model/records.h"
 #include "engine/model/server_lock.h"
 #include "language/enu/strings.h"
@@ -10,6 +11,7 @@ using common::CException;
 using engine::Binder;
 using engine::ChangeEntry;
 using engine::CInfobase;
+using engine::NewPlaces;
 using engine::OpenRecords;
 using engine::ReadEntry;
 
@@ -90,7 +92,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
                         char* error) {
   if (record && !keep) {
     ReadEntry(&record->infobase, nullptr, nullptr,
-              [](CInfobase& infobase) { infobase.Get<OpenRecords>().ForgetPlace(); });
+              [](CInfobase& infobase) { infobase.Get<NewPlaces>().Forget(); });
     Free(record);
     return TAV_OK;
   }
