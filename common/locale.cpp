@@ -116,6 +116,12 @@ const MessageSource* Messages() {
 
 }  // namespace
 
+std::vector<uint32_t> ListLocales() {
+  std::vector<uint32_t> locales;
+  for (const Locale& locale : kLocales) locales.push_back(locale.id);
+  return locales;
+}
+
 std::string GetLocaleCode(uint32_t locale) {
   for (const Locale& known : kLocales) {
     if (known.id == locale) return known.code;

@@ -5,11 +5,14 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace common {
 
 constexpr uint32_t kUsEnglish = 0x0409;
 
+// All that have a code.
+std::vector<uint32_t> ListLocales();
 // The three-letter code of a locale ("ENU"), and back without regard to case. Empty, or none, when unknown.
 std::string GetLocaleCode(uint32_t locale);
 std::optional<uint32_t> GetCodeLocale(std::string_view code);

@@ -100,7 +100,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
     Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder);
-    flt::FilesOfRun(ToolSession()).ask = [this](const std::string& question) { return Ask(question); };
+    const flt::AskingRun run(ToolSession(), [this](const std::string& question) { return Ask(question); });
     TXRPROC procedure = nullptr;
     void* context = nullptr;
     tagFLTSESSION* session = nullptr;
@@ -112,7 +112,6 @@ class TakenNames : public ProductionTest, protected RunWatcher {
       TavFlt_CloseOutputFile(session);
     }
     TavFlt_EndFilterSession(session);
-    flt::FilesOfRun(ToolSession()) = {};
     Tav_DestroyBinder(binder);
     Tav_CloseInfobase(infobase);
   }

@@ -8,6 +8,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "filters/kit/messages.h"
@@ -41,7 +42,6 @@ class NamedFiles {
   std::map<std::pair<size_t, std::string>, Group> elsewhere_;
 };
 
-// A program that asks begins this anew with each of its runs; else each filter session does.
 struct RunFiles {
   void NoteRead(const std::string& path) {
     struct stat file;
@@ -59,8 +59,25 @@ struct RunFiles {
   NamedFiles named;
 };
 
+// Those of the `AskingRun`; without one, each filter session begins them anew.
 inline RunFiles& FilesOfRun(tagTOOLSESSION* tool) {
   return tool->Kept<RunFiles>("RunFiles");
 }
+
+// A run of a program that asks the user: its files are known as long as this lives.
+class AskingRun {
+ public:
+  AskingRun(tagTOOLSESSION* tool, std::function<bool(const std::string& question)> ask,
+            std::set<std::string> agreed = {})
+      : tool_(tool) {
+    FilesOfRun(tool) = {.ask = std::move(ask), .agreed = std::move(agreed)};
+  }
+  ~AskingRun() { FilesOfRun(tool_) = {}; }
+  AskingRun(const AskingRun&) = delete;
+  AskingRun& operator=(const AskingRun&) = delete;
+
+ private:
+  tagTOOLSESSION* tool_;
+};
 
 }  // namespace flt

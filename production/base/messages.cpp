@@ -1,5 +1,9 @@
 #include "production/base/messages.h"
 
+#include <map>
+#include <mutex>
+
+#include "common/locale.h"
 #include "production/base/session.h"
 #include "uikit/base/locale_resources.h"
 
@@ -7,6 +11,19 @@ namespace production {
 
 std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts) {
   return common::FormatPrintf(uikit::FastString(number), inserts);
+}
+
+const std::vector<std::string>& ListMessageTexts(uint32_t number) {
+  static std::mutex mutex;
+  static std::map<uint32_t, std::vector<std::string>> known;
+  const std::lock_guard lock(mutex);
+  const auto [texts, isNew] = known.try_emplace(number);
+  if (!isNew) return texts->second;
+  for (const uint32_t locale : common::ListLocales()) {
+    const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);
+    if (const char* text = module ? module->FindString(number) : nullptr) texts->second.emplace_back(text);
+  }
+  return texts->second;
 }
 
 bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts) {

@@ -55,6 +55,8 @@ class User {
 };
 
 std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts = {});
+// The message in each language that there is, as it was written into files by whoever speaks that.
+const std::vector<std::string>& ListMessageTexts(uint32_t number);
 // Tells the user of the running `Session`.
 bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});
 // The same for a function that gives up: it answers false.

@@ -22,7 +22,6 @@
 namespace production {
 namespace {
 
-constexpr size_t kMostListed = 1001;
 constexpr uint32_t kWhole = 100;
 constexpr int32_t kNotStarted = -1;
 
@@ -35,39 +34,6 @@ class InFolder {
   std::string before_ = WorkingFolder();
   std::error_code ignored_;  // every path that the run hands on is a full one
 };
-
-std::string FormatTime(uint32_t format, std::time_t time) {
-  std::tm local{};
-  localtime_r(&time, &local);
-  char text[256];
-  return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
-}
-
-// In whatever language that run was.
-bool BeginsLikeLog(std::string_view text) {
-  constexpr std::pair<std::string_view, std::string_view> kHeads[] = {{"Start date: ", "Start time: "},
-                                                                      {"Startdatum: ", "Startzeit: "}};
-  const std::string_view rest = text.substr(std::min(text.find('\n'), text.size() - 1) + 1);
-  return std::ranges::any_of(kHeads, [&](const auto& head) {
-    return text.starts_with(head.first) && rest.starts_with(head.second);
-  });
-}
-
-// There is a file in the log's place that no earlier run has written.
-bool IsForeign(const std::string& log) {
-  constexpr size_t kLooked = 256;
-  std::error_code missing;
-  if (!std::filesystem::is_regular_file(log, missing)) return false;
-  const std::optional<std::string> start = flt::ReadFileStart(log, kLooked);
-  return !start || (!start->empty() && !BeginsLikeLog(*start));
-}
-
-// Neither what a link leads to nor a pipe, which would hold us up.
-std::FILE* CreateLog(const std::string& path) {
-  const int file =
-      open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
-  return file < 0 ? nullptr : fdopen(file, "w");
-}
 
 bool HasNoSource(const tagATPROJECT& project) {
   return std::ranges::none_of(project.sources, [&](const tagSOURCEFILENODE& source) {
@@ -137,22 +103,23 @@ bool Run::Check() {
 void Run::Execute(RunWatcher& watcher) {
   watcher_ = &watcher;
   status_ = {};
-  source_.clear();
-  listed_ = 0;
   converted_.clear();
   agreed_.clear();
-  showsMessages_ = Preferences::Read().showMessages;
+  log_.emplace(status_, watcher, Preferences::Read().showMessages);
   const bool mayStart = Prepare();
   status_.start = status_.end = std::time(nullptr);
   if (status_.outcome == RunStatus::kDeclined) return;
-  if (mayStart && StartLog()) RunSteps();
+  if (mayStart && log_->Create(plan_.log))
+    RunSteps();
+  else if (mayStart)
+    Fail({kNotStarted, MessageText(msg::kCannotCreateLog, {plan_.log})});
   Conclude();
   EndLog();
 }
 
 void Run::Stop() {
-  if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true))
-    LogLine(MessageText(msg::kStoppedByUser));
+  if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true) && log_)
+    log_->Write(MessageText(msg::kStoppedByUser));
 }
 
 int64_t Run::GetElapsed() const {
@@ -199,7 +166,7 @@ bool Run::Prepare() {
   for (const std::string& path : plan_.otherOutputs) {
     if (path != plan_.output && PathExists(path) && !platform::Draft::HasMade(path)) lost.push_back(path);
   }
-  if (IsForeign(plan_.log)) lost.push_back(plan_.log);
+  if (IsForeignLog(plan_.log)) lost.push_back(plan_.log);
   const auto mayGo = [&](const std::string& path) {
     if (std::string full; platform::GetFullPath(path, &full)) agreed_.insert(full);
     const bool isMain = path == plan_.output;
@@ -219,22 +186,12 @@ bool Run::Prepare() {
   return false;
 }
 
-bool Run::StartLog() {
-  if (showsMessages_) watcher_->AddMessage(MessageText(msg::kCreatingLog, {plan_.log}));
-  log_ = CreateLog(plan_.log);
-  status_.hasLog = log_ != nullptr;
-  LogLine(FormatTime(msg::kStartDate, status_.start));
-  LogLine(FormatTime(msg::kStartTime, status_.start));
-  if (!log_) Fail({kNotStarted, MessageText(msg::kCannotCreateLog, {plan_.log})});
-  return log_;
-}
-
 // --- The steps ---
 
 void Run::RegisterCallbacks() {
   const auto onMessage = [](void* context, const char* text, FLTLOGTYPE kind) {
     Run& run = *static_cast<Run*>(context);
-    run.LogMessage(text, kind);
+    run.log_->Write(text, kind);
     run.watcher_->OnProgress();
   };
   const auto onStatus = [](void* context, uint32_t overall, uint32_t percent, const char* file,
@@ -242,9 +199,9 @@ void Run::RegisterCallbacks() {
     Run& run = *static_cast<Run*>(context);
     run.status_.stepPercent = std::min(overall, kWhole);
     run.status_.filePercent = std::min(percent, kWhole);
-    if (file && run.status_.file != file) run.status_.file = run.source_ = file;
+    if (file && run.status_.file != file) run.log_->SetSource(run.status_.file = file);
     if (text) run.status_.text = text;
-    std::fflush(run.log_);  // should a filter crash, the log says where
+    run.log_->Flush();  // should a filter crash, the log says where
     run.watcher_->OnProgress();
     return run.status_.stopped ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
   };
@@ -259,14 +216,16 @@ void Run::RunSteps() {
   const InFolder working(project_.directory);
   timeBefore_ = GetInfobaseTime();
   RegisterCallbacks();
+  const flt::AskingRun run(
+      ToolSession(), [this](const std::string& question) { return watcher_->AskAboutForeign(question); },
+      agreed_);
   flt::RunFiles& files = flt::FilesOfRun(ToolSession());
-  files = {.ask = [this](const std::string& question) { return watcher_->AskAboutForeign(question); },
-           .agreed = agreed_};
   for (const tagSOURCEFILENODE& source : project_.sources)
     if (source.type == kFile) files.NoteRead(project_.GetPath(source));
   for (const std::string& path : {project_.GetMaster(), project_.file}) files.NoteRead(path);
   if (step_ && !plan_.output.empty())
-    LogLine(MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
+    log_->Write(
+        MessageText(plan_.report.empty() ? msg::kCreatingOutput : msg::kCreatingReport, {plan_.output}));
   if (!plan_.report.empty())
     status_.result = TavFlt_RegisterLogReportTavA(ToolSession(), plan_.report.c_str());
   const bool hasReport = !plan_.report.empty() && status_.result == 0;
@@ -294,7 +253,6 @@ void Run::RunSteps() {
     NoteMaker(plan_.output, project_);
   }
   if (hasReport) EndReport();
-  files = {};
   if (status_.result != 0 && status_.closingLine.empty())
     status_.closingLine =
         plan_.ReadsSources() && HasNoSource(project_) ? MessageText(msg::kNoSourceFound) : TavFlt_GetErrorA();
@@ -389,8 +347,8 @@ void Run::Conclude() {
       text += ' ' + MessageText(GetInfobaseTime() == timeBefore_ ? msg::kInfobaseIsOld : msg::kInfobaseIsNew);
     Fail({TFERR_CANCELLED, text});
   }
-  if (log_ && (std::fflush(log_) != 0 || std::ferror(log_)))
-    LogMessage(MessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
+  if (!log_->Flush())
+    log_->Write(MessageText(msg::kCannotWriteWholeLog, {plan_.log}).c_str(), FLTLOG_FAILURE);
 
   if (status_.result != 0) {
     status_.outcome = RunStatus::kUnsuccessful;
@@ -407,33 +365,15 @@ void Run::Conclude() {
 }
 
 void Run::EndLog() {
-  const bool showsMessages = std::exchange(showsMessages_, true);
-  LogLine(status_.closingLine);
-  showsMessages_ = showsMessages;
-  LogLine(FormatTime(msg::kEndTime, status_.end));
-  LogLine(GetElapsedTimeFormat(GetElapsed()));
+  log_->WriteResult(status_.closingLine);
+  log_->Write(FormatTime(msg::kEndTime, status_.end));
+  log_->Write(GetElapsedTimeFormat(GetElapsed()));
   if (plan_.report.empty()) {
-    LogLine(MessageText(msg::kFailureCount, {status_.failures}));
-    LogLine(MessageText(msg::kErrorCount, {status_.errors}));
-    LogLine(MessageText(msg::kWarningCount, {status_.warnings}));
+    log_->Write(MessageText(msg::kFailureCount, {status_.failures}));
+    log_->Write(MessageText(msg::kErrorCount, {status_.errors}));
+    log_->Write(MessageText(msg::kWarningCount, {status_.warnings}));
   }
-  if (log_) std::fclose(std::exchange(log_, nullptr));
-}
-
-void Run::LogMessage(const char* text, FLTLOGTYPE kind) {
-  if (kind == FLTLOG_SOURCE && text) source_ = text;
-  const bool isFirstFailure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
-  if (isFirstFailure) {
-    status_.firstFailure = text;
-    status_.failedFile = source_;
-  }
-  status_.errors += kind == FLTLOG_ERROR;
-  status_.warnings += kind == FLTLOG_WARNING;
-  if (!text) return;
-  if (showsMessages_ && listed_ <= kMostListed)
-    watcher_->AddMessage(listed_++ < kMostListed ? text : MessageText(msg::kTooManyMessages));
-  if (showsMessages_ && listed_ > kMostListed && isFirstFailure) watcher_->AddMessage(text);
-  if (log_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), log_);
+  log_->Close();
 }
 
 std::string GetElapsedTimeFormat(int64_t seconds) {

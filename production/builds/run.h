@@ -1,7 +1,6 @@
 // Running a build or a single step on a project, with its log, its counters and its result.
 #pragma once
 
-#include <cstdio>
 #include <ctime>
 #include <filesystem>
 #include <optional>
@@ -9,6 +8,7 @@
 #include <string>
 
 #include "production/builds/plan.h"
+#include "production/builds/run_log.h"
 
 namespace production {
 
@@ -67,7 +67,6 @@ class Run {
   void MakePlan();
   bool Prepare();
   std::optional<Failure> MakeDirectory(const std::string& path);
-  bool StartLog();
   void RunSteps();
   int32_t RunStep(const PlannedStep& step);
   void DeleteIntermediate(const std::string& path) const;
@@ -76,8 +75,6 @@ class Run {
   void Conclude();
   void EndLog();
   void Fail(Failure failure);
-  void LogMessage(const char* text, FLTLOGTYPE kind = FLTLOG_NOTICE);
-  void LogLine(const std::string& line) { LogMessage(line.c_str()); }
   void RegisterCallbacks();
 
   tagATPROJECT& project_;
@@ -89,11 +86,8 @@ class Run {
   std::vector<std::string> converted_;          // the files that the Convert step has written
   std::set<std::string> agreed_;                // that the user lets go
   RunWatcher* watcher_ = nullptr;
-  std::FILE* log_ = nullptr;
-  std::string source_;  // of the messages that follow
+  std::optional<RunLog> log_;  // since `Execute`
   bool isChecked_ = false;
-  bool showsMessages_ = true;
-  size_t listed_ = 0;
 };
 
 // It must not be open here.

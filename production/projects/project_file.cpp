@@ -43,13 +43,17 @@ std::string ConvertOptions(const std::string& options, std::string (*convert)(co
                                                                     : flt::ConvertNames(options, convert);
 }
 
-// What somebody has written himself, and not a head of ours in whatever language.
+// Above the parts of the file, in the language of whoever has saved it.
+constexpr uint32_t kHeads[] = {msg::kProjectTitle, msg::kProjectInfobase, msg::kProjectSettings,
+                               msg::kProjectSource};
+
+// What somebody has written himself.
 bool IsRemark(std::string_view comment) {
-  constexpr std::string_view kHeads[] = {
-      "Project Title", "Project Infobase",      "Project Settings",     "Project Source",
-      "Projekttitel",  "Infobase des Projekts", "Projekteinstellungen", "Quellen des Projekts"};
   SkipWhiteSpace(comment);
-  return !comment.empty() && std::ranges::count(kHeads, comment) == 0;
+  return !comment.empty() &&
+         std::ranges::none_of(kHeads, [name = ReadName(std::string(comment))](uint32_t head) {
+           return std::ranges::count(ListMessageTexts(head), name) != 0;
+         });
 }
 
 // Sources are bound to their filters afterwards, since a later line may still say where they lie.

@@ -73,6 +73,29 @@ TEST_F(Project, TheFileHasItsFormAndNoPassPhrase) {
   EXPECT_THAT(Get("a.atp"), testing::Not(HasSubstr("secret")));
 }
 
+TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
+  const tagATPROJECT project{
+      .title = "Sales", .directory = "/tav", .infobase = "/tav/sales.tav", .sources = {{"a.txt", "Text"}}};
+  const auto isHandwritten = [] {
+    tagATPROJECT read;
+    EXPECT_EQ(ATProject_Read(read, "a.atp"), 0);
+    return read.isHandwritten;
+  };
+  for (const uint32_t locale : {1031, 1033}) {
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);
+    ASSERT_EQ(ATProject_Write(project, "a.atp"), 0);
+    uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
+    EXPECT_FALSE(isHandwritten()) << Get("a.atp");
+  }
+  // People's files have these. A better word must still know them.
+  Put("a.atp",
+      "// Projekttitel\r\n// Infobase des Projekts\r\n// Projekteinstellungen\r\n// Quellen des "
+      "Projekts\r\n");
+  EXPECT_FALSE(isHandwritten());
+  Put("a.atp", "// Projekt von Anna\r\n");
+  EXPECT_TRUE(isHandwritten());
+}
+
 TEST_F(Project, RandomProjectsComeBackEqual) {
   const auto essence = [](const tagATPROJECT& project) {
     std::vector<std::string> all = {project.title, project.buildInfo.title, project.directory};

@@ -148,10 +148,10 @@ bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoic
       FastString(msg::kExport));
   if (!progress) return Brevio_Fail(msg::kCannotShowProgress);
 
-  flt::FilesOfRun(tools.session.get()).ask = [](const std::string& question) {
+  const flt::AskingRun run(tools.session.get(), [](const std::string& question) {
     return desk::Dlg_MessageBox(nullptr, question, FastString(msg::kExport),
                                 desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
-  };
+  });
   Sink sink;
   tagFLTSESSION* begun = nullptr;
   const int32_t result =

@@ -1,0 +1,98 @@
+#include "production/builds/run_log.h"
+
+#include <fcntl.h>
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <optional>
+#include <utility>
+
+#include "filters/kit/files.h"
+#include "platform/mixed_text.h"
+#include "production/base/messages.h"
+#include "production/builds/run.h"
+#include "uikit/base/locale_resources.h"
+
+namespace production {
+namespace {
+
+bool BeginsWithTime(std::string_view text, uint32_t format) {
+  return std::ranges::any_of(ListMessageTexts(format), [&](std::string_view form) {
+    return text.starts_with(platform::MixedToUtf8(form.substr(0, form.find('%'))));
+  });
+}
+
+// With the lines that `RunLog::Create` writes.
+bool BeginsLikeLog(std::string_view text) {
+  const size_t lineEnd = text.find('\n');
+  return lineEnd != text.npos && BeginsWithTime(text, msg::kStartDate) &&
+         BeginsWithTime(text.substr(lineEnd + 1), msg::kStartTime);
+}
+
+// Neither what a link leads to nor a pipe, which would hold us up.
+std::FILE* CreateLog(const std::string& path) {
+  const int file =
+      open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+  return file < 0 ? nullptr : fdopen(file, "w");
+}
+
+}  // namespace
+
+bool IsForeignLog(const std::string& path) {
+  constexpr size_t kLooked = 256;
+  std::error_code missing;
+  if (!std::filesystem::is_regular_file(path, missing)) return false;
+  const std::optional<std::string> start = flt::ReadFileStart(path, kLooked);
+  return !start || (!start->empty() && !BeginsLikeLog(*start));
+}
+
+bool RunLog::Create(const std::string& path) {
+  if (showsMessages_) watcher_.AddMessage(MessageText(msg::kCreatingLog, {path}));
+  file_ = CreateLog(path);
+  status_.hasLog = file_ != nullptr;
+  Write(FormatTime(msg::kStartDate, status_.start));
+  Write(FormatTime(msg::kStartTime, status_.start));
+  return status_.hasLog;
+}
+
+void RunLog::Write(const char* text, FLTLOGTYPE kind) {
+  constexpr size_t kMostListed = 1001;
+  if (kind == FLTLOG_SOURCE && text) source_ = text;
+  const bool isFirstFailure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
+  if (isFirstFailure) {
+    status_.firstFailure = text;
+    status_.failedFile = source_;
+  }
+  status_.errors += kind == FLTLOG_ERROR;
+  status_.warnings += kind == FLTLOG_WARNING;
+  if (!text) return;
+  if (showsMessages_ && listed_ <= kMostListed)
+    watcher_.AddMessage(listed_++ < kMostListed ? text : MessageText(msg::kTooManyMessages));
+  if (showsMessages_ && listed_ > kMostListed && isFirstFailure) watcher_.AddMessage(text);
+  if (file_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), file_);
+}
+
+void RunLog::WriteResult(const std::string& line) {
+  const bool showsMessages = std::exchange(showsMessages_, true);
+  Write(line);
+  showsMessages_ = showsMessages;
+}
+
+bool RunLog::Flush() {
+  return !file_ || (std::fflush(file_) == 0 && std::ferror(file_) == 0);
+}
+
+void RunLog::Close() {
+  if (file_) std::fclose(std::exchange(file_, nullptr));
+}
+
+std::string FormatTime(uint32_t format, int64_t time) {
+  const std::time_t seconds = time;
+  std::tm local{};
+  localtime_r(&seconds, &local);
+  char text[256];
+  return {text, std::strftime(text, sizeof text, uikit::FastString(format), &local)};
+}
+
+}  // namespace production
