@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "dialogs/name_list.h"
+#include "filters/kit/page_names.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/link.h"
@@ -23,16 +24,6 @@ struct GoToPlace {
   uint32_t record = 0;  // from 1
 };
 
-// The places of web pages are called "#ID" and "ID#name", after an ID that ends in a long number: nobody
-// finds anything by that.
-bool IsForPeople(std::string_view name) {
-  if (name.starts_with('#')) name.remove_prefix(1);
-  const std::string_view id = name.substr(0, name.find('#'));
-  const std::string_view number = id.substr(id.rfind('-') + 1);
-  const bool isLong = number.size() == 16 || (number.size() == 12 && id.size() == 36);
-  return !isLong || number.size() == id.size() || number.find_first_not_of("0123456789abcdef") != number.npos;
-}
-
 class CGoToDlg : public uikit::CZRDialog {
  public:
   CGoToDlg(ZWND owner, tagTAV* infobase, uint32_t count, uint32_t current)
@@ -52,7 +43,9 @@ class CGoToDlg : public uikit::CZRDialog {
     VComboBox_LimitText(Item(kNames), TAV_NAME_SIZE - 1);
     tagTAVITERATOR* destinations = nullptr;
     Tav_CreateDestinationIteratorA(infobase_, "*", &destinations);
-    VComboBox_SetIterator(Item(kNames), &destinations_.emplace(destinations, IsForPeople));
+    VComboBox_SetIterator(Item(kNames), &destinations_.emplace(destinations, [](std::string_view name) {
+      return !flt::IsDestinationOfPage(name);
+    }));
     const bool hasNames = !Name().empty();
     Choose(hasNames ? kToDestination : kToRecord);
     Dlg_Focus(Window(), hasNames ? kNames : kNumber);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "filters/kit/message_number.h"
 #include "filters/kit/run_files.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
@@ -11,17 +12,9 @@
 namespace reader {
 namespace {
 
-// "Error HTML:1101" of "Error HTML:1101 Unable to retrieve...".
-std::string_view MessageNumber(std::string_view line) {
-  const size_t number = line.find_first_of("0123456789");
-  return number == line.npos ? "" : line.substr(0, line.find(' ', number));
-}
-
 // What a document has brought along from elsewhere would be passed on with the infobase.
 bool IsAboutFilesTaken(const char* line) {
-  return line && std::ranges::any_of(
-                     flt::NamedFiles::kMessages,
-                     [number = MessageNumber(line)](const char* own) { return number.ends_with(own); });
+  return line && std::ranges::count(flt::NamedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }
 
 }  // namespace
@@ -32,7 +25,8 @@ LoggedErrors::LoggedErrors(tagTOOLSESSION* session, FLTLOGTYPE least) : session_
     auto* self = static_cast<LoggedErrors*>(context);
     if (type < FLTLOG_FAILURE || (type > self->least_ && !IsAboutFilesTaken(text))) return;
     ++self->count_;
-    if (text && (self->numbers_.emplace(MessageNumber(text)).second || self->first_.size() < kMostShown))
+    if (text &&
+        (self->numbers_.emplace(flt::FindMessageNumber(text)).second || self->first_.size() < kMostShown))
       self->first_.emplace_back(std::string_view(text).substr(0, kLongestLine));
   };
   TavFlt_RegisterLogCallBackA(session_, note, this);
@@ -45,7 +39,7 @@ LoggedErrors::~LoggedErrors() {
 void LoggedErrors::Show(ZWND owner, const std::string& caption, const std::string& path) const {
   if (count_ == 0) return;
   const bool isAddress = path.find("://") != path.npos;
-  const bool isComplete = numbers_.size() == 1 && numbers_.begin()->ends_with(flt::NamedFiles::kTaken);
+  const bool isComplete = numbers_.size() == 1 && *numbers_.begin() == flt::NamedFiles::kTaken;
   std::string text = uikit::FormatString(isComplete ? msg::kFilesBroughtAlong : msg::kPartsNotConverted,
                                          {isAddress ? path : platform::GetFileName(path)}) +
                      '\n';
