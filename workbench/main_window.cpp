@@ -1,5 +1,6 @@
 #include "workbench/main_window.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMdiArea>
@@ -10,6 +11,7 @@
 #include <QToolBar>
 #include <QToolButton>
 #include <cstdio>
+#include <utility>
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
@@ -39,8 +41,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
   if (!frame) return 0;
   switch (message) {
     case desk::WM_DROPFILES:
-      desk::Dlg_TakeFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam),
-                          [frame](const std::string& path) { frame->OpenDocumentFile(path); });
+      frame->OpenDroppedFiles(*reinterpret_cast<const std::vector<std::string>*>(wparam));
       return 0;
     case desk::WM_ACTIVATE:  // files may have come or gone meanwhile
       desk::Loop_RequestIdle();
@@ -303,8 +304,7 @@ void MainWindow::OpenChosenFile() {
 Document* MainWindow::OpenDocumentFile(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
-    Ask(this, common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}),
-        desk::kBoxOk);
+    Complain(common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}));
     return nullptr;
   }
   if (Child* open = FindChild(path)) {
@@ -319,6 +319,24 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
   document->SetStored(std::move(stored));
   recent_.Add(path);
   return Show(std::move(document));
+}
+
+void MainWindow::OpenDroppedFiles(const std::vector<std::string>& paths) {
+  desk::Dlg_TakeFiles(paths, [this](const std::string& path) {
+    std::vector<std::string> complaints;
+    auto* const outer = std::exchange(complaints_, &complaints);
+    OpenDocumentFile(path);
+    complaints_ = outer;
+    return complaints;
+  });
+}
+
+// What a dialog tells its user can't wait.
+void MainWindow::Complain(const std::string& text, const std::string& caption) {
+  if (complaints_ && !QApplication::activeModalWidget())
+    complaints_->push_back(text);
+  else
+    desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), text, caption, desk::kIconWarning);
 }
 
 bool MainWindow::OpenArguments(const std::vector<std::string>& paths) {

@@ -34,6 +34,10 @@ class MainWindow : public QMainWindow {
   Document* AddNewDocument(std::unique_ptr<Document> document);
   // A file that is open already comes to the front.
   Document* OpenDocumentFile(const std::string& path);
+  // To be called for what is wrong with a file that is being opened, or only half right. Of files that were
+  // dropped together it comes in one box.
+  void Complain(const std::string& text, const std::string& caption = {});
+  void OpenDroppedFiles(const std::vector<std::string>& paths);
   // Each is one file. False, with a line for each on the error stream, when there are some and none opens.
   bool OpenArguments(const std::vector<std::string>& paths);
 
@@ -103,6 +107,7 @@ class MainWindow : public QMainWindow {
   Document* active_ = nullptr;  // as `OnActiveDocumentChanged` was told
   QString caption_;             // as it was set; the toolkit adds a maximized child's
   int newDocuments_ = 0;
+  std::vector<std::string>* complaints_ = nullptr;  // about a dropped file, while it is opened
 };
 
 }  // namespace workbench

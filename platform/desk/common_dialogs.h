@@ -34,10 +34,10 @@ enum MessageStyle : uint32_t {
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-// Calls `take` for each of the files that somebody has dropped. What it tells in boxes that have only an OK
-// button comes in one box at the end, which names the files.
+// Calls `take` for each of the files that somebody has dropped. What it answers is wrong with them comes in
+// one box at the end, which names the files.
 DESK_EXPORT void Dlg_TakeFiles(const std::vector<std::string>& paths,
-                               const std::function<void(const std::string& path)>& take);
+                               const std::function<std::vector<std::string>(const std::string& path)>& take);
 
 // One a line, for a message. Of many only the first, and how many more there are.
 DESK_EXPORT std::string Dlg_ListLines(const std::vector<std::string>& lines);

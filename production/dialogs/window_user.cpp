@@ -2,6 +2,7 @@
 
 #include "production/dialogs/common.h"
 #include "production/resources/windows.enu.h"
+#include "workbench/main_window.h"
 
 namespace production {
 namespace {
@@ -38,6 +39,11 @@ class CFileType : public Dialog {
 bool WindowUser::Tell(MessageKind kind, const std::string& text) {
   QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
+  if (auto* const frame = dynamic_cast<workbench::MainWindow*>(owner);
+      frame && (kind == kError || kind == kWarning)) {
+    frame->Complain(text, caption);
+    return true;
+  }
   const uint32_t style = kind == kQuestion ? desk::kBoxYesNo | desk::kIconWarning
                          : kind == kNotice ? desk::kIconInformation
                                            : desk::kIconWarning;

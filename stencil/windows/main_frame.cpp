@@ -58,9 +58,7 @@ CMainFrame::CMainFrame() : MainWindow(kStencil) {
 // --- Documents ---
 
 std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoices> choices) {
-  const auto tell = [this](const std::string& message) {
-    desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), message, {}, desk::kIconWarning);
-  };
+  const auto tell = [this](const std::string& message) { Complain(message); };
   return std::make_unique<CStencilDoc>(CanvasMetrics(), tell, std::move(choices));
 }
 

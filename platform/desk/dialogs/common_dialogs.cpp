@@ -98,16 +98,6 @@ void ShowText(QMessageBox* box, QString text) {
   box->setText(text.remove(kPlace).replace(kTooLong, "\\1\u200B"));
 }
 
-// Messages that wait while it exists.
-struct Waiting {
-  Waiting() : outer(std::exchange(now, this)) {}
-  ~Waiting() { now = outer; }
-
-  static inline Waiting* now = nullptr;
-  Waiting* const outer;
-  std::vector<std::string> texts;
-};
-
 }  // namespace
 
 int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
@@ -115,11 +105,6 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
   if (!Desk_HasDisplay()) {
     fprintf(stderr, "%s\n", qUtf8Printable(MixedToQt(text)));
     return SafeAnswer(buttons);
-  }
-  // What a dialog tells its user can't wait.
-  if (Waiting::now && buttons.size() == 1 && !QApplication::activeModalWidget()) {
-    Waiting::now->texts.emplace_back(text);
-    return buttons[0];
   }
   ToolkitDialog<QMessageBox> box(owner);
   box->setWindowTitle(caption.empty() ? ProgramTitle() : MixedToQt(caption));
@@ -137,17 +122,15 @@ int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, 
 }
 
 void Dlg_TakeFiles(const std::vector<std::string>& paths,
-                   const std::function<void(const std::string& path)>& take) {
+                   const std::function<std::vector<std::string>(const std::string& path)>& take) {
   struct Told {
     std::string text, withoutName;
     std::vector<std::string> others;  // the names of further files with this text
   };
   std::vector<Told> all;
   for (const std::string& path : paths) {
-    Waiting waiting;
-    take(path);
     const std::string name = platform::GetFileName(path);
-    for (std::string& text : waiting.texts) {
+    for (std::string text : take(path)) {
       if (text.find(name) == std::string::npos) text = name + ": " + text;
       const std::string withoutName = std::string(text).erase(text.find(name), name.size());
       const auto alike = std::ranges::find(all, withoutName, &Told::withoutName);

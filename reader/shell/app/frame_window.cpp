@@ -10,6 +10,7 @@
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/tav_view.h"
 #include "uikit/base/help_client.h"
+#include "uikit/error/current_error.h"
 #include "uikit/progress/progress.h"
 
 namespace reader::shell {
@@ -33,7 +34,13 @@ void OnClose() {
 }
 
 void OnDropFiles(const std::vector<std::string>& paths) {
-  Frame_PostRequest([paths] { Dlg_TakeFiles(paths, Frame_OpenOrComplain); });
+  Frame_PostRequest([paths] {
+    Dlg_TakeFiles(paths, [](const std::string& path) -> std::vector<std::string> {
+      uikit::Brevio_SetError({});
+      if (TavView_Open(path) || !*uikit::Brevio_GetError()) return {};
+      return {uikit::Brevio_GetError()};
+    });
+  });
   Wnd_Activate(Frame_GetWindow());
 }
 
