@@ -1,6 +1,7 @@
 #include "engine/model/records.h"
 
 #include <algorithm>
+#include <set>
 
 #include "common/exception.h"
 #include "common/message.h"
@@ -208,6 +209,38 @@ CTumbler OpenRecords::FindFormerPlace(tagSRVPAGE* page, const STAVID& after, con
 
 // ---- Writing.
 
+namespace {
+
+// The place in the master behind which a shadow's record belongs; empty: the start.
+std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
+  std::set<STAVID> passed;  // of which a ring would have no end
+  while (!IsNone(id) && passed.insert(id).second) {
+    if (const auto masters = FindRecord(*infobase.GetFileTransaction().GetMaster(), id))
+      return masters->position;
+    const auto made =
+        storage::Retrieve(infobase.GetWorkingTransaction(), storage::CBShadowRecordPosition::Of(id));
+    if (!made) return {};
+    id = made->predecessor;
+  }
+  return IsNone(id) ? std::optional(CTumbler()) : std::nullopt;
+}
+
+// Behind which record a new edition looks for the place of this one, which was made behind `after`. It may
+// have been there before, behind one that is to come back as well.
+STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
+  CTransaction& work = infobase.GetWorkingTransaction();
+  const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::Of(record.id));
+  if (!former || IsNone(former->predecessor) || FindRecord(infobase, former->predecessor)) return after;
+  const auto root = FindRoot(infobase, former->predecessor), above = FindRoot(infobase, after);
+  if (!root || !above || *root < *above) return after;
+  storage::CInfoItemIterator<CBRecord> next(work, 1);
+  next.SkipTo(CBRecord::At(record.position));
+  const auto below = next ? FindRoot(infobase, next->id) : CTumbler::End();
+  return below && *root <= *below ? former->predecessor : after;
+}
+
+}  // namespace
+
 // It may not depend on a seed that the master can replace.
 void KeepMastersText(CInfobase& infobase, const STAVID& id, const CBRecord* masters) {
   CTransaction& work = infobase.GetWorkingTransaction();
@@ -264,7 +297,8 @@ CBRecord OpenRecords::Store(tagSRVRECORD& open, const STAVID& level, const STAVI
       KeepFormerText(record.id);
     else
       storage::Store(infobase_.GetWorkingTransaction(),
-                     storage::CBShadowRecordPosition{.id = record.id, .predecessor = open.after});
+                     storage::CBShadowRecordPosition{
+                         .id = record.id, .predecessor = FindPredecessor(infobase_, record, open.after)});
   }
   RecordStore(infobase_, record, level, open.text.Read());
   return record;

@@ -186,7 +186,7 @@ class RecordReconcile {
   void FindMoved(const std::map<STAVID, std::string>& deleted);
   std::vector<uint8_t> LoadKept(const STAVID& id) const;
   std::vector<uint8_t> LoadMasters(const CBRecord* masters) const;
-  bool HasOwnLevel(const CBRecord& record) const;
+  bool HasOwnLevel(const CBRecord& record, const CBRecord* masters) const;
   bool GivesBack(const OwnRecord& own, const CBRecord* masters);
   void GiveUpOldPlaces();
   CBRecord GetOwn(const OwnRecord& own) const;
@@ -210,7 +210,8 @@ class RecordReconcile {
 };
 
 // Whether the shadow has given it another level than the master had. `record` as its file has it.
-bool RecordReconcile::HasOwnLevel(const CBRecord& record) const {
+bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
+  if (masters && masters->version <= masterVersion_) return record.level != masters->level;
   if (!IsNone(record.level))
     return PhysicalRetrieve(layers_.file, CBHeading::OfLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
@@ -224,7 +225,7 @@ bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
   const auto old = Retrieve(layers_.file, CBOldRecord::Of(own.id));
   if (own.isDeleted || !old) return false;
   const CBRecord record = GetOwn(own);
-  if (HasOwnLevel(record) && (!masters || masters->level != record.level)) return false;
+  if (HasOwnLevel(record, masters) && (!masters || masters->level != record.level)) return false;
   if (Normalized(load_(layers_.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression)) !=
       Normalized(load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)))
     return false;
@@ -364,7 +365,8 @@ void RecordReconcile::Store(const OwnRecord& own) {
     return;
   }
   CBRecord record = GetOwn(own);
-  if (!levels_.contains(record.level) || (masters && !HasOwnLevel(record))) record.level = mastersLevel;
+  if (!levels_.contains(record.level) || (masters && !HasOwnLevel(record, &*masters)))
+    record.level = mastersLevel;
   record.position = own.now;
   record.text = CopyBlob(fileTexts_, record.text, workTexts_);
   storage::Store(layers_.work, record);

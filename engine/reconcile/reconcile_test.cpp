@@ -312,6 +312,37 @@ TEST_F(ReconcileTest, OwnRecordsStayBehindOneOfTheMastersThatWasDeletedAndWritte
   EXPECT_THAT(Texts(shadow), ElementsAre("first", "second", "my note", "third"));
 }
 
+// Undo brings them back one by one, and after a save they get new positions.
+TEST_F(ReconcileTest, RecordsThatWereDeletedSavedAndWrittenAgainStandAsBefore) {
+  const STAVID first = Write(master, {}, "first"), second = Write(master, first, "second"),
+               third = Write(master, second, "third"), chapter = AddLevel(master, "Chapter");
+  const STAVID heading = Write(master, third, "heading", chapter);
+  Publish();
+  const STAVID note = Write(shadow, third, "my note");
+  Rewrite(shadow, heading, "no heading");
+  Commit(shadow);
+  for (const STAVID& id : {second, third, note, heading}) Destroy(shadow, id);
+  Commit(shadow);
+  ASSERT_EQ(WriteAs(note, shadow, first, "my note"), note) << error;
+  ASSERT_EQ(WriteAs(second, shadow, first, "second"), second) << error;
+  ASSERT_EQ(WriteAs(third, shadow, second, "third"), third) << error;
+  ASSERT_EQ(WriteAs(heading, shadow, note, "no heading"), heading) << error;
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Texts(shadow), ElementsAre("first", "second", "third", "my note", "no heading"));
+  EXPECT_EQ(RecordGet(*shadow->infobase, heading).level, STAVID{});
+
+  // Who writes it anew in another place wants it there.
+  for (const STAVID& id : {third, note}) Destroy(shadow, id);
+  Commit(shadow);
+  ASSERT_EQ(WriteAs(note, shadow, first, "my note"), note) << error;
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Texts(shadow), ElementsAre("first", "my note", "second", "no heading"));
+}
+
 // Notes are indexed by the rule of the edition that they belong to, and what the older index said of them is
 // forgotten.
 TEST_F(ReconcileTest, WordsFollowTheRuleOfTheMaster) {

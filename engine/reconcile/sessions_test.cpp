@@ -165,7 +165,13 @@ class Sessions : public ShadowTest {
     const STAVID before = &gone == records.data() ? STAVID{} : (&gone - 1)->id;
     ASSERT_EQ(Srv_CreateBinder(shadow, "", 1, &all, nullptr, nullptr, &page, &binder, &version, error), 0)
         << error;
+    const bool isSaved = Pick(2);
+    if (isSaved) {
+      const auto index = static_cast<uint32_t>(&gone - records.data());
+      ASSERT_EQ(Srv_LockPageRecords(page, index, 1, &version, error), 0) << error;
+    }
     ASSERT_EQ(Srv_DestroyRecord(shadow, page, &id, &version, error), 0) << error;
+    if (isSaved) Commit(shadow);
     ASSERT_EQ(Srv_CreateRecord(shadow, page, &before, &id, nullptr, &record, &version, error), 0) << error;
     Finish(record, gone.text, gone.level);
     Srv_DestroyBinder(binder);
