@@ -114,10 +114,7 @@ void Editor::LockSelection() {
 
 void Editor::Change(uint32_t index, Record record) {
   LoadedRecord* const before = Records().Find(index);
-  if (before && !before->isModified) {
-    before->stored = before->layout.Text();
-    store_.NoteOvertaken(before->stored->id, before->stored->version);
-  }
+  if (before && !before->isModified) before->stored = before->layout.Text();
   LoadedRecord& loaded = Records().Put(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;
@@ -136,6 +133,7 @@ Neighbours Editor::LockedRecords(const Replacement& replacement) {
     work_.Step();
     Record record = Records().Peek(index);
     NeedSound(record);
+    store_.NoteOvertaken(record);
     records.Add(std::move(record));
   }
   // Reading has taken in what others saved: they may have been other records than those that are locked.
@@ -185,6 +183,7 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
             .headingsAfter = HeadingsOf(done.records),
             .typedAt = platform::Milliseconds()};
   DropOutdatedSteps();
+  store_.NumberEdits(++edit_);
   done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
   view_.TextChanged(done.end, done.end);
   if (!ContinueTyping(step)) Push(std::move(step));
@@ -195,6 +194,7 @@ void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
   const uint32_t first = selection.start.record, last = scope == Scope::kMarks ? first : selection.end.record;
   store_.Lock(first, last);
   DropOutdatedSteps();
+  store_.NumberEdits(++edit_);
   Step step{.kind = kind, .caret = selection.start, .scope = scope};
   const auto finish = [&] {
     if (kind != UndoKind::kNone && !step.restyled.empty()) Push(std::move(step));
@@ -234,6 +234,7 @@ void Editor::ChangeEach(uint32_t first, uint32_t last, const EachChange& change,
       loaded->isLocked = true;
       Restyled& record = done.emplace_back(index, loaded->layout.Text());
       NeedSound(record.before);
+      store_.NoteOvertaken(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
         record.isChanged = true;
         Change(at, std::move(changed));
@@ -317,17 +318,21 @@ void Editor::CheckSteps() {
     if (std::exchange(unknown_, unknown) != unknown || !records.Page() || !store_.ShowsEveryRecord())
       steps_.clear();
     if (std::exchange(saves_, saves) == saves || steps_.empty()) continue;
-    const uint64_t overtaken = store_.LastOvertakenEdit();  // asking may bring the next news
-    std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
+    DropOvertakenSteps();  // asking may bring the next news
   }
+  if (store_.NotedOvertaken() > 0) DropOvertakenSteps();
   if (!steps_.empty() && steps_.back().saves != saves_ && !FindAgain(steps_.back())) steps_.clear();
+}
+
+void Editor::DropOvertakenSteps() {
+  const uint64_t overtaken = store_.LastOvertakenEdit();
+  std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
 }
 
 void Editor::Push(Step step) {
   step.command = command_;
   step.place = place_;
   step.edit = edit_;
-  store_.NumberEdits(++edit_);
   step.saves = saves_;
   step.hits = HitsNow();
   const auto idAt = [&](uint32_t index) {
@@ -362,7 +367,6 @@ bool Editor::ContinueTyping(const Step& step) {
   last.replacement->to = to;
   last.typedAt = step.typedAt;
   last.edit = edit_;
-  store_.NumberEdits(++edit_);
   return true;
 }
 
@@ -415,8 +419,14 @@ void Editor::GoOnDeleting() {
   if (last.to == selection.caret && length == 2 && !steps_.back().middle) command_ = steps_.back().command;
 }
 
+// News of what others have saved may come later than their text.
+void Editor::NeedOwnText(const Step& step) const {
+  if (store_.NotedOvertaken() >= step.edit) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+}
+
 uint32_t Editor::UndoReplacement(const Step& step) {
   const Neighbours old = LockedRecords(*step.replacement);
+  NeedOwnText(step);
   auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
   if (step.headingsBefore && HeadingsOf(old.ends) == step.headingsAfter) {
     made.front() = WithHeading(std::move(made.front()), step.headingsBefore->first);
@@ -440,6 +450,7 @@ void Editor::UndoRestyling(const Step& step) {
   ChangeEach(
       first, last,
       [&](const Record& record, const Restyled& noted) {
+        NeedOwnText(step);
         const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
         if (record.id != before.id || record.Length() != before.Length())
           controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);

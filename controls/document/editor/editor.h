@@ -143,6 +143,8 @@ class Editor {
   bool FindAgain(Step& step);
   void DropOutdatedSteps();
   void CheckSteps();
+  // Those with a record that others have changed since, and all older ones.
+  void DropOvertakenSteps();
   uint64_t HitsNow() {
     return Records().Upheavals(LoadedRecords::kSearch) + Records().Upheavals(LoadedRecords::kSave);
   }
@@ -170,6 +172,8 @@ class Editor {
   void TakeBackReplacement(const Position& anchor, const Position& caret);
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   void UndoStep();
+  // Throws when a locked record that the step is to change has another user's text.
+  void NeedOwnText(const Step& step) const;
   // Returns by how many records others have moved the text meanwhile; 0 where it has become several.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);

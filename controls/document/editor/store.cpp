@@ -167,15 +167,14 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
 }
 
 int32_t Store::Destroy(const tagTAVID& id) {
-  if (edited_.contains(id)) NoteOvertaken(id, VersionOf(id));
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
   if (result == TAV_OK) edited_.erase(id);
   return result;
 }
 
-void Store::NoteOvertaken(const tagTAVID& id, std::optional<uint32_t> version) {
-  const auto edited = edited_.find(id);
-  if (edited != edited_.end() && version != edited->second.version)
+void Store::NoteOvertaken(const Record& record) {
+  const auto edited = edited_.find(record.id);
+  if (edited != edited_.end() && record.version != edited->second.version)
     overtaken_ = std::max(overtaken_, edited->second.edit);
 }
 
@@ -434,7 +433,6 @@ void Store::MarkWritten(uint32_t first, size_t count) {
 
 uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack) {
   const uint64_t upheavals = Records().Upheavals();
-  for (const Record& record : old.ends) NoteOvertaken(record.id, record.version);
   const size_t keeper = ChooseKeeper(old, made);
   for (Record& record : made.ends) {
     record = AsStored(record);

@@ -89,8 +89,10 @@ class Store {
   // For the steps that undo changes: every change from here on gets the number, which only grows.
   void NumberEdits(uint64_t number) { edit_ = number; }
   void NoteEdit(const Record& record) { edited_[record.id] = {record.version, edit_}; }
-  // Before a record is changed again: the next edit would hide that others have changed it meanwhile.
-  void NoteOvertaken(const tagTAVID& id, std::optional<uint32_t> version);
+  // Of a locked record, before it is changed again, which would hide that others have done so meanwhile.
+  void NoteOvertaken(const Record& record);
+  // The greatest number that was noted so; or 0.
+  uint64_t NotedOvertaken() const { return overtaken_; }
   void ForgetEdits() {
     edited_.clear();
     overtaken_ = 0;

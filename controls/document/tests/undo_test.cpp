@@ -160,6 +160,39 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
 }
 
+// They are not in memory, and no news has come yet when Undo locks them.
+TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
+  const std::function<void()> changes[] = {[&] { Type("x"); },
+                                           [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },
+                                           [&] {
+                                             const tagTAVCHARA bold = CharFormatOf("bold=1");
+                                             Document_SetSelection(window_, 1, 0, 1, 1);
+                                             Document_SetCharFormat(window_, &bold);
+                                           }};
+  for (size_t i = 0; i < std::size(changes); ++i) {
+    SCOPED_TRACE(i);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Show(Numbered(300));
+    Reopen();
+    Document_SetUndoLevels(window_, 10);
+    PutCaret(1, 0);
+    changes[i]();
+    ASSERT_DONE(Document_Flush(window_));
+    Save();
+    PutCaret(299, 0);
+    mishaps.beforeLock = [&] {
+      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+      theirs.Rewrite(1, "theirs");
+      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    };
+    EXPECT_EQ(Document_UndoCommand(window_), ZRCTRL_REFUSED);
+    EXPECT_EQ(Stored()[1], "theirs|");
+    EXPECT_FALSE(Document_CanUndo(window_));
+  }
+}
+
 TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
   Show({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {
