@@ -31,6 +31,12 @@ void Identify(Record& record, const Record& kept) {
   record.isReconciled = kept.isReconciled;
 }
 
+// Another user has the record behind which a new one is to stand.
+class PlaceInUse : public common::CException {
+ public:
+  using CException::CException;
+};
+
 size_t CommonStart(std::string_view a, std::string_view b) {
   return static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
 }
@@ -157,7 +163,12 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   const auto begin = [&](const tagTAVID* wanted) {
     return Tav_CreatePageRecord(Page(), IsNone(after) ? nullptr : &after, wanted, &writer, &index);
   };
-  if (IsNone(record.id) || begin(&record.id) != TAV_OK) Check(begin(nullptr));
+  if (IsNone(record.id) || begin(&record.id) != TAV_OK) {
+    const int32_t code = begin(nullptr);
+    const int32_t own = controls::Ctl_SetManagerError(code);
+    if (code == TAV_IN_USE) throw PlaceInUse(own, controls::Ctl_ErrorText());
+    controls::CheckOwn(own);
+  }
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
   NoteEdit(record);
@@ -332,14 +343,20 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
   const std::optional<Record> stored = shown.IsDirty() ? shown.stored : old;
   tagTAVID after{};
   if (keeper > 0) after = PlaceAbove(first, comesBack);
-  bool isInOrder = true, isCreating = false;
+  bool isInOrder = true;
   std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {
     work_.Step();
-    isCreating = &record != &made.ends[keeper];
-    if (isCreating) isInOrder &= Create(record, after) == first + written.size();
+    if (&record != &made.ends[keeper]) isInOrder &= Create(record, after) == first + written.size();
     written.push_back(after = record.id);
-    isCreating = false;
+  };
+  const auto takeBack = [&] {
+    const LongWork::WayBack wayBack(work_, written.size());
+    for (; !written.empty(); written.pop_back()) {
+      work_.Step();
+      if (written.back() != made.ends[keeper].id && Destroy(written.back()) != TAV_OK)
+        surroundings_.NoteStale();
+    }
   };
   try {
     store(made.ends.front());
@@ -350,19 +367,17 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
     store(made.ends.back());
     const bool isStored = stored && AreStoredAlike(AsStored(*stored), made.ends[keeper]);
     isStored ? NoteEdit(made.ends[keeper]) : Rewrite(made.ends[keeper]);  // Undo needs it as it is now
+  } catch (const PlaceInUse&) {
+    if (keeper == 0 || comesBack || !written.empty()) {
+      takeBack();
+      throw;
+    }
+    // So the new ones go behind this one.
+    Identify(made.ends.front(), made.ends.back());
+    made.ends.back().id = {};
+    return StoreSplit(first, old, made, 0, comesBack);
   } catch (...) {
-    if (keeper > 0 && !comesBack && isCreating && written.empty()) {
-      // Somebody else has the record above. So the new ones go behind this one.
-      Identify(made.ends.front(), made.ends.back());
-      made.ends.back().id = {};
-      return StoreSplit(first, old, made, 0, comesBack);
-    }
-    const LongWork::WayBack wayBack(work_, written.size());
-    for (; !written.empty(); written.pop_back()) {
-      work_.Step();
-      if (written.back() != made.ends[keeper].id && Destroy(written.back()) != TAV_OK)
-        surroundings_.NoteStale();
-    }
+    takeBack();
     throw;
   }
   return isInOrder;

@@ -312,6 +312,26 @@ TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt)
   }
 }
 
+TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBefore) {
+  std::optional<SampleInfobase> theirs;
+  platform::TestProcess other({[&] {
+    return Tav_LockPageRecords(theirs.emplace("sample.tav", SampleInfobase::Existing{}).page, 0, 1);
+  }});
+  Show({"a", "b", "c"});
+  Reopen();
+  PutCaret(1, 0);
+  mishaps.writesBeforeFailure = 0;  // which is no reason to put it elsewhere
+  EXPECT_NE(Document_InsertA(window_, "new\f", 0), 0);
+  mishaps.writesBeforeFailure = -1;
+  EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
+  EXPECT_THAT(Stored(), ElementsAre("a|", "new|", "b|", "c|"));
+  EXPECT_EQ(TextsOf(RecordsIn(window_)), Stored());
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));
+}
+
 TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
