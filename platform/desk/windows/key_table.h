@@ -45,6 +45,19 @@ constexpr KeyPair kOtherKeys[] = {
     {Qt::Key_Igrave, VK_OEM_6}};
 // clang-format on
 
+// Signs of the German keyboard, whose keys are told by their places. On the American one they stand with
+// Shift, or elsewhere.
+struct PlacedSign {
+  int toolkit;
+  uint32_t scanCode;
+  uint32_t usual;
+};
+constexpr uint32_t kKeyBesideShift = 0xE2;
+constexpr PlacedSign kGermanSigns[] = {
+    {'#', 51, VK_OEM_2},     {'\'', 51, VK_OEM_2},       {'*', 35, VK_OEM_PLUS},
+    {'?', 20, VK_OEM_4},     {';', 59, VK_OEM_COMMA},    {':', 60, VK_OEM_PERIOD},
+    {'_', 61, VK_OEM_MINUS}, {'<', 94, kKeyBesideShift}, {'>', 94, kKeyBesideShift}};
+
 inline Qt::KeyboardModifiers ToolkitModifiers(uint32_t modifiers) {
   Qt::KeyboardModifiers result;
   result.setFlag(Qt::ShiftModifier, modifiers & kWithShift);

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QLocale>
+#include <algorithm>
 #include <map>
 #include <span>
 
@@ -68,32 +69,36 @@ class KeyField : public QLineEdit {
   std::function<std::string(Keystroke)> name_;
 };
 
-// The letters on keys that have a sign elsewhere, as they were typed last. At first those of the system's
+// What stands on keys that have another sign elsewhere, as it was typed last. At first that of the system's
 // language.
-std::map<uint32_t, int>& Letters() {
-  static auto* const letters =
+std::map<uint32_t, int>& Labels() {
+  static auto* const labels =
       new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
                                       ? std::map<uint32_t, int>{{VK_OEM_1, Qt::Key_Udiaeresis},
                                                                 {VK_OEM_3, Qt::Key_Odiaeresis},
                                                                 {VK_OEM_7, Qt::Key_Adiaeresis},
-                                                                {VK_OEM_4, Qt::Key_ssharp}}
+                                                                {VK_OEM_4, Qt::Key_ssharp},
+                                                                {VK_OEM_PLUS, Qt::Key_Plus},
+                                                                {VK_OEM_2, Qt::Key_NumberSign}}
                                       : std::map<uint32_t, int>());
-  return *letters;
+  return *labels;
 }
 
-void NoteLetter(const QKeyEvent& event, uint32_t usual) {
+void NoteLabel(const QKeyEvent& event, uint32_t usual) {
   constexpr Qt::KeyboardModifiers kOtherLevels = Qt::ShiftModifier | Qt::GroupSwitchModifier;
-  if (event.key() < Qt::Key_Escape && QChar::isLetter(static_cast<uint>(event.key())))
-    Letters()[usual] = event.key();
-  else if (!(event.modifiers() & kOtherLevels))
-    Letters().erase(usual);
+  if (event.key() >= Qt::Key_Escape) return;
+  if ((event.modifiers() & kOtherLevels) && !QChar::isLetter(static_cast<uint>(event.key()))) return;
+  if (ToolkitKey({usual}).key() == event.key())
+    Labels().erase(usual);
+  else
+    Labels()[usual] = event.key();
 }
 
 }  // namespace
 
 std::string Key_Label(uint32_t key) {
-  const auto letter = Letters().find(key);
-  return letter == Letters().end() ? "" : FromQt(QString(QChar(letter->second)));
+  const auto label = Labels().find(key);
+  return label == Labels().end() ? "" : FromQt(QString(QChar(label->second)));
 }
 
 uint32_t Key_FromEvent(const QKeyEvent& event) {
@@ -112,12 +117,14 @@ uint32_t Key_FromEvent(const QKeyEvent& event) {
   if (const uint32_t place = event.nativeScanCode() - kFirstDigitCode;
       place < kDigitRow.size() && key < Qt::Key_Escape)
     return kDigitRow[place];
-  for (const KeyPair& pair : kOtherKeys) {
-    if (pair.toolkit != key) continue;
-    NoteLetter(event, pair.usual);
-    return pair.usual;
-  }
-  return 0;
+  const auto placed = std::ranges::find_if(kGermanSigns, [&](const PlacedSign& sign) {
+    return sign.toolkit == key && sign.scanCode == event.nativeScanCode();
+  });
+  const auto other = std::ranges::find(kOtherKeys, key, &KeyPair::toolkit);
+  if (placed == std::end(kGermanSigns) && other == std::end(kOtherKeys)) return 0;
+  const uint32_t usual = placed == std::end(kGermanSigns) ? other->usual : placed->usual;
+  NoteLabel(event, usual);
+  return usual;
 }
 
 uint32_t Key_ModifiersFromEvent(const QKeyEvent& event) {

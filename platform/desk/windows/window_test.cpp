@@ -122,6 +122,9 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
                {Qt::Key_Delete, {}, 119, {VK_DELETE}},
                {Qt::Key_Percent, Qt::ShiftModifier, 0, {'5', kWithShift}},
                {Qt::Key_Slash, Qt::ShiftModifier, 16, {'7', kWithShift}},  // on a German keyboard
+               {Qt::Key_NumberSign, Qt::ControlModifier, 51, {VK_OEM_2, kWithCtrl}},
+               {Qt::Key_Question, Qt::ShiftModifier, 20, {VK_OEM_4, kWithShift}},
+               {Qt::Key_Less, {}, 94, {0xE2}},
                {Qt::Key_Backtab, Qt::ShiftModifier, 23, {VK_TAB, kWithShift}},
                {Qt::Key_Enter, Qt::KeypadModifier, 104, {VK_RETURN}},
                {Qt::Key_Asterisk, Qt::KeypadModifier, 63, {VK_MULTIPLY}},
@@ -135,6 +138,7 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
     const QKeyEvent event(QEvent::KeyPress, one.key, one.modifiers, one.scanCode, 0, 0);
     EXPECT_EQ((Keystroke{Key_FromEvent(event), Key_ModifiersFromEvent(event)}), one.expected) << one.key;
   }
+  EXPECT_EQ(Key_Label(VK_OEM_2) + Key_Label(0xE2) + Key_Label(VK_OEM_PERIOD), "#<");
 }
 
 TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
