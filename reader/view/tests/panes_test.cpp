@@ -159,6 +159,7 @@ TEST_F(PanesTest, ALaterWindowHasEveryOptionAsItWasSetLastInAnyWindow) {
   Wheel(Text(), {50, 50}, kWheelNotch, kWithCtrl);
   const int32_t zoom = TavView_GetZoom(second);
   EXPECT_NE(zoom, 100);
+  EXPECT_EQ(Contents_GetZoom(Record().contents), zoom);
   TavView_ShowTabCtl(first, false, kTabsAtTop);
   TavView_ShowCodes(first, true);
   TavView_SetSingleClickLinks(first, false);

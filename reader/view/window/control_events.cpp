@@ -72,8 +72,9 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       Ruler_HScroll(view->ruler, static_cast<int32_t>(first));
       break;
     case DOCUMENT_EVENT_ZOOM:
-      Ruler_SetZoom(view->ruler, static_cast<int32_t>(first));
-      TavView_GetZoom(view->window);  // keeps it for the next view
+      // The wheel has zoomed the text alone. The other panes follow, as they will in the next window.
+      if (const auto zoom = static_cast<int32_t>(first); zoom != view->preferences.zoom)
+        TavView_SetZoom(view->window, zoom);
       break;
     case DOCUMENT_EVENT_KEYDOWN:
       TavView_OfferKey(*reinterpret_cast<tagDOCUMENTKEY*>(first));

@@ -57,9 +57,7 @@ void ApplyContentsImage(V* view, int32_t number) {
 }
 
 constexpr Preference kPreferences[] = {
-    {&P::zoom, ApplyZoom,
-     [](const V* view) { return static_cast<int32_t>(Document_GetZoom(view->document)); }, kLeastZoom,
-     kMostZoom},
+    {&P::zoom, ApplyZoom, nullptr, kLeastZoom, kMostZoom},
     {&P::units, [](V* view, int32_t units) { Ruler_SetUnits(view->ruler, units); }},
     {&P::contentsImageID, ApplyContentsImage},
     {&P::shadowCaption, [](V* view, int32_t) { TavView_SetWindowCaption(view); }},
