@@ -215,10 +215,11 @@ TEST_F(ReaderTest, AFewFilesCannotIncludeEachOtherForEver) {
   EXPECT_EQ(asked, 100);
 }
 
-TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenAllOfTheFileIsThat) {
+TEST_F(ReaderTest, TakesUtf8WithoutItsMarkWhenMostLettersAreThat) {
   const std::string filling((64 << 10) - 5, 'x');
   EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");
   EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
+  EXPECT_EQ(Read<From_TMF31>("<RD>éé\x96ü\xC3"), "RECORD_NEW '\\xE9\\xE9\\x96\\xFC\\xC3'");
   TakeLog();
   EXPECT_EQ(Read<From_TMF31>("<RD>éЖЖ"),
             "RECORD_NEW '\\xE9?"

@@ -117,11 +117,11 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
 
 TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
   const std::string name = "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1}})",
-                    text = "RECORD_NEW '\\xC3' '\\xA9 '";
+                    text = "RECORD_NEW '\\xC3' '\\xA9 \\xC3\\xA9\\x96'";
   Write<ToTMF>(name + ' ' + text, "{Options:Comments=0}");
   printer_.hidden.insert(TF_COMMENT);
   const std::string read =
-      "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1} para={}}) RECORD_NEW '\\xC3\\xA9 '";
+      "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1} para={}}) RECORD_NEW '\\xC3\\xA9 \\xC3\\xA9\\x96'";
   EXPECT_EQ(ReadFile<From_TMF31>(outputName_), read);
   Put("utf8.tmf", platform::ToUtf8(Get("out.tmf")));
   Put("out.DEF", platform::ToUtf8(Get("out.DEF")));

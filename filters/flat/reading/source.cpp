@@ -6,6 +6,7 @@
 #include "filters/flat/syntax/words.h"
 #include "filters/kit/count_until.h"
 #include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace flat {
 
@@ -19,19 +20,18 @@ int Source::Open(const std::string& path) {
   return 0;
 }
 
-// Text in a code page nearly always has letters that are no UTF-8.
 bool Source::IsUtf8From(uint64_t place) {
-  constexpr uint8_t kFirstByte = 0xC0;
   std::string block(kBlock, '\0');
-  while (block.size() == kBlock) {
-    block.resize(file_.ReadAt(place, block.data(), kBlock));
-    size_t end = block.size();
-    for (size_t back = 1; end == kBlock && back < 4; ++back)  // the last character may go on behind the block
-      if (static_cast<uint8_t>(block[kBlock - back]) >= kFirstByte) end -= back;
-    if (!platform::IsUtf8(std::string_view(block).substr(0, end))) return false;
-    place += end;
-  }
-  return true;
+  const auto read = [&](uint64_t from) {
+    block.resize(kBlock);
+    block.resize(file_.ReadAt(from, block.data(), kBlock));
+    return !block.empty();
+  };
+  read(size_ - std::min<uint64_t>(size_, kBlock));
+  if (block.find(kCodePageMark) != block.npos) return false;
+  platform::Utf8Guess guess;
+  for (; read(place); place += block.size()) guess.Add(block);
+  return guess.IsUtf8();
 }
 
 bool Source::Reach(size_t ahead) {
@@ -63,7 +63,7 @@ void Source::Convert(std::string_view bytes) {
   undecoded_ += bytes;
   std::string_view rest = undecoded_;
   while (rest.size() >= (hasEnded_ ? 1 : kLongestCharacter)) {
-    const char32_t code = platform::TakeUtf8(rest).value_or(platform::kReplacement);
+    const char32_t code = platform::TakeDamagedUtf8(rest);
     const size_t before = text_.size();
     if (!platform::AppendNearest(code, &text_)) text_ += '?', ++lost_;
     // The nearest form of an arrow begins no code.

@@ -1,4 +1,4 @@
-// A flat file while it is read: a window that slides over its text. A file that is UTF-8, with its byte order
+// A flat file while it is read: a window that slides over its text. A file in UTF-8, with its byte order
 // mark or without, is converted on the way, and a zero byte ends any file.
 #pragma once
 

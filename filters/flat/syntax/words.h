@@ -11,6 +11,9 @@
 
 namespace flat {
 
+// Says that the file is Windows-1252, where its letters would pass for UTF-8.
+constexpr std::string_view kCodePageMark = "<CM>\xA9</CM>";
+
 // Two capitals, as a number that a switch takes: "BD"_w.
 using Word = uint16_t;
 constexpr Word kNoWord = 0;

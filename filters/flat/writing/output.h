@@ -2,6 +2,7 @@
 #pragma once
 
 #include "filters/kit/files.h"
+#include "platform/damaged_utf8.h"
 
 namespace flat {
 
@@ -9,22 +10,22 @@ class Output : public flt::OutputFile {
  public:
   using OutputFile::OutputFile;
 
-  int32_t Open(const std::string& path, const std::string& shownPath);
+  int32_t Open(const std::string& path, const std::string& shownPath) {
+    guess_ = {};
+    return OutputFile::Open(path, shownPath);
+  }
   Output& operator<<(std::string_view text) {
-    if (!hasOtherBytes_) Look(text);
+    guess_.Add(text);
     Write(text);
     return *this;
   }
   Output& operator<<(char character) { return *this << std::string_view(&character, 1); }
 
-  // Whether all letters beyond ASCII, of which there are some, are well-formed UTF-8.
-  bool PassesForUtf8() const { return hasUtf8_ && !hasOtherBytes_ && undecided_.empty(); }
+  // Whether a reader would take letters in it for UTF-8.
+  bool PassesForUtf8() const { return guess_.HasLetters() && guess_.IsUtf8(); }
 
  private:
-  void Look(std::string_view text);
-
-  bool hasUtf8_ = false, hasOtherBytes_ = false;
-  std::string undecided_;  // a character that may go on
+  platform::Utf8Guess guess_;
 };
 
 }  // namespace flat

@@ -127,10 +127,9 @@ int32_t ToTMF::Close() {
   return result;
 }
 
-// Readers take a file for UTF-8 when its bytes allow that. A comment with one that does not tells them
-// better, and does no harm when an editor has saved the file as UTF-8.
+// The mark does no harm when an editor has saved the file as UTF-8: it then has other bytes.
 int32_t ToTMF::EndFile(File& file) {
-  if (file.out.PassesForUtf8()) file.out << kLineEnd << "<CM>\xA9</CM>" << kLineEnd;
+  if (file.out.PassesForUtf8()) file.out << kLineEnd << kCodePageMark << kLineEnd;
   return file.out.Close();
 }
 

@@ -7,6 +7,7 @@
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/tokenizer.h"
 #include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace html {
 namespace {
@@ -71,7 +72,9 @@ uint32_t TakeEncoding(std::string& bytes, std::string_view contentType) {
   // A page whose word could be read is not what it says when it says UTF-16.
   const auto own = FindDeclared(std::string_view(bytes).substr(0, kHeadSize));
   if (own && own != kUtf16 && own != kUtf16BigEndian) return *own;
-  return IsUtf8(bytes) ? kUtf8 : kWindowsLatin;
+  Utf8Guess guess;
+  guess.Add(bytes);
+  return guess.IsUtf8() ? kUtf8 : kWindowsLatin;
 }
 
 template <typename Otherwise>

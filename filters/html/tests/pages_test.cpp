@@ -78,6 +78,7 @@ TEST_F(Pages, TheEncodingIsTheFirstThatIsNamedOrFits) {
   Check({
       {"\xC3\xA9\xE2\x80\x9C", R"('\xE9\x93')"},
       {"\xC3\xA9\x93", R"('\xC3\xA9\x93')"},
+      {"\xC3\xA9\xC3\xA9\x93", R"('\xE9\xE9\x93')"},
       {"<meta charset=ISO-8859-1>\xC3\xA9", R"('\xC3\xA9')"},
       {"<meta http-equiv=content-type content='text/html; charset=iso-8859-2'>\xA9", R"('\x8A')"},
       {"<?xml version='1.0' encoding='iso-8859-15'?>\xA4", R"('\x80')"},

@@ -4,6 +4,7 @@
 #include "filters/kit/formats.h"
 #include "filters/text/text.enu.h"
 #include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace plain {
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
@@ -36,12 +37,12 @@ bool TextInput::ReadBlock() {
 }
 
 bool TextInput::IsUtf8() {
-  bool isUtf8 = true;
-  while (isUtf8 && ReadBlock()) isUtf8 = platform::IsUtf8(bytes_);
+  platform::Utf8Guess guess;
+  while (ReadBlock()) guess.Add(bytes_);
   carried_.clear();
   read_ = 0;
   if (stream_.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
-  return isUtf8;
+  return guess.IsUtf8();
 }
 
 Letters TextInput::Next() {
@@ -69,7 +70,7 @@ void TextInput::Convert() {
       if (unconverted_.empty()) return;
     }
     std::string_view rest = unconverted_;
-    const char32_t code = platform::TakeUtf8(rest).value_or(platform::kReplacement);
+    const char32_t code = platform::TakeDamagedUtf8(rest);
     const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeign(code, characterSet_);
     const bool endsLine = code == '\n' || code == '\r';
     const uint8_t needed = endsLine ? 0 : flt::FltNextSet(code, foreign, characterSet_);

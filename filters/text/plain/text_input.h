@@ -15,7 +15,7 @@ struct Letters {
 
 class TextInput {
  public:
-  // A file that is UTF-8 throughout is converted, unless the options say what its bytes mean.
+  // A file in UTF-8 is converted, unless the options say what its bytes mean.
   TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
 
   // Without bytes at the end. Throws TFERR_FILE when the stream ends early.

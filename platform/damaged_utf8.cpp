@@ -1,0 +1,30 @@
+#include "platform/damaged_utf8.h"
+
+#include "platform/code_page.h"
+
+namespace platform {
+
+char32_t TakeDamagedUtf8(std::string_view& text) {
+  const std::string_view before = text;
+  if (const std::optional<char32_t> code = TakeUtf8(text)) return *code;
+  text = before.substr(1);
+  return ToUnicode(static_cast<uint8_t>(before[0]));
+}
+
+void Utf8Guess::Add(std::string_view text) {
+  for (const char c : text) {
+    const auto byte = static_cast<uint8_t>(c);
+    if (missing_ > 0 && (byte & 0xC0) == 0x80) {
+      ++begun_;
+      if (--missing_ > 0) continue;
+      ++letters_;
+    } else {
+      wrong_ += begun_;
+      missing_ = byte < 0xC2 || byte > 0xF4 ? 0 : byte >= 0xF0 ? 3 : byte >= 0xE0 ? 2 : 1;
+      if (missing_ == 0) wrong_ += byte >= 0x80;
+    }
+    begun_ = missing_ > 0;
+  }
+}
+
+}  // namespace platform
