@@ -179,6 +179,14 @@ TEST_F(ReaderTest, TakesDefinitionsThatSeveralSourcesNameOnce) {
   EXPECT_EQ(TakeMessages(), "3106");
 }
 
+TEST_F(ReaderTest, AFileInUtf8NamesOthersWithAnyLetter) {
+  Put("ő日.png", "right"), Put("o?.png", "wrong"), Put("ő\"→.png", "quoted"), Put("őa", "bare");
+  Put("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őa>");
+  EXPECT_EQ(Read<From_TMF31>("<DI:\"ő.def\"><RD><FI:\"ő日.png\">"),
+            "DEFINE_PROPERTY('A', {data='right'}) DEFINE_PROPERTY('B', {data='quoted'}) "
+            "DEFINE_PROPERTY('C', {data='bare'}) RECORD_NEW 'right'");
+}
+
 TEST_F(ReaderTest, NamesTheFilesThatItTakesFromOutsideItsFolder) {
   for (const char* folder : {"book", ".keys"}) std::filesystem::create_directory(folder);
   inputName_ = "book/input";

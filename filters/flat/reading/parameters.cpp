@@ -133,6 +133,19 @@ std::string Parameters::Name(size_t most) {
   return name;
 }
 
+FileName Parameters::File() {
+  SkipBlanks();
+  const uint64_t start = source->Tell();
+  FileName file{Name(kFileName), {}};
+  std::string written = source->AsWritten(start);
+  if (written.starts_with('"')) {
+    written = written.substr(1, written.size() - 2);
+    for (size_t at = 0; (at = written.find("\"\"", at)) != written.npos; ++at) written.erase(at, 1);
+  }
+  file.written = written.empty() ? file.name : written;
+  return file;
+}
+
 std::string Parameters::Block() {
   std::string text;
   bool isQuoted = false;

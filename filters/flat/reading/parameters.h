@@ -16,6 +16,11 @@ struct BadCode {
   uint32_t message;
 };
 
+struct FileName {
+  std::string name;     // as an infobase can hold it
+  std::string written;  // with letters that only the file system knows
+};
+
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
 
 class Parameters {
@@ -56,6 +61,7 @@ class Parameters {
 
   std::string Name(size_t most = kName);
   std::string NameOrNone(size_t most = kName);
+  FileName File();
   // Up to the ">" that closes the code.
   std::string Block();
   // "+" 1, "-" 0.

@@ -45,10 +45,10 @@ void From_TMF31::OtherBranch(Word) {
 
 void From_TMF31::Include(Word code) {
   constexpr uint32_t kMostIncludes = 100000;  // a few files that include each other can ask for any number
-  const std::string name = in_.Expect(kColon).Name(Parameters::kFileName);
+  const auto [name, written] = in_.Expect(kColon).File();
   CloseAndNest();
   const bool isDefinitions = code == "DI"_w;
-  const std::string path = FindFile(name);
+  const std::string path = FindFile(written);
   if (!MayTake(path)) return;
   if (passesIncludes_) {
     SendCode(isDefinitions ? TF_INCLUDE_DEF : TF_INCLUDE_TMF, name.c_str());

@@ -120,11 +120,11 @@ void From_TMF31::Field(Word) {
 }
 
 // The definition is the code that stands as far behind the question.
-void From_TMF31::DefineObject(TFCODE question, const void* name, const std::string& file,
+void From_TMF31::DefineObject(TFCODE question, const void* name, const FileName& file,
                               FLTOBJECTDEF definition) {
-  const std::string path = FindFile(file);
+  const std::string path = FindFile(file.written);
   definition.file = path.c_str();
-  if (!flt::IsTempFileObjName(file)) definition.originalFile = file.c_str();
+  if (!flt::IsTempFileObjName(file.name)) definition.originalFile = file.name.c_str();
   SendProgress();
   if (!MayTake(path) || SendCode(question, name, &definition) != 0) return;
   NoteTaken(path);
@@ -142,7 +142,7 @@ void From_TMF31::Object(Word) {
   in_.Expect(kComma);
   if (kind == "OL"_w) definition.version = ReadVersion(in_);
   const std::string second = kind == "OL"_w ? "" : kind == "CL"_w ? in_.Name() : in_.NameOrNone();
-  const std::string file = in_.Expect(kComma).Name(Parameters::kFileName);
+  const FileName file = in_.Expect(kComma).File();
   const bool isOlder = kind != "FO"_w && kind != "OL"_w && kind != "DL"_w && kind != "CL"_w;
   std::optional<tagTAVID> id;
   std::string format;
@@ -176,7 +176,7 @@ void From_TMF31::Object(Word) {
 }
 
 void From_TMF31::Property(const std::string& name) {
-  const std::string path = FindFile(in_.Expect(kComma).Name(Parameters::kFileName));
+  const std::string path = FindFile(in_.Expect(kComma).File().written);
   const uint32_t mode = in_.TakeReplaceMode(usualMode_);
   in_.TakeId();
   Close();
@@ -201,7 +201,8 @@ void From_TMF31::Property(const std::string& name) {
 }
 
 void From_TMF31::QueryTemplate(Word) {
-  const std::string name = in_.Expect(kColon).Name(), file = in_.Expect(kComma).Name(Parameters::kFileName);
+  const std::string name = in_.Expect(kColon).Name();
+  const FileName file = in_.Expect(kComma).File();
   const uint32_t mode = in_.TakeReplaceMode(usualMode_);
   const std::optional<tagTAVID> id = in_.TakeId();
   Close();

@@ -140,7 +140,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void RemoveOrRename(Word), Font(Word), HitList(Word), Partition(Word), Reconcile(Word);
   void Information(Word), EndInformation(Word), Title(Word), Wallpaper(Word), Header(Word), EndHeader(Word);
   void Property(const std::string& name);
-  void DefineObject(TFCODE question, const void* name, const std::string& file, FLTOBJECTDEF definition);
+  void DefineObject(TFCODE question, const void* name, const FileName& file, FLTOBJECTDEF definition);
   uint32_t ReadIndexOptions(uint32_t type);
   uint32_t ReadItemKind(Word code);
 

@@ -69,6 +69,10 @@ void Source::Convert(std::string_view bytes) {
     // The nearest form of an arrow begins no code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
+    if (code == '<' || code == '>') isInCode_ = code == '<';
+    const size_t length = text_.size() - before;
+    const bool isNearest = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
+    if (isInCode_ && isNearest) foreign_.push_back({start_ + before, length, code});
   }
   undecoded_ = std::string(rest);
 }
@@ -79,6 +83,20 @@ void Source::Slide() {
   firstLine_ = line_;
   text_.erase(0, at_);
   start_ += std::exchange(at_, 0);
+  while (!foreign_.empty() && foreign_.front().place < start_) foreign_.pop_front();
+}
+
+std::string Source::AsWritten(uint64_t from) const {
+  std::string written;
+  for (auto letter = std::ranges::lower_bound(foreign_, from, {}, &Foreign::place);
+       letter != foreign_.end() && letter->place < Tell(); ++letter) {
+    written += platform::ToUtf8(std::string_view(text_).substr(from - start_, letter->place - from));
+    platform::AppendUtf8(letter->code, &written);
+    from = letter->place + letter->length;
+  }
+  if (!written.empty())
+    written += platform::ToUtf8(std::string_view(text_).substr(from - start_, Tell() - from));
+  return written;
 }
 
 std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> ends,

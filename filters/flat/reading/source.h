@@ -2,6 +2,7 @@
 // mark or without, is converted on the way, and a zero byte ends any file.
 #pragma once
 
+#include <deque>
 #include <initializer_list>
 #include <optional>
 #include <set>
@@ -32,6 +33,8 @@ class Source {
 
   uint64_t Tell() const { return start_ + at_; }
   void Seek(uint64_t place) { at_ = place - start_; }
+  // What stands between that place and this, in UTF-8. Empty when Windows-1252 has all its letters.
+  std::string AsWritten(uint64_t from) const;
   // From now on nobody goes back before this place.
   void Release() {
     if (at_ >= kBlock) Slide();
@@ -58,6 +61,13 @@ class Source {
     uint32_t number = 1;
   };
 
+  // A letter of UTF-8 in a code, where it may belong to a file's name. `text_` has its nearest form.
+  struct Foreign {
+    uint64_t place;
+    size_t length;
+    char32_t code;
+  };
+
   bool Reach(size_t ahead);
   void ReadBlock();
   bool IsUtf8From(uint64_t place);
@@ -70,6 +80,8 @@ class Source {
   int readError_ = 0;
   std::string undecoded_;
   size_t lost_ = 0;
+  std::deque<Foreign> foreign_;
+  bool isInCode_ = false;
 
   std::string text_;
   uint64_t start_ = 0;  // of `text_` in the whole text
