@@ -28,6 +28,8 @@ constexpr tagFLTREGISTERTOOL kTools[] = {
 ISMYFILE IsMyFile(const flt::FileCall& call) {
   constexpr size_t kLongestProlog = 16 << 10;  // some begin with their licence
   if (IsAddress(call.file)) return ISMYFILE_YES;
+  // Nothing reads these, but this filter can say what to do. As plain text they would be gibberish.
+  if (IsArchiveType(SwagContentTypeFromUrl(Url::OfFile(call.file)))) return ISMYFILE_YES;
   const std::string head = flt::ReadFileStart(call.file, kLongestProlog).value_or("");
   if (BeginsWithOneOf(head, {"<!DOCTYPE HTML", "<HTML", "<TITLE"})) return ISMYFILE_YES;
   return head.empty() ? ISMYFILE_NO : ISMYFILE_UNDECIDED;

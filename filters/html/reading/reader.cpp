@@ -302,7 +302,11 @@ void HTMLFromFilter::Convert(Run& run, CUrl& document) {
 
 void HTMLFromFilter::PassOver(Run& run, CUrl& document) {
   const bool isStart = run.urls.IsStart(document);
-  FltLogMessage(isStart ? msg::kStartIsNoPage : msg::kPassedOver, {document.address.Text()});
+  const bool isArchive = IsArchiveType(SwagContentTypeFromUrl(document.address));
+  FltLogMessage(!isStart    ? msg::kPassedOver
+                : isArchive ? msg::kStartIsArchive
+                            : msg::kStartIsNoPage,
+                {document.address.Text()});
   if (isStart) flt::Fail(TFERR_FILE);
   Skip(run, document);
 }

@@ -113,6 +113,7 @@ TEST_F(Sites, AFirstDocumentThatCannotBeHadFailsTheImport) {
                 "\x7F"
                 "ELF"),
             "not a page"},
+           {Put("page.MHTML", "<html>a"), "Webpage, Complete"},
            {server_.Address("/missing"), "(404 Not Found)"},
            {server_.Address("/cut"), "cut off"},
            {server_.Address("/loop"), "redirected"},

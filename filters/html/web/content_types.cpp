@@ -10,11 +10,12 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr std::string_view kHtmlType = "text/html", kPlainType = "text/plain";
+constexpr std::string_view kHtmlType = "text/html", kPlainType = "text/plain",
+                           kArchiveType = "multipart/related";
 
 // clang-format off
 constexpr std::pair<std::string_view, std::string_view> kTypes[] = {
-    {kHtmlType, "htm html xhtml"}, {kPlainType, "txt text"},
+    {kHtmlType, "htm html xhtml"}, {kPlainType, "txt text"}, {kArchiveType, "mhtml mht"},
     {"image/gif", "gif"}, {"image/jpeg", "jpg jpeg jpe jfif pjpeg pjp"}, {"image/tiff", "tif tiff"},
     {"image/x-MS-bmp", "bmp"}, {"image/x-cmu-raster", "ras"}, {"image/x-xbitmap", "xbm"}, {"image/x-xpixmap", "xpm"},
     {"image/x-xwindowdump", "xwd"}, {"image/x-portable-anymap", "pnm"}, {"image/x-portable-bitmap", "pbm"},
@@ -59,6 +60,10 @@ std::string_view SkipProlog(std::string_view text) {
 
 bool IsTextType(std::string_view contentType) {
   return StartsIgnoringCase(contentType, "text/") || StartsIgnoringCase(contentType, "application/xhtml+xml");
+}
+
+bool IsArchiveType(std::string_view contentType) {
+  return StartsIgnoringCase(contentType, kArchiveType);
 }
 
 bool IsImageType(std::string_view contentType) {
@@ -117,7 +122,8 @@ bool IsFeed(std::string_view head) {
 
 std::string GuessContentType(const Url& url, std::string_view head) {
   const std::string_view byName = SwagContentTypeFromUrl(url);
-  if (byName == kHtmlType || byName == kPlainType || (!byName.empty() && !url.IsFile()))
+  if (byName == kHtmlType || byName == kPlainType || byName == kArchiveType ||
+      (!byName.empty() && !url.IsFile()))
     return std::string(byName);
   if (const std::string_view picture = GetPictureExtension(head); !picture.empty())
     return "image/" + std::string(picture);

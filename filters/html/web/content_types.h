@@ -11,6 +11,8 @@ namespace html {
 
 // XHTML is text too.
 bool IsTextType(std::string_view contentType);
+// Of a page that is saved with its pictures in one file.
+bool IsArchiveType(std::string_view contentType);
 bool IsImageType(std::string_view contentType);
 
 // By the extension; empty when that is not known.
