@@ -21,6 +21,7 @@ struct Range {
   size_t first, last;  // its tags
   size_t words;        // without those of the title and of what is hidden
   std::string id;
+  Kind shown;  // what it is once it is opened
 };
 
 bool HasWord(const std::optional<std::string>& list, std::string_view word) {
@@ -30,7 +31,13 @@ bool HasWord(const std::optional<std::string>& list, std::string_view word) {
   return false;
 }
 
+// Manuals fold their long lists, row by row.
+bool IsRow(const Token& tag) {
+  return tag.element == kRow || common::EqualIgnoringCase(tag.name, "tbody");
+}
+
 bool IsHidden(const Token& tag) {
+  if (IsRow(tag)) return false;
   if (HasWord(tag.SearchForAttr("role"), "tabpanel")) return false;  // until its tab is clicked
   if (tag.HasAttr("hidden")) return !HasWord(tag.SearchForAttr("hidden"), "until-found");
   std::string style = common::AsciiLower(tag.SearchForAttr("style").value_or(""));
@@ -38,11 +45,11 @@ bool IsHidden(const Token& tag) {
   return style.find("display:none") != style.npos;
 }
 
-Kind KindOf(const Token& tag) {
+Kind KindOf(const Token& tag, bool isShown = false) {
   const auto isNamed = [&](auto... names) { return (common::EqualIgnoringCase(tag.name, names) || ...); };
   if (tag.element == kTitle) return Kind::kTitle;
   if (tag.element == kBody || isNamed("html")) return Kind::kOther;  // scripts show them
-  if (IsHidden(tag)) return Kind::kHidden;
+  if (!isShown && IsHidden(tag)) return Kind::kHidden;
   if (tag.element == kControl || isNamed("annotation", "annotation-xml")) return Kind::kControl;
   if (isNamed("dialog") && !tag.HasAttr("open")) return Kind::kControl;
   const std::optional<std::string> role = tag.SearchForAttr("role");
@@ -97,7 +104,7 @@ class Elements {
     while (EndsParagraph(tag.element) && !open_.empty() && open_.back().element == kParagraph) Pop();
     Kind kind = KindOf(tag);
     if (tag.content == Content::kNone) {
-      if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}});
+      if (kind == Kind::kHidden) ranges_.push_back({kind, number, number, 0, {}, Kind::kOther});
       return;
     }
     // KaTeX writes each formula as one, and behind it once more as it looks.
@@ -108,7 +115,9 @@ class Elements {
                              common::EqualIgnoringCase(tag.name, "summary");
     if (kind == Kind::kControl && tag.element == kControl && isInHeading) kind = Kind::kOther;
     std::string id = kind == Kind::kHidden ? tag.SearchForAttr("id").value_or("") : "";
-    open_.push_back({FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id)}});
+    const Kind shown = kind == Kind::kHidden ? KindOf(tag, true) : kind;
+    open_.push_back(
+        {FindName(tag), tag.element, isInHeading, {kind, number, 0, words_, std::move(id), shown}});
     ++open_.back().name->second;
   }
 
@@ -136,6 +145,24 @@ class Elements {
   std::vector<Range> ranges_;
   size_t words_ = 0, formulaEnd_ = 0;
 };
+
+// What a click on the tag opens: the IDs in `aria-controls`, and any quoted word of its script.
+void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
+  const std::string controlled = tag.SearchForAttr("aria-controls").value_or("");
+  for (std::string_view rest = controlled; !rest.empty();)
+    if (const std::string_view id = TakeUntil(rest, kWhiteSpace); !id.empty()) ids->emplace(id);
+  const std::string address = tag.SearchForAttr("href").value_or("");
+  for (const std::string& script : {tag.SearchForAttr("onclick").value_or(""),
+                                    StartsIgnoringCase(Trim(address), "javascript:") ? address : ""}) {
+    std::string_view rest = script;
+    while (!rest.empty()) {
+      TakeUntil(rest, "'\"");
+      std::string_view word = TakeUntil(rest, "'\"");
+      word.remove_prefix(word.starts_with('#'));
+      if (!word.empty()) ids->emplace(word);
+    }
+  }
+}
 
 using Parts = std::vector<Survey::Part>;
 
@@ -250,13 +277,13 @@ Survey::Survey(std::string_view page) {
     for (const char* name : {"href", "src"})
       if (auto reference = token->SearchForAttr(name); reference && Url::IsFromRoot(*reference))
         namedFromRoot_.insert(std::move(*reference));
-    const std::string controlled = token->SearchForAttr("aria-controls").value_or("");
-    for (std::string_view rest = controlled; !rest.empty();)
-      if (const std::string_view id = TakeUntil(rest, kWhiteSpace); !id.empty()) opened.emplace(id);
+    FindOpened(*token, &opened);
   }
   parts_.resize(count);
   std::vector<Range> ranges = elements.TakeRanges();
-  std::erase_if(ranges, [&](const Range& range) { return opened.contains(range.id); });
+  for (Range& range : ranges)
+    if (opened.contains(range.id)) range.kind = range.shown;
+  std::erase_if(ranges, [](const Range& range) { return range.kind == Kind::kOther; });
   LeaveOutHidden(ranges, elements.CountAllWords(), &parts_);
   LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
   tables.Mark(elements.CountAllWords(), &parts_);

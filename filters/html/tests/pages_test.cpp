@@ -70,6 +70,12 @@ TEST_F(Pages, MenusAndWhatThePageHidesAreNoText) {
       {"a b c<p hidden>d<div>e</div></p><nav>f<p hidden=until-found>g</p><h2><button>h</button></h2>"
        "<a aria-controls=x>i</a><p id=x hidden>j</p><p role=tabpanel hidden>k</p>",
        "'a b c' | 'd' END_PARA 'e' | 'f' | 'g' |('H2') 'h' | 'i' | AT('A#x') 'j' | 'k'"},
+      {"a b c<a href=\"JavaScript:show('x')\">d</a><i id=x hidden>e</i><b onclick=\"$('#y').toggle()\">f</b>"
+       "<i id=y hidden>g</i><nav id=z hidden>h</nav><b onclick='show(\"z\")'>i</b><i id=w hidden>j</i>"
+       "<table><tr hidden><td>k<td>l</table>",
+       "'a b cd' AT('A#x') CHAR({italic=1}) 'e' CHAR({bold=1}) 'f' AT('A#y') CHAR({italic=1}) 'g' END_PARA "
+       "AT('A#z') CHAR({bold=1}) 'i' END_PARA TABLE ROW CELL AT('A#w') CHAR({}) 'k' CELL 'l' "
+       "END_TABLE({columns=[-5000 -5000]})"},
       {"<body hidden><title>a</title><p style=display:none>b</p>", "'b'", "AddTitle=0"},
   });
 }
