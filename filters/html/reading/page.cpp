@@ -14,12 +14,6 @@ using enum Element;
 constexpr char kBullet[] = "\x95";
 constexpr size_t kTokensBetweenReports = 64;  // a page without a break can be cancelled too
 
-// What generators put behind a heading as a link to itself. Browsers show it only below the mouse.
-bool IsPlaceMark(std::string_view text) {
-  text = Trim(text);
-  return text == "\xB6" || text == "#";
-}
-
 // One measure alone keeps the picture's proportions.
 PictureSize ReadPictureSize(const Token& tag, PictureSize own) {
   const auto read = [&](const char* name) {
@@ -58,11 +52,10 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const Survey& sur
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
     if (survey.PartOf(number) != Survey::kText) continue;
     if (token->kind == Token::kText) {
-      if (open == kUnknown) {
+      if (open == kUnknown)
         isBehindContent |= !std::ranges::all_of(token->text, PartsWords);
-      } else if (!IsPlaceMark(ToInfobaseText(token->text))) {
+      else
         text += token->text;
-      }
     } else if (token->kind != Token::kStyleRule && (token->element == kTitle || IsHeading(token->element))) {
       if (end()) return std::nullopt;
       if (token->IsStart()) open = token->element;
@@ -141,6 +134,9 @@ void Page::Read() {
       NoteDrawing(*token);
       // Where tables arrange a page, its ground is behind them, and not behind the text.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
+      // There it can't be a level.
+      if (IsHeading(token->element) && tables_.GetDepth() > 0)
+        formats_.HandleTag({.kind = token->kind, .element = kBold});
       HandleTag(*token);
     }
   }
@@ -182,7 +178,6 @@ void Page::HandleText(std::string_view text) {
   const std::string_view original = text;
   std::string converted;
   if (!std::ranges::all_of(text, IsAscii)) text = converted = ToInfobaseText(text);
-  if (isInPageLink_ && IsPlaceMark(text)) return;
   const bool isBlank = std::ranges::all_of(text, PartsWords);
   if (isBlank && tables_.IsBetweenCells()) return;
   tables_.NeedCell();
@@ -421,11 +416,9 @@ void Page::HandleTable(const Token& tag) {
 
 void Page::HandleAnchor(const Token& tag) {
   flow_.EndLink();
-  isInPageLink_ = false;
   if (!tag.IsStart()) return;
   const auto reference = tag.SearchForAttr("href");
-  isInPageLink_ = reference && Anchors::IsInDocument(*reference);
-  if (!reference || !(run_.options.followLinks || isInPageLink_)) return;
+  if (!reference || !(run_.options.followLinks || Anchors::IsInDocument(*reference))) return;
   if (std::optional<Link> link = anchors_.Follow(*reference)) flow_.BeginLink(std::move(*link));
 }
 

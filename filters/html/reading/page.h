@@ -88,8 +88,8 @@ class Page {
   std::string forward_;      // where the page leads by itself
   size_t endOfDrawing_ = 0;  // the last that was looked into
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
-  bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, isInPageLink_ = false, hasNote_ = false,
-       hasText_ = false, hasFrames_ = false, hasDrawnText_ = false;
+  bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
+       hasFrames_ = false, hasDrawnText_ = false;
 };
 
 }  // namespace html

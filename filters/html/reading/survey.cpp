@@ -7,6 +7,7 @@
 #include "filters/html/reading/anchors.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/text/values.h"
+#include "platform/damaged_utf8.h"
 
 namespace html {
 namespace {
@@ -164,7 +165,66 @@ void FindOpened(const Token& tag, std::unordered_set<std::string>* ids) {
   }
 }
 
+// Neither letter nor digit, such as an arrow, a picture, or what stands for one in a font of icons.
+bool IsSign(char32_t code) {
+  constexpr std::pair<char32_t, char32_t> kSigns[] = {
+      {0, '/'},         {':', '@'},         {'[', '`'},         {'{', 0xA9},        {0xAB, 0xB1},
+      {0xB4, 0xB4},     {0xB6, 0xB8},       {0xBB, 0xBB},       {0xBF, 0xBF},       {0xD7, 0xD7},
+      {0xF7, 0xF7},     {0x2000, 0x206F},   {0x20A0, 0x20CF},   {0x2190, 0x245F},   {0x2500, 0x2775},
+      {0x2794, 0x2BFF}, {0x3000, 0x3004},   {0x3008, 0x3020},   {0xE000, 0xF8FF},   {0xFE00, 0xFE0F},
+      {0xFFFD, 0xFFFD}, {0x1F000, 0x1F0FF}, {0x1F200, 0x1FAFF}, {0xF0000, 0x10FFFF}};
+  return std::ranges::any_of(kSigns, [&](auto range) { return code >= range.first && code <= range.second; });
+}
+
+bool IsPlaceMark(std::string_view text, bool isInHeading) {
+  std::u32string signs;
+  while (!text.empty()) {
+    const char32_t code = platform::TakeDamagedUtf8(text);
+    if (code <= ' ' || code == 0xA0) continue;
+    if (!IsSign(code)) return false;
+    signs += code;
+  }
+  constexpr const char32_t* kFootnotes = U"*\u2020\u2021";
+  return signs == U"\u00B6" || signs == U"#" ||
+         (isInHeading && !signs.empty() && signs.find_first_of(kFootnotes) == signs.npos);
+}
+
 using Parts = std::vector<Survey::Part>;
+
+// What generators put beside a heading as a link to itself. Browsers show it only below the mouse.
+class PlaceMarks {
+ public:
+  void Add(const Token& token, size_t number) {
+    if (token.kind == Token::kText && isInLink_) {
+      texts_.push_back(number);
+      text_ += token.text;
+    }
+    if (token.kind != Token::kStartTag && token.kind != Token::kEndTag) return;
+    if (token.element != kAnchor && !IsHeading(token.element)) return;
+    EndLink();
+    if (token.element != kAnchor)
+      isInHeading_ = token.IsStart();
+    else if (token.IsStart())
+      isInLink_ = Anchors::IsInDocument(token.SearchForAttr("href").value_or(""));
+  }
+  void LeaveOut(Parts* parts) {
+    EndLink();
+    for (const size_t text : marks_) (*parts)[text] = Survey::kHidden;
+  }
+
+ private:
+  void EndLink() {
+    if (isInLink_ && IsPlaceMark(text_, isInHeading_))
+      marks_.insert(marks_.end(), texts_.begin(), texts_.end());
+    isInLink_ = false;
+    texts_.clear();
+    text_.clear();
+  }
+
+  bool isInHeading_ = false, isInLink_ = false;
+  std::vector<size_t> texts_, marks_;
+  std::string text_;  // of the link
+};
 
 // Old pages are arranged by tables without borders, which hold little but other tables, or headings and most
 // of the words. Their cells come one behind the other, or the page would be one record without headings.
@@ -175,16 +235,20 @@ class LayoutTables {
     if (tag.kind != Token::kStartTag && tag.kind != Token::kEndTag) return;
     const bool begins = tag.element == kTable && tag.IsStart(), ends = tag.element == kTable && !begins;
     if (begins && !open_.empty()) open_.back().holdsTable = true;
-    if (begins) open_.push_back({.hasGrid = HasBorder(tag), .words = words});
+    if (begins) open_.push_back({.hasGrid = HasBorder(tag), .words = words, .row = {.words = words}});
     if (open_.empty()) return;
     Table& table = open_.back();
-    table.holdsHeading |= IsHeading(tag.element);
+    table.row.holdsHeading |= IsHeading(tag.element);
+    if (tag.element == kRow || tag.element == kCell || ends) table.EndCell(words);
+    if (tag.element == kRow || ends) table.EndRow();
     table.hasGrid |= tag.element == kCaption || common::EqualIgnoringCase(tag.name, "th");
     if (begins || ends || tag.element == kRow || tag.element == kCell) table.tags.push_back(number);
     if (!ends) return;
     table.words = words - table.words;
     if (open_.size() > 1) open_[open_.size() - 2].innerWords += table.words;
     table.holdsTable &= table.innerWords * 2 >= table.words;
+    // Where one stands between the rows of a list, it is its heading, and not the page's.
+    table.holdsHeading |= table.holdsLoneHeading && !table.holdsFullRow;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading)) tables_.push_back(std::move(table));
     open_.pop_back();
   }
@@ -196,9 +260,26 @@ class LayoutTables {
   }
 
  private:
+  struct Row {
+    size_t words = 0, filledCells = 0;  // the words up to its last cell
+    bool holdsHeading = false;
+  };
   struct Table {
-    bool hasGrid, holdsTable = false, holdsHeading = false;
+    void EndCell(size_t wordsNow) {
+      row.filledCells += wordsNow > row.words;
+      row.words = wordsNow;
+    }
+    void EndRow() {
+      const bool isFull = row.filledCells > 1;
+      holdsHeading |= row.holdsHeading && isFull;
+      holdsLoneHeading |= row.holdsHeading && !isFull;
+      holdsFullRow |= isFull;
+      row = {.words = row.words};
+    }
+
+    bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false, holdsFullRow = false;
     size_t words, innerWords = 0;
+    Row row;
     std::vector<size_t> tags = {};
   };
 
@@ -267,12 +348,14 @@ bool Survey::HasLayout() const {
 Survey::Survey(std::string_view page) {
   Elements elements;
   LayoutTables tables;
+  PlaceMarks marks;
   std::unordered_set<std::string> opened;  // by buttons and the like: text that is hidden until then
   VisibleTokens tokens(page);
   size_t count = 0;
   for (; const Token* token = tokens.Next(); ++count) {
     elements.Add(*token, count);
     tables.Add(*token, count, elements.CountAllWords());
+    marks.Add(*token, count);
     for (const std::string& name : PlacesOf(*token)) places_.insert(ChecksumOf(NameOfPlace(name)));
     for (const char* name : {"href", "src"})
       if (auto reference = token->SearchForAttr(name); reference && Url::IsFromRoot(*reference))
@@ -287,6 +370,7 @@ Survey::Survey(std::string_view page) {
   LeaveOutHidden(ranges, elements.CountAllWords(), &parts_);
   LeaveOutMenus(ranges, elements.CountAllWords(), &parts_);
   tables.Mark(elements.CountAllWords(), &parts_);
+  marks.LeaveOut(&parts_);
 }
 
 }  // namespace html

@@ -192,6 +192,10 @@ TEST_F(Pages, PlacesAndLinks) {
       {"<a href=#>a<p>b<h1>c</h1>d",
        "JUMP('#A') 'a' END_PARA 'b' END_LINK |('H1') JUMP('#A') 'c' END_LINK | JUMP('#A') 'd' END_LINK"},
       {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
+      {"<h2><a href=#b>&#9670;<i>&nbsp;</i></a>a<a href=#c>*</a><a href=#d>b<i>::</i>c</a></h2><a "
+       "href=#e>&rarr;</a>",
+       "APPLY_LEVEL('H2') 'a' JUMP('#A') '*' END_LINK JUMP('#A') 'b' CHAR({italic=1}) '::' CHAR({}) 'c' "
+       "END_LINK | JUMP('#A') '->' END_LINK"},
       {"<a id=x href='page.html#x'>a", "AT('A#x') JUMP('A#x') 'a' END_LINK", "FollowLinks=1"},
       {"<a href=a>a<base href='http://u:p@H:80/d/'><a href='../b c#d'>b<a href='tel:+1 2'>c",
        "WEB('http://u@h/d/a') 'a' END_LINK WEB('http://u@h/b%20c#d') 'b' END_LINK WEB('tel:+1 2') 'c' "
@@ -221,7 +225,8 @@ TEST_F(Pages, OneWithoutATitleIsNamedByItsFirstHeadingOrItsFile) {
 TEST_F(Pages, Tables) {
   Check({
       {"a<table> <tr><td><p>b<p>c</p><td width=40%><h1>d</h1><tr></table><td>e f",
-       "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL 'd' END_TABLE({columns=[-6000 -4000]}) 'e f'"},
+       "'a' END_PARA TABLE ROW CELL 'b' END_PARA 'c' CELL CHAR({bold=1}) 'd' "
+       "END_TABLE({columns=[-6000 -4000]}) CHAR({}) 'e f'"},
       {"<table width=100><td rowspan=3 id=x><td>a<tr><td>b<tr><td>c<tr><td>d",
        "TABLE ROW CELL CELL AT('A#x') 'a' ROW CELL CELL 'b' ROW CELL CELL 'c' ROW CELL 'd' "
        "END_TABLE({columns=[-5000 -5000]})"},
@@ -261,8 +266,12 @@ TEST_F(Pages, ATableThatArrangesThePageIsNone) {
        {"<table><td>a b c<td><table><td>d</table></table>",
         "TABLE ROW CELL 'a b c' CELL END_TABLE({columns=[-5000 -5000]}) END_PARA TABLE ROW CELL 'd' "
         "END_TABLE({columns=[-5000]})"},
+       {"<table><tr><td colspan=2><h2>a</h2><tr><td>b<td>c<tr><td><h2>d</h2></table>",
+        "TABLE ROW CELL({}, 0x1000000) CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' CELL 'c' ROW CELL "
+        "CHAR({bold=1}) 'd' END_TABLE({columns=[-5000 -5000]})"},
+       {"<table><tr><td><h2>a</h2><tr><td>b<td></table>", "APPLY_LEVEL('H2') 'a' | 'b'"},
        {"<table><th>a<tr><td><h1>b",
-        "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' END_TABLE({columns=[-10000]})"}});
+        "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL 'b' END_TABLE({columns=[-10000]})"}});
 }
 
 TEST_F(Pages, Rules) {
