@@ -127,6 +127,7 @@ void Page::Read() {
       LeaveOut(*token, part);
     } else if (token->kind == Token::kText) {
       HandleText(token->text);
+      if (std::exchange(isLineNumber_, false)) HandleText(" ");
     } else if (token->kind == Token::kStyleRule) {
       formats_.AddStyle(token->text);
     } else {
@@ -266,6 +267,10 @@ void Page::HandleTag(const Token& tag) {
     case kBase:
     case kMap:
     case kArea:
+      return;
+    case kSpan:
+      // Only its style parts it from the code behind it.
+      isLineNumber_ = tag.IsStart() && tag.SearchForAttr("class").value_or("").starts_with("lineno");
       return;
     case kTab:
       tables_.NeedCell();

@@ -89,7 +89,7 @@ class Page {
   size_t endOfDrawing_ = 0;  // the last that was looked into
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
-       hasFrames_ = false, hasDrawnText_ = false;
+       hasFrames_ = false, hasDrawnText_ = false, isLineNumber_ = false;
 };
 
 }  // namespace html

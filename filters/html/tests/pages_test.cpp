@@ -111,6 +111,7 @@ TEST_F(Pages, WhiteSpaceGivesOneBlankAndTwoBreaksMakeOne) {
       {"a<pre>\r\n  b\t<tt>c</tt>\xE9\r\nd\re\n\nf\n</pre>g",
        R"('a' END_PARA '  b' TAB 'c\xE9' END_LINE 'd' END_LINE 'e' END_LINE END_LINE 'f' | 'g')",
        "FixedFont="},
+      {"<span class=lineno> 7</span><span>a</span>", "'7 a'"},
       {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'", "AddTitle=0"},
   });
 }
