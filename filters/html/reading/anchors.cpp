@@ -57,17 +57,29 @@ bool Anchors::IsInDocument(std::string_view reference) {
   return Trim(reference).starts_with('#');
 }
 
-void Anchors::Queue(std::string_view reference, int32_t level) {
-  const std::optional<Url> address = IsInDocument(reference) ? std::nullopt : Resolve(base_, reference);
+void Anchors::Queue(const Url& base, std::string_view reference, int32_t level) {
+  const std::optional<Url> address = IsInDocument(reference) ? std::nullopt : Resolve(base, reference);
   if (address && MayTake(*address) && !urls_.FindOther(*address)) urls_.AddUrl(*address, level);
 }
 
 void Anchors::Queue(std::string_view reference) {
-  Queue(reference, document_.level + 1);
+  Queue(base_, reference, document_.level + 1);
 }
 
 void Anchors::QueueFrame(std::string_view reference) {
-  Queue(reference, document_.level);
+  Queue(base_, reference, document_.level);
+}
+
+std::optional<Url> Anchors::FindMenu(std::string_view script) const {
+  const std::optional<Url> address = script.empty() ? std::nullopt : Resolve(base_, script);
+  const std::string name = address ? address->LastPart() : "";
+  if (name != "menudata.js" && name != "navtreedata.js") return std::nullopt;
+  const bool isHere = address->scheme == document_.address.scheme && address->host == document_.address.host;
+  return isHere && MayTake(*address) ? address : std::nullopt;
+}
+
+void Anchors::QueueFromMenu(const Url& menu, std::string_view reference) {
+  Queue(menu, reference, document_.level + 1);
 }
 
 std::optional<Link> Anchors::Follow(std::string_view reference) {

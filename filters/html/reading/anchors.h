@@ -25,6 +25,9 @@ class Anchors {
   void SetBase(std::string_view reference);
   void Queue(std::string_view reference);
   void QueueFrame(std::string_view reference);
+  // The file of plain data from which Doxygen's scripts draw the menu of its manuals. None for any other.
+  std::optional<Url> FindMenu(std::string_view script) const;
+  void QueueFromMenu(const Url& menu, std::string_view reference);
 
   // The document's places must be known. Those that links want and it lacks are here too.
   void MarkStart();
@@ -47,7 +50,7 @@ class Anchors {
  private:
   std::optional<Url> Resolve(const Url& base, std::string_view reference) const;
   bool MayTake(const Url& address) const;
-  void Queue(std::string_view reference, int32_t level);
+  void Queue(const Url& base, std::string_view reference, int32_t level);
   CUrl* Find(const Url& address) const { return MayTake(address) ? urls_.Find(address) : nullptr; }
   void AddDestination(const std::string& id, std::string_view name);
 

@@ -1,5 +1,6 @@
 #include "filters/html/reading/page.h"
 
+#include "filters/html/html.enu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
@@ -83,6 +84,23 @@ std::optional<std::string> FindForward(const Token& meta) {
   return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
 }
 
+// Where the entries of a menu lead, in the data from which Doxygen's scripts draw it:
+//   menudata.js     {text:"Classes",url:"annotated.html",children:[
+//   navtreedata.js  [ "Classes", "annotated.html", "annotated_dup" ]
+std::vector<std::string> FindMenuLinks(std::string_view data) {
+  std::vector<std::string> links;
+  for (std::string_view gap, before; !data.empty(); before = gap) {
+    gap = Trim(TakeUntil(data, "\""));
+    size_t end = 0;
+    while (end < data.size() && data[end] != '"') end += data[end] == '\\' ? 2 : 1;
+    end = std::min(end, data.size());
+    const bool isAddress = gap.ends_with("url:") || (gap == "," && before.ends_with('['));
+    if (isAddress && end > 0) links.emplace_back(data.substr(0, end));
+    data.remove_prefix(std::min(end + 1, data.size()));
+  }
+  return links;
+}
+
 }  // namespace
 
 Page::Page(Run& run, const CUrl& document, Anchors& anchors, std::string_view text, const Survey& survey)
@@ -105,6 +123,10 @@ void Page::QueueLinks() {
     if (token->kind == Token::kText)
       hasText_ |= part == Survey::kText && !isInTitle && !std::ranges::all_of(token->text, PartsWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
+    if (token->IsStart() && common::EqualIgnoringCase(token->name, "script")) {
+      hasScripts_ = true;
+      if (run_.options.followLinks) QueueMenu(token->SearchForAttr("src").value_or(""));
+    }
     const bool isFrame = token->element == kFrame && part != Survey::kHidden;
     const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
     if (token->element == kMeta) forward_ = FindForward(*token).value_or(forward_);
@@ -116,6 +138,24 @@ void Page::QueueLinks() {
   }
   if (hasText_) forward_.clear();
   if (!forward_.empty() && run_.options.followLinks) anchors_.Queue(forward_);
+}
+
+void Page::QueueMenu(const std::string& script) {
+  const std::optional<Url> address = anchors_.FindMenu(script);
+  if (!address || document_.level >= run_.options.limits.levelsDeep ||
+      !run_.menus.insert(address->Key()).second)
+    return;
+  std::optional<Item> item;
+  try {
+    item = run_.retrieval.GetDocument(*address, msg::kNotRetrieved);
+  } catch (const flt::Failure& failure) {
+    if (failure.result != TFERR_CANCELLED) throw;
+    run_.status.GoOn();  // the page itself still comes
+  }
+  if (!item) return;
+  for (const std::string& link : FindMenuLinks(flt::ReadFileStart(item->file).value_or("")))
+    anchors_.QueueFromMenu(*address, link);
+  run_.retrieval.RemoveFile(*item);
 }
 
 void Page::Read() {

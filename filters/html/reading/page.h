@@ -1,6 +1,7 @@
 // What the elements of one page become. Nothing of its state outlasts it.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "filters/html/reading/image_maps.h"
@@ -19,8 +20,11 @@ struct Run {
   CUrlManager urls;
   SavedSite site;
   Objects objects;
+  Retrieval& retrieval;
   std::unordered_map<const CUrl*, Item> items = {};  // what has been retrieved and not yet read
-  bool offersUnhandled = true;                       // until the writer has refused a tag
+  std::set<std::string> menus = {};                  // whose links are queued, by their addresses
+  bool startHasScripts = false;
+  bool offersUnhandled = true;  // until the writer has refused a tag
 };
 
 class Page {
@@ -40,12 +44,14 @@ class Page {
   bool IsEmpty() const { return !hasText_ && !hasFrames_ && forward_.empty(); }
   // Of drawings that are left out.
   bool HasDrawnText() const { return hasDrawnText_; }
+  bool HasScripts() const { return hasScripts_; }
 
  private:
   struct LIST_INFO {
     std::optional<int32_t> next;  // the number of an ordered list's next item
   };
 
+  void QueueMenu(const std::string& script);
   void MarkPlaces(const Token& tag);
   void NoteDrawing(const Token& tag);
   void LeaveOut(const Token& tag, Survey::Part part);
@@ -89,7 +95,7 @@ class Page {
   size_t endOfDrawing_ = 0;  // the last that was looked into
   size_t titleHeading_ = 0;  // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
-       hasFrames_ = false, hasDrawnText_ = false, isLineNumber_ = false;
+       hasFrames_ = false, hasDrawnText_ = false, hasScripts_ = false, isLineNumber_ = false;
 };
 
 }  // namespace html

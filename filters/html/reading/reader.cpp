@@ -131,7 +131,8 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
           {*this, status_},
           CUrlManager(options_.limits, GetDocuments(), GetNaming()),
           SavedSite(*this, named),
-          {*this, retrieval_}};
+          {*this, retrieval_},
+          retrieval_};
   retrieval_.BeginAt(*start);
   if (!run.urls.AddUrl(*start, 0)) return FailBecause(TFERR_MEMORY, String(msg::kNoDocumentAllowed));
   if (!options_.binaryDir.empty()) flt::CreateDirRecursive(options_.binaryDir);
@@ -143,6 +144,9 @@ int32_t HTMLFromFilter::Import(const std::string& name) {
   }
   if (const size_t leftOut = run.urls.DocumentsLeftOut())
     FltLogMessage(msg::kPagesLeftOut, {leftOut, options_.limits.maxDocs});
+  else if (run.startHasScripts && options_.followLinks && options_.limits.levelsDeep > 0 &&
+           run.urls.DocumentsTotal() == 1 && GetSources().size() <= 1)
+    FltLogMessage(msg::kOnlyStart, {start->Text()});
   return 0;
 }
 
@@ -340,6 +344,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
   Anchors anchors(run.flow, run.urls, run.site, document);
   Page page(run, document, anchors, text, survey);
   page.QueueLinks();
+  run.startHasScripts |= run.urls.IsStart(document) && page.HasScripts();
   RetrieveAll(run);
   anchors.MarkStart();
   try {

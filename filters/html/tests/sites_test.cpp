@@ -160,6 +160,30 @@ TEST_F(Sites, PagesThatOnlyAMenuLeadsToComeTooAndAreCounted) {
   EXPECT_THAT(shown, EndsWith("/b.html (page 2 of 2)"));
 }
 
+TEST_F(Sites, TheMenuThatAScriptDrawsLeadsToPagesToo) {
+  const std::string menu = R"(/* "AS IS" */ var menudata={children:[{text:"\"A\"",url:"index.html"},)"
+                           R"({text:"B",url:"b.html#x",children:[{text:"no.html",url:""}]})",
+                    tree =
+                        R"(var NAVTREE = [ [ "A", "index.html", [ [ "C \"", "c.html", "no" ], [ "D", null)";
+  fs::create_directory("a");
+  Put("menudata.js", menu), Put("a/navtreedata.js", tree);
+  Put("index.html",
+      "<script src=menudata.js></script><script src=a/navtreedata.js></script>a<a href=d.html>d</a>");
+  Put("b.html", "b"), Put("a/c.html", "c"), Put("d.html", "d"), Put("a/index.html", "e");
+  EXPECT_EQ(
+      Import("index.html", "FollowLinks=1;LevelsDeep=1"),
+      "AT('#A') 'a' JUMP('#B') 'd' END_LINK | AT('#C') 'b' | AT('#D') 'e' | AT('#E') 'c' | AT('#B') 'd'");
+  EXPECT_THAT(TakeComplaints(), IsEmpty());
+
+  server_.Serve("/menudata.js", menu, "text/javascript"), server_.Serve("/b.html", "b");
+  server_.Serve("/", "<script src=/menudata.js></script>a");
+  EXPECT_EQ(Fetch("/"), "AT('#A') 'a' | AT('#B') 'b'");
+  TakeComplaints();
+  server_.Serve("/alone", "<script src=other.js></script>a");
+  EXPECT_EQ(Fetch("/alone"), "AT('#A') 'a'");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("3107 Only this page")));
+}
+
 TEST_F(Sites, AFolderStandsForThePageInIt) {
   fs::create_directory("a"), fs::create_directory("empty");
   Put("index.html", "<a href=a>1</a><a href=a/index.html>2</a><a href=empty/>3</a>");
