@@ -74,6 +74,8 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
       {kWord97, Sprm(0x442D, 0) + Sprm(0x840F, -200), "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
       {kWord97, Sprm(0x6646, 0), "alignment=1"},
       {kWord6, Bytes({47, 0, 0, 17}) + Words({-200}), "leftIndent=0 shade={pattern=1 color=0x1000000}"},
+      {kWord6, Bytes({20}) + Words({-480, 0}), "lineHeight=480 lineSpacing=1"},
+      {kWord6, Bytes({20}) + Words({480, 1}), "lineSpacing=2"},
       {kWord6, Bytes({47, 7 << 5, 0}), "shade={pattern=1 color=0xFFFF}"},
       {kWord6, Bytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
       {kWord2, Bytes({5, 1, 20, 0xE0, 1, 30, 0x49, 0}),
@@ -437,6 +439,13 @@ TEST_F(FormatsTest, OldStyleNumbersHaveTheirTexts) {
                    .styles = {{kHeading1, {"H1", 1, 1, 0, own(1, Descriptor(0, 0, 1), ".")}},
                               {kHeading2, {"H2", 2, 1, 0, own(2, Descriptor(0, 0, 0, 4), "")}}}}),
             "'1. 1.1 -1.2 '");
+
+  // Czech: the number and the author have the letters of the font.
+  EXPECT_EQ(Codes({.version = kWord6,
+                   .text = {{u"x\r", "", own(10, Descriptor(0, 1, 1), "\xC8)")}},
+                   .information = {"", "", "", "", "", "", "\xC8"},
+                   .tables = {{15, Words({10}) + Bytes({7, 0x10, 0, 0, 238, 0, 'F', 0})}}}),
+            "AUTHOR(-, 3) 'C' END_RESOURCE 'C1)x'");
 
   const Span later{
       u"x\r", "",

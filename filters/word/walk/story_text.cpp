@@ -15,6 +15,13 @@ bool IsLowSurrogate(char16_t unit) {
   return unit >> 10 == 0xDC00 >> 10;
 }
 
+// A byte in that code page, if any; any other character stands for itself.
+char32_t DecodeCharacter(char16_t character, uint32_t codePage) {
+  if (!codePage || character > 0xFF) return character;
+  const char byte = static_cast<char>(character);
+  return platform::Decode({&byte, 1}, codePage).front();
+}
+
 }  // namespace
 
 // As far as nothing else begins; the position stays at the last character.
@@ -42,9 +49,8 @@ void Story::WriteCharacter(char16_t character) {
     code = 0x10000 + ((character & 0x3FF) << 10 | (text_[++position_] & 0x3FF));
   } else if (character <= 0xFF && run_.run.isMacintosh) {
     code = static_cast<uint8_t>(MacToWin(static_cast<uint8_t>(character)));
-  } else if (const uint32_t codePage = character <= 0xFF ? document_.CodePageOf(run_) : 0) {
-    const char byte = static_cast<char>(character);
-    code = platform::Decode({&byte, 1}, codePage).front();
+  } else {
+    code = DecodeCharacter(character, document_.CodePageOf(run_));
   }
   WriteLetter(code);
 }
@@ -70,7 +76,7 @@ void Story::WriteLetter(char32_t code) {
 void Story::Write(std::u16string_view text) {
   for (const char16_t character : text) {
     if (character == kTab) out_.Send(TF_TAB);
-    WriteLetter(character);
+    WriteLetter(DecodeCharacter(character, document_.CodePageOf(run_)));
   }
   hasText_ |= !text.empty();
 }

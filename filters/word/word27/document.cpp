@@ -3,6 +3,7 @@
 // counts, and since Word 6.0 the places of further tables.
 #include "filters/word/word27/document.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "common/exception.h"
@@ -36,6 +37,12 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
               .readStrings = ReadOldStrings});
   ReadTextBoxes();
   ReadFonts();
+  // So far these were read as Windows-1252, but they have the letters of the usual font.
+  if (const uint32_t page = CodePageOf({})) {
+    const auto reread = [&](std::string& text) { text = platform::ToNearest(platform::Decode(text, page)); };
+    std::ranges::for_each(information, reread);
+    std::ranges::for_each(notes, reread, &Note::mark);
+  }
   const auto tabWidth = static_cast<uint16_t>(setting(kTabWidth));
   isWord2_ ? ReadWord2Styles(tabWidth) : ReadWord6Styles(tabWidth);
 }

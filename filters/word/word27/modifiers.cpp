@@ -194,12 +194,16 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
                                       {sprmPDxaRight, Pap::kRightIndent, &Pap::dxaRight, true},
                                       {sprmPDxaLeft, Pap::kLeftIndent, &Pap::dxaLeft, true},
                                       {sprmPDxaLeft1, Pap::kFirstIndent, &Pap::dxaLeft1, true},
-                                      {sprmPDyaLine, Pap::kLineSpacing, &Pap::dyaLine, true},
                                       {sprmPDyaBefore, Pap::kSpaceBefore, &Pap::dyaBefore},
                                       {sprmPDyaAfter, Pap::kSpaceAfter, &Pap::dyaAfter},
                                       {sprmPDxaWidth, Pap::kWidth, &Pap::dxaWidth, true}};
   Cursor in(operand);
   switch (code) {
+    case sprmPDyaLine: {
+      const int32_t line = in.I16();
+      pap->SetLineSpacing(line, isWord2_ || in.U16());
+      break;
+    }
     case sprmPChgTabsPapx:
       pap->ChangeTabs(operand, false);
       break;
