@@ -65,6 +65,8 @@ TEST_F(Reader5Test, Structures) {
       {Group5(0xD7, 8, "Here" + Z(1)) + Group5(0xD7, 7, "\1Here" + Z(1) + "12") + Group5(0xD7, 3, "Law") +
            Group5(0xD7, 0, Z(1)),
        "JUMPDEST('Here') JUMP_LINK({destination='Here'}) '12' END_LINK GROUP('Law')"},
+      {Group5(0xD7, 8, Extended(8, 1) + Z(1)) + Group5(0xD7, 7, "\1" + Extended(8, 3) + Z(1) + "12"),
+       "JUMPDEST('? c491') JUMP_LINK({destination='? c258'}) '12' END_LINK"},
       {On(10) + "a\nb",
        "DEFINE_FIELD('_Redline_', {mode=3 char={color=0xFF} type=1 indexOptions=5}) FIELD('_Redline_') 'a' "
        "END_FIELD('_Redline_') RECORD_NEW FIELD('_Redline_') 'b' END_FIELD('_Redline_')"},
@@ -111,6 +113,8 @@ TEST_F(Reader5Test, Formats) {
        "PARAFORMAT({tabs=[{position=32766 kind=1} {position=32767 kind=2}]}) TAB"},
       {"1." + B({0xC2, 0, 0, 0}) + Padded(W({1800}), 7),
        "'1.' TAB PARAFORMAT({leftIndent=720 firstIndent=-720})"},
+      {B({0xA9, 0xC2, 0, 0, 0}) + Padded(W({1800}), 7),
+       "'-' TAB PARAFORMAT({leftIndent=720 firstIndent=-720})"},
   });
   EXPECT_THAT(Codes(Document5(font, {names, fonts}), "{Options:Expand Font Name=1}"),
               HasSubstr("'Times New Roman'"));

@@ -84,6 +84,9 @@ TEST_F(Reader6Test, Structures) {
       {Group6(0xD4, 37, "", {1}) + Link(0, 2) + Link(0, 0),
        "JUMPDEST('" + cutName + "') JUMP_LINK({destination='" + cutName + "'}) 'x' END_LINK 'x'",
        {{9, Z(4) + Words(longName)}, {23, Words(longName)}}},
+      {Group6(0xD4, 37, "", {1}) + Group6(0xD4, 37, "", {2}),  // alpha and beta
+       "JUMPDEST('? c491') JUMPDEST('? c258')",
+       {{9, Z(4) + W({0x0801, 0})}, {9, Z(4) + W({0x0803, 0})}}},
       {Link(1, 0) + Link(2, 0),
        "WWW_URL_LINK('HTTPS://a') 'x' END_LINK PROGRAM_LINK({command='b.wpd'}) 'x' END_LINK",
        {{7, W({1, 0, 0}) + Words("HTTPS://a"), 1}, {7, Words("b.wpd")}}},
@@ -156,6 +159,8 @@ TEST_F(Reader6Test, Styles) {
            "DEFINE_PARA_STYLE('WPStyle 5', {mode=1 char={} para={alignment=1}}) PARA_STYLE('WPStyle 5') "
            "CHAR_STYLE('Loud') 'g' END_CHAR_STYLE('Loud')",
            packets}});
+  EXPECT_THAT(Codes(Document6(Group6(0xDD, 4, "", {1}), {Style(3, "(a)", "")})),
+              EndsWith("PARA_STYLE('(a)')"));
   Answer(TF_DEFINE_CHAR_STYLE, TFERR_REFUSED);
   EXPECT_THAT(Codes(Document6(text, packets)), EndsWith("PARA_STYLE('WPStyle 5') 'g'"));
 }

@@ -178,6 +178,17 @@ char32_t FindLetter(Character character, Version version) {
   return 0;
 }
 
+void AppendToName(Character character, Version version, std::u32string* name) {
+  constexpr char32_t kPrivate = 0xF0000;
+  if (const char32_t letter = FindLetter(character, version)) {
+    *name += letter;
+  } else if (const std::string form = MapExtended(character, version); !form.empty()) {
+    *name += platform::Decode(form, platform::kWindowsLatin);
+  } else {
+    *name += kPrivate + 256 * character.set + character.number;
+  }
+}
+
 Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version) {
   if (const uint32_t codePage = flt::FltForeignCodePage(characterSet)) {
     const char character = static_cast<char>(byte);

@@ -19,6 +19,8 @@ constexpr uint8_t kHardSpace = 0xA0, kSoftHyphen = 0xAD;
 std::string MapExtended(Character character, Version version);
 // The Greek or Cyrillic letter; 0 for any other character.
 char32_t FindLetter(Character character, Version version);
+// As a part of a name. What nothing maps gets a code of its own, so that different names stay different.
+void AppendToName(Character character, Version version, std::u32string* name);
 // Of a byte from 128 on, in a font of that character set.
 Character ToCharacter(uint8_t byte, uint8_t characterSet, Version version);
 

@@ -46,6 +46,8 @@ class Document final : Walker {
   void ReadSummary(Stretch packet);
   void SendInformation(TFCODE code, std::string_view text);
   std::string PlainText(std::string_view bytes);
+  // Of a style, target or group, as an infobase takes it.
+  static std::string ReadName(std::string_view bytes);
   void ReadGraphics(Stretch packet);
   void DefineStyle(Stretch packet);
 

@@ -1,5 +1,7 @@
 // The part of Document that reads what stands before the text.
+#include "filters/kit/names.h"
 #include "filters/wordperfect/wp5/document.h"
+#include "platform/code_page.h"
 
 namespace wp::v5 {
 namespace {
@@ -11,6 +13,20 @@ constexpr uint8_t kDeletedStyle = 127;
 std::string_view Trimmed(std::string_view text) {
   while (!text.empty() && static_cast<uint8_t>(text.back()) <= ' ') text.remove_suffix(1);
   return text;
+}
+
+// Outside the text, too, WordPerfect spells letters as extended characters. Others write their bytes.
+void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByte) {
+  const Stretch in(bytes);
+  for (size_t at = 0; at < in.Size(); ++at) {
+    if (in.U8(at) == kExtendedCharacter && at + 3 < in.Size() && in.U8(at + 2) < ' ' &&
+        in.U8(at + 3) == kExtendedCharacter) {
+      takeExtended(Character{in.U8(at + 2), in.U8(at + 1)});
+      at += 3;
+    } else {
+      takeByte(in.U8(at) < ' ' ? ' ' : bytes[at]);
+    }
+  }
 }
 
 }  // namespace
@@ -85,20 +101,21 @@ void Document::SendInformation(TFCODE code, std::string_view text) {
   out_.Send(TF_END_RESOURCE, nullptr, code);
 }
 
-// Outside the text, too, WordPerfect spells letters as extended characters. Others write their bytes.
 std::string Document::PlainText(std::string_view bytes) {
-  const Stretch in(bytes);
   std::string text;
-  for (size_t at = 0; at < in.Size(); ++at) {
-    if (in.U8(at) == kExtendedCharacter && at + 3 < in.Size() && in.U8(at + 2) < ' ' &&
-        in.U8(at + 3) == kExtendedCharacter) {
-      text += Map({in.U8(at + 2), in.U8(at + 1)});
-      at += 3;
-    } else {
-      text += in.U8(at) < ' ' ? ' ' : bytes[at];
-    }
-  }
+  Spell(
+      bytes, [&](Character character) { text += Map(character); }, [&](char byte) { text += byte; });
   return text;
+}
+
+std::string Document::ReadName(std::string_view bytes) {
+  std::u32string name;
+  Spell(
+      bytes, [&](Character character) { AppendToName(character, Version::k5, &name); },
+      [&](char byte) {
+        name += platform::Decode({&byte, 1}, platform::kWindowsLatin);
+      });
+  return flt::MakeName(name);
 }
 
 void Document::ReadGraphics(Stretch packet) {
@@ -111,7 +128,7 @@ void Document::ReadGraphics(Stretch packet) {
 }
 
 void Document::DefineStyle(Stretch packet) {
-  const std::string name = PlainText(packet.Part(0, kStyleNameSize).Text());
+  const std::string name = ReadName(packet.Part(0, kStyleNameSize).Text());
   if (name.empty() || packet.U8(0) == kDeletedStyle || !(packet.U8(kStyleFlagsAt) & kPairedStyle)) return;
   const Style style = WalkStyle(packet.Part(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));
   const tagFLTCHARPARADEF definition{

@@ -28,12 +28,12 @@ void Document::TakeGenerated(uint8_t subfunction, Stretch data) {
   if (subfunction == kMarkedText) {
     if (options_.usesContents && data.U8(0) < kContentsLevels) ApplyHeading(data.U8(0));
   } else if (subfunction == kGroupName) {
-    out_.Send(TF_GROUP, PlainText(data.Within(0, kLongestGroupName).Text()).c_str());
+    out_.Send(TF_GROUP, ReadName(data.Within(0, kLongestGroupName).Text()).c_str());
   } else if (subfunction == kTarget) {
-    out_.Send(TF_JUMPDEST, PlainText(data.Text()).c_str());
+    out_.Send(TF_JUMPDEST, ReadName(data.Text()).c_str());
   } else if (subfunction == kReference) {
     const std::string_view stored = data.From(1).Text();
-    const std::string target = PlainText(stored);
+    const std::string target = ReadName(stored);
     const FLTJUMPLINK link{.destination = target.c_str()};
     BeginLink(TF_JUMP_LINK, &link);
     SendText(PlainText(data.Within(1 + stored.size() + 1).Text()));
@@ -46,6 +46,7 @@ void Document::TakeDisplay(uint8_t subfunction, Stretch data) {
   const bool isInHeader = story_.kind == Kind::kHeader;
   if (story_.kind == Kind::kBox) return;
   if (subfunction == kDateDisplay) {
+    own_.paragraphHasText = true;
     if (!isInHeader) return out_.Text(FormatDate(PlainText(data.Text()), platform::GetDateTime()));
     for (const Generated kind : GeneratedFor(PlainText(data.Text()))) out_.Send(TF_GENERATE, nullptr, kind);
   } else if (subfunction == kParagraphNumber) {
@@ -117,7 +118,7 @@ void Document::TakeStyleCode(uint8_t subfunction, Stretch data) {
   if (subfunction == kStyleOn) EndStyle();
   if (subfunction != kOpenStyle) out_.Disable();
   own_.styleCodes.push_back(
-      {subfunction, subfunction == kStyleOn ? PlainText(data.Within(kNameAt, kStyleNameSize).Text()) : ""});
+      {subfunction, subfunction == kStyleOn ? ReadName(data.Within(kNameAt, kStyleNameSize).Text()) : ""});
 }
 
 void Document::EndStyleCodes() {

@@ -57,6 +57,7 @@ void Document::TakeCode(Stretch code, Stretch) {
   const auto first = static_cast<Code>(code.U8(0));
   switch (first) {
     case kPageNumberCode:
+      own_.paragraphHasText = true;
       if (story_.kind != Kind::kHeader) return out_.Text(std::to_string(pageNumber_));
       out_.Send(TF_GENERATE, nullptr, kPageNumber);
       return;
@@ -75,6 +76,7 @@ void Document::TakeCode(Stretch code, Stretch) {
     case kHardHyphen:
     case kHardHyphenAtLineEnd:
     case kHardHyphenAtPageEnd:
+      own_.paragraphHasText = true;
       return out_.Text('-');
     case kExtendedCharacter:
       own_.paragraphHasText = true;

@@ -59,6 +59,8 @@ class Document final : Walker {
   void EndParagraphStyle();
   std::optional<std::string> GetDesiredFont(uint16_t number);
   std::string ConvertWPWordToChar(Stretch words, size_t most);
+  // Of a style or bookmark, as an infobase takes it.
+  static std::string ReadName(Stretch words, size_t most);
 
   // read_text.cpp
   size_t TakeCharacters(std::string_view rest) override;

@@ -101,15 +101,14 @@ void Document::TakeComment(uint16_t number) {
 
 void Document::TakeBookmark(uint16_t number) {
   const std::string name =
-      ConvertWPWordToChar(parser_.GetPacket(number).bytes.Within(kBookmarkNameAt), kLongestBookmark);
+      ReadName(parser_.GetPacket(number).bytes.Within(kBookmarkNameAt), kLongestBookmark);
   if (!name.empty()) out_.Send(TF_JUMPDEST, name.c_str());
 }
 
 // Its packets are an address and a bookmark.
 void Document::TakeLink(const Group& group) {
   if (group.PacketNumber(1) != 0) {
-    const std::string name =
-        ConvertWPWordToChar(parser_.GetPacket(group.PacketNumber(1)).bytes, kLongestBookmark);
+    const std::string name = ReadName(parser_.GetPacket(group.PacketNumber(1)).bytes, kLongestBookmark);
     const FLTJUMPLINK link{.destination = name.c_str()};
     if (!name.empty()) BeginLink(TF_JUMP_LINK, &link);
     return;

@@ -1,4 +1,5 @@
 // The part of Document that defines and applies styles, and finds fonts.
+#include "filters/kit/names.h"
 #include "filters/wordperfect/wp6/document.h"
 #include "filters/wordperfect/wp6/faces.h"
 
@@ -53,10 +54,11 @@ void Document::NormalStyle(uint16_t number) {
 
   // The styles of WordPerfect itself have a number in place of a name.
   const auto first = static_cast<int8_t>(head.U8(28));
-  const bool isBuiltIn =
-      first < '0' && (head.U8(29) == 0 || MapExtended({head.U8(29), head.U8(28)}, Version::k6).empty());
-  const std::string name = isBuiltIn ? "WPStyle " + std::to_string(first + 128)
-                                     : ConvertWPWordToChar(head.From(28), kLongestStyleName);
+  const bool hasOneCharacter = head.From(30).Size() < 2 || head.U16(30) == 0;
+  const bool isBuiltIn = hasOneCharacter && first < '0' &&
+                         (head.U8(29) == 0 || MapExtended({head.U8(29), head.U8(28)}, Version::k6).empty());
+  const std::string name =
+      isBuiltIn ? "WPStyle " + std::to_string(first + 128) : ReadName(head.From(28), kLongestStyleName);
 
   const Style style = WalkStyle(packet.bytes.Part(head.U32(2), head.U32(6)));
   const tagFLTCHARDEF ofCharacters{.mode = FLTDEF_REPLACE, .charFormat = &style.characters};
@@ -117,6 +119,13 @@ std::string Document::ConvertWPWordToChar(Stretch words, size_t most) {
   for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && text.size() < most; at += 2)
     text += Map({words.U8(at + 1), words.U8(at)});
   return text;
+}
+
+std::string Document::ReadName(Stretch words, size_t most) {
+  std::u32string name;
+  for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && name.size() < most; at += 2)
+    AppendToName({words.U8(at + 1), words.U8(at)}, Version::k6, &name);
+  return flt::MakeName(name);
 }
 
 }  // namespace wp::v6
