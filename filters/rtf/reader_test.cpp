@@ -377,6 +377,9 @@ TEST_F(ReaderTest, Pictures) {
           {"a" + shape(R"({\shptxt b\par})") + "c", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(a{\deleted b)" + shape(R"({\shptxt c{\deleted d}\par})") + "e}f",
            "'a' RECORD_NEW 'c' RECORD_NEW 'f'"},
+          {R"(a{\deleted b)" + shape(R"({\sp{\sn pib}{\sv )" + png + "}}") + R"({\mmath{\mmathPict )" + png +
+               "}}}",
+           "'a' BRIXA_OBJECT({width=14 height=7})"},
           {R"(a{\*\do\dptxbx{\dptxbxtext b\par}\dpx1}c)", "'a' RECORD_NEW 'b' RECORD_NEW 'c'"},
           {R"(\trowd\cellx9\intbl)" + shape(R"({\shptxt\pard b\par})") + R"(c\cell\row)",
            "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'b' END_PARA 'c' END_TABLE({columns=[9]})"},
@@ -448,7 +451,8 @@ TEST_F(ReaderTest, BadFiles) {
       {"{\\rtx a}", " => -905", kInvalid},
       {"\r\n{\\rtf1 a}{\\rtf1 b}", "RECORD_NEW 'a'", ""},
       {"{\\rtf1 a}\\par}", "RECORD_NEW 'a'", ""},
-      {"{\\rtf1 a}b\\par", "RECORD_NEW 'a' => -901", "Failure FRRTF:1103"},
+      {"{\\rtf1{\\b a\\par}}}{\\b b}\\par}}\\par{c}",
+       "RECORD_NEW CHARFORMAT({bold=1}) 'a' RECORD_NEW CHARFORMAT({bold=1}) 'b'", ""},
       {R"({\rtf1\trowd\cellx9\intbl a{\footnote b)",
        "RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'a' POPUP_LINK({}) 'b' START_LINK_TEXT "
        "'1' END_LINK "

@@ -72,17 +72,6 @@ int32_t Parser::Finish(const std::string& path) {
     Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {path});
     return isReadable ? 0 : TFERR_FORMAT;
   }
-  // Rubbish behind the last brace is common; paragraphs with words are lost text.
-  bool hasWords = false;
-  while (const Token* token = tokens_.Next()) {
-    hasWords |= token->kind == Token::Kind::kUnicode ||
-                (token->kind == Token::Kind::kBytes &&
-                 std::ranges::any_of(token->text, [](uint8_t byte) { return byte > ' '; }));
-    if (hasWords && (token->Is(kParagraph) || token->Is(kCell) || token->Is(kRow))) {
-      Log(msg::kTextBehindEnd, {path});
-      return TFERR_GENERAL;
-    }
-  }
   return 0;
 }
 

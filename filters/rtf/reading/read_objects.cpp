@@ -21,7 +21,8 @@ bool Parser::ReadObjectDestination(const Token& word) {
       Top().findsBeforeShape = finds_;
       return true;
     case Word::kShapeInstructions:
-      EnterShape();
+      // LibreOffice writes a picture or box that stands beside deleted text into that.
+      EnterShape().characters.isDeleted = false;
       return ReadRest(), true;
     case Word::kShapeProperty:
       return Top().isInShape;
@@ -108,13 +109,11 @@ Parser::Group& Parser::EnterShapeContent() {
   return inner;
 }
 
-// Its paragraphs stand where it is anchored, apart from the text around them. LibreOffice writes a box that
-// stands beside deleted text into that.
+// Its paragraphs stand where it is anchored, apart from the text around them.
 void Parser::ReadTextBox(bool isLettering) {
   ++finds_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
-  inner.characters.isDeleted = false;
   Story* const story = ShowsContent() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.paragraph = plainParagraph_;

@@ -19,7 +19,7 @@ struct Survey {
   Section SectionAt(uint64_t offset) const;
 };
 
-// Reads the rest of the document, and goes back.
+// Reads the rest of the document, and goes back. The tokens then end where its text does.
 Survey TakeSurvey(Tokenizer& tokens);
 
 }  // namespace rtf::reading

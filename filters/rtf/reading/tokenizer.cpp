@@ -24,6 +24,11 @@ constexpr bool IsPlain(char byte) {
 
 }  // namespace
 
+bool Token::HasWords() const {
+  return kind == Kind::kUnicode ||
+         (kind == Kind::kBytes && std::ranges::any_of(text, [](uint8_t byte) { return byte > ' '; }));
+}
+
 Tokenizer::Tokenizer(platform::CFile& file) : file_(file), size_(file.GetSize()) {}
 
 const Token* Tokenizer::Next() {
@@ -100,6 +105,11 @@ const Token* Tokenizer::Read(size_t depth) {
     SkipLineBreaks();
     token_.offset = Offset();
     const int byte = Peek();
+    if (byte == '}' && Depth() == 1 && token_.offset < textEnd_) {
+      ++at_;
+      standInsLeft_ = 0;
+      continue;
+    }
     if (byte == kEnd || (byte == '}' && Depth() == depth)) break;
     if (byte == '{' || byte == '}') {
       ++at_;

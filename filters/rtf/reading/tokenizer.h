@@ -19,6 +19,7 @@ struct Token {
 
   bool Is(Word which) const { return kind == Kind::kWord && word == which; }
   bool IsText() const { return kind == Kind::kBytes || kind == Kind::kUnicode; }
+  bool HasWords() const;  // not only blanks
   bool IsOn() const { return !hasNumber || number != 0; }
 
   Kind kind = Kind::kBytes;
@@ -63,12 +64,15 @@ class Tokenizer {
   // Whether these bytes come next, line breaks aside.
   bool IsBefore(std::string_view bytes);
 
+  // The document has text up to there: a brace before it that would end the outermost group is one too many.
+  void GoOnUntil(uint64_t offset) { textEnd_ = offset; }
+
   // The groups are nested too deeply: nothing more is read.
   void GiveUp() { hasGivenUp_ = true; }
   bool HasGivenUp() const { return hasGivenUp_; }
 
   Place Here() const { return {Offset(), lineStart_, line_, Depth(), standIns_.back()}; }
-  // The group of that place must still be open.
+  // The group of that place must still be open, unless it is the outermost.
   void GoBack(const Place& place);
   // The file's bytes from there to here.
   std::string BytesSince(uint64_t offset);
@@ -106,6 +110,7 @@ class Tokenizer {
   Token token_;
   std::vector<int32_t> standIns_ = {1};  // how many follow a Unicode character, for each open group
   int32_t standInsLeft_ = 0;
+  uint64_t textEnd_ = 0;
   bool hasGivenUp_ = false;
 };
 
