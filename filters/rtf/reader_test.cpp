@@ -389,9 +389,11 @@ TEST_F(ReaderTest, Pictures) {
            "'a' BRIXA_OBJECT({width=1}) 'b'"},
           {R"({\pict\dibitmap0 00}{\pict\jpegblip}a)", "'a'"}});
   EXPECT_THAT(TakeLog(), IsEmpty());
-  Expect({{R"(a{\mmath{\*\moMathPara{\*\moMath{\mr x}}}}{\field{\*\fldinst EQ \\f(1,2)}{\fldrslt }}b)",
-           "'ab'"}});
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("equation"), HasSubstr("equation")));
+  Expect({{R"(a{\mmath{\*\moMathPara{\*\moMath{\mr x}}}}{\field{\*\fldinst EQ \\f(1,2) }{\fldrslt {} }})"
+           R"({\field{\*\fldinst FORMCHECKBOX}}{\field{\*\fldinst FORMDROPDOWN}{\fldrslt red}}b)",
+           "'a redb'"}});
+  EXPECT_THAT(TakeLog(),
+              ElementsAre(HasSubstr("equation"), HasSubstr("'EQ \\f(1,2)'"), HasSubstr("FORMCHECKBOX")));
   EXPECT_EQ(Codes(png + "a", "{Options:Picture=0}"), "'a'");
   answers_ = {{TF_DEFINE_BRIXA_OBJECT, TFERR_NOT_MADE}};
   EXPECT_EQ(Codes(png + "a"), "'a'");

@@ -95,6 +95,8 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
                  u"DATABOX\x15\r"}}),
             "'y'");
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("86")));
+  EXPECT_EQ(Of({{u"a\x13 EQ \\f(1,2)\x15\x13 FORMCHECKBOX \x14\x15\x13 FORMDROPDOWN \x15z\r"}}), "'az'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("49"), HasSubstr("71"), HasSubstr("83")));
   EXPECT_THAT(Of({{u"a\x13PAGE b\r"}}), HasSubstr(" => -90"));
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("input.doc")));
 

@@ -321,7 +321,7 @@ void Parser::Log(uint32_t message, flt::Inserts inserts) const {
 }
 
 void Parser::LogUnknown(const Token& word) {
-  if (!Top().isMuted && unknownWords_.insert(word.text).second) Log(msg::kUnknownCommand, {word.text});
+  if (!Top().isMuted && logged_.insert(word.text).second) Log(msg::kUnknownCommand, {word.text});
 }
 
 }  // namespace rtf::reading

@@ -107,6 +107,7 @@ class Parser {
   void ReadField();
   void ReadFieldResult();
   bool BeginField(Field& field);
+  void LogFieldWithoutResult(std::string_view instruction);
   bool AddSymbol(const flt::FieldInstruction& instruction);
 
   // read_objects.cpp
@@ -141,7 +142,7 @@ class Parser {
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
   uint32_t nestedCellEnd_ = 0;  // the count at that token
-  std::set<std::string> unknownWords_;
+  std::set<std::string> logged_;  // unknown words, and fields that are left out
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
   std::set<std::pair<std::string, StyleKind>> styleNames_;

@@ -206,7 +206,8 @@ bool Parser::BeginField(Field& field) {
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
-  if (keyword == "EQ" && ShowsContent()) Log(msg::kEquationLeftOut);
+  if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
+    LogFieldWithoutResult(field.instruction);
   // Templates have such buttons where something is to be filled in.
   if (keyword == "MACROBUTTON") return AddCollected(instruction.rest), false;
 
@@ -220,6 +221,19 @@ bool Parser::BeginField(Field& field) {
   Top().link = std::make_shared<const Link>(std::move(link));
   if (keyword == "GOTOBUTTON") AddCollected(instruction.rest);
   return true;
+}
+
+// Word draws it from the instruction, or from the data of a form.
+void Parser::LogFieldWithoutResult(std::string_view instruction) {
+  const Tokenizer::Place start = tokens_.Here();
+  bool hasResult = !ShowsContent();
+  while (const Token* token = hasResult ? nullptr : tokens_.NextInside(start.depth))
+    hasResult = token->HasWords() || token->Is(kPicture);
+  tokens_.GoBack(start);
+  std::string text = ToLatin(instruction);
+  text.erase(0, text.find_first_not_of(' '));
+  text.erase(text.find_last_not_of(' ') + 1);
+  if (!hasResult && logged_.insert(text).second) Log(msg::kFieldLeftOut, {text});
 }
 
 bool Parser::AddSymbol(const flt::FieldInstruction& instruction) {

@@ -139,11 +139,12 @@ class Writer {
 
   void Enter(char16_t sign, std::u16string_view rest) {
     static const std::map<std::u16string_view, int64_t> kTypes = {
-        {u"REF", 3},         {u"PAGE", 33},        {u"PAGEREF", 37},      {u"ASK", 38},
-        {u"GOTOBUTTON", 50}, {u"MACROBUTTON", 51}, {u"AUTONUMOUT", 52},   {u"AUTONUMLGL", 53},
-        {u"AUTONUM", 54},    {u"SYMBOL", 57},      {u"EMBED", 58},        {u"INCLUDEPICTURE", 67},
-        {u"HYPERLINK", 88},  {u"TOC", 13},         {u"LINK", 56},         {u"DOCVARIABLE", 64},
-        {u"SHAPE", 95},      {u"ADDIN", 81},       {u"ADDRESSBLOCK", 93}, {u"DATABOX", 86}};
+        {u"REF", 3},         {u"PAGE", 33},         {u"PAGEREF", 37},      {u"ASK", 38},
+        {u"GOTOBUTTON", 50}, {u"MACROBUTTON", 51},  {u"AUTONUMOUT", 52},   {u"AUTONUMLGL", 53},
+        {u"AUTONUM", 54},    {u"SYMBOL", 57},       {u"EMBED", 58},        {u"INCLUDEPICTURE", 67},
+        {u"HYPERLINK", 88},  {u"TOC", 13},          {u"LINK", 56},         {u"DOCVARIABLE", 64},
+        {u"SHAPE", 95},      {u"ADDIN", 81},        {u"ADDRESSBLOCK", 93}, {u"DATABOX", 86},
+        {u"EQ", 49},         {u"FORMCHECKBOX", 71}, {u"FORMDROPDOWN", 83}};
     const size_t at = text_.size();
     if (sign == kSection) sectionStarts_.push_back(at + 1);
     if (sign == kBookmark) bookmarks_.Add(at, std::string(version_ == kWord2 ? 2 : 4, 0));

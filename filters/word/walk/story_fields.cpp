@@ -19,13 +19,15 @@ std::string ToLatin(std::string_view ofInstruction) {
 
 FieldAction GetCommonFieldAction(uint8_t type) {
   using enum FieldAction;
-  constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 49, 63, 71, 74, 75, 76, 77, 83, 84};
+  constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 63, 74, 75, 76, 77, 84};
+  constexpr uint8_t kDrawn[] = {49, 71, 83};  // by Word itself: equations, ticks and choices
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
       {3, kReference}, {33, kPage},          {37, kReference},    {50, kButton},
       {51, kButton},   {52, kOutlineNumber}, {53, kLegalNumber},  {54, kPlainNumber},
       {57, kSymbol},   {58, kEmbed},         {67, kLinkedPicture}};
   for (const auto& [converted, action] : kConverted)
     if (type == converted) return action;
+  if (std::ranges::binary_search(kDrawn, type)) return kUnsupported;
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
 }
 
