@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {
@@ -33,6 +34,15 @@ void ContentSender::Send() {
   EndLink();
   static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
   if (hasCharFormat_) source_.Send(TF_CHARFORMAT, &kNoFormat);
+}
+
+void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth) {
+  std::string text;
+  Content content(Content::Kind::kObject);
+  if (ReadObject(source.infobase, id, &text) != TAV_OK || !ReadRecordText(text, Content::Collect, &content))
+    source.host.LogFailure(0, msg::kObjectNotFound);
+  content.Finish();
+  ContentSender(source, objects, content, depth).Send();
 }
 
 // A note goes with the text of its paragraph.

@@ -22,6 +22,8 @@ class ContentSender {
 
   // Ends with no style, link or format open.
   void Send();
+  // What a header, footer or named popup holds. Of damaged text, what could be read is sent.
+  static void SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth);
 
  private:
   void SendShown(const Content::Node& node);
@@ -41,6 +43,7 @@ class ContentSender {
   bool BeginJump(const common::LinkData& link, const char* style);
   bool BeginQuery(const common::LinkData& link, const char* style);
   bool BeginObjectLink(const common::LinkData& link, const char* style);
+  bool SendAsPopup(const tagTAVID& id, const char* name, const char* style);
   bool BeginLinkByName(const common::LinkData& link, const char* style);
   bool SendPopup(const tagTAVLINKA& link, const common::LinkData& data, const char* style);
   void SendNote(const tagTAVLINKA& note);

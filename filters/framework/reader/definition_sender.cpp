@@ -279,14 +279,8 @@ void DefinitionSender::SendPageLayout(const char* name, TFCODE begin, TFCODE end
     SendObjectText(id, end);
 }
 
-// Of text that is damaged, what could be read is sent.
 void DefinitionSender::SendObjectText(const tagTAVID& id, TFCODE end) {
-  std::string text;
-  Content content(Content::Kind::kObject);
-  if (ReadObject(infobase_, id, &text) != TAV_OK || !ReadRecordText(text, Content::Collect, &content))
-    source_.host.LogFailure(0, msg::kObjectNotFound);
-  content.Finish();
-  ContentSender(source_, objects_, content, 1).Send();
+  ContentSender::SendObjectText(source_, objects_, id, 1);
   source_.Send(end);
 }
 

@@ -132,8 +132,22 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   const bool isData = link.type == LinkType::kData;
   const Name name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, isData ? msg::kInvalidDataLink : msg::kInvalidPopupLink);
-  if (isData && !objects_.ProvideData(link.id, name.Text()).IsThere()) return false;
-  return source_.Send(isData ? TF_DATA_LINK : TF_NAMED_POPUP_LINK, name.Text(), style) == 0;
+  if (isData)
+    return objects_.ProvideData(link.id, name.Text()).IsThere() &&
+           source_.Send(TF_DATA_LINK, name.Text(), style) == 0;
+  const int32_t answer = source_.Send(TF_NAMED_POPUP_LINK, name.Text(), style);
+  return answer == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : answer == 0;
+}
+
+// For a writer that has no named ones. They may lead to each other, so that inside other popups each stands
+// but once.
+bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
+  const bool isFirst = objects_.IsFirstUse(id);
+  if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
+  const FLTPOPUPLINK block{.style = style, .title = name};
+  source_.Send(TF_POPUP_LINK, &block);
+  SendObjectText(source_, objects_, id, depth_ + 1);
+  return source_.Send(TF_START_LINK_TEXT) == 0;
 }
 
 // Content and end follow whatever the writer answers to the beginning. Inside another popup an end alone

@@ -30,6 +30,8 @@ class ObjectExport {
   void ExportTemplates();
   // Those that `Provide` and `ProvideData` are asked for.
   void ExportAll();
+  // For those that nothing else exports: true once for each.
+  bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
   // For a new output, which has none yet.
   void Forget();
 

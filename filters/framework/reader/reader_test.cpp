@@ -82,6 +82,20 @@ TEST_F(ReaderTest, MakesDoWithWhatTheWriterHandles) {
           R"(RECORD_NEW\('H'\) GROUP\('g', #[0-9]+\) (TABS\(-, 1\) TAB ){2}HARD_SPACE ' ' BOOKMARK\('a'\) RECORD_NEW 'end')"));
 }
 
+TEST_F(ReaderTest, NamedPopupsAreOrdinaryOnesForAWriterWithoutThem) {
+  Import(
+      "DEFINE_NAMED_POPUP({title='a'}) 'one ' NAMED_POPUP_LINK('b') 'x' END_LINK END_NAMED_POPUP "
+      "DEFINE_NAMED_POPUP({title='b'}) 'two ' NAMED_POPUP_LINK('a') 'y' END_LINK END_NAMED_POPUP "
+      "RECORD_NEW NAMED_POPUP_LINK('a') 'c' END_LINK ' ' NAMED_POPUP_LINK('a') 'd' END_LINK");
+  Refuse({TF_DEFINE_NAMED_POPUP, TF_NAMED_POPUP_LINK});
+  printer_.hidden.insert(TF_NAMED_POPUP_LINK);
+  const std::string a = "POPUP_LINK({style='Named Popup' title='a'}) ",
+                    b = "POPUP_LINK({style='Named Popup' title='b'}) ";
+  EXPECT_EQ(Records(), "RECORD_NEW " + a + "'one ' " + b +
+                           "'two y' START_LINK_TEXT 'x' END_LINK START_LINK_TEXT 'c' END_LINK ' ' " + a +
+                           "'one x' START_LINK_TEXT 'd' END_LINK");
+}
+
 TEST_F(ReaderTest, SendsNothingAfterAnErrorAndLeavesNoFileBehind) {
   AddPictures();
   Import(

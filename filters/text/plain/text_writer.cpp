@@ -21,6 +21,12 @@ bool BeginsLetter(char byte) {
   return (byte & 0xC0) != 0x80;
 }
 
+// What the bytes of other symbol fonts mean, no text can say.
+uint8_t SetOf(const tagTAVCHARA& format) {
+  if (platform::EqualNoCase(format.fontName, "Symbol")) return flt::kSymbolCharacterSet;
+  return format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
+}
+
 // Letters that Windows-1252 lacks.
 size_t CountForeign(std::string_view text) {
   size_t count = 0;
@@ -63,15 +69,22 @@ void ToASCII::UseFormat(const flt::Code& code) {
   if (code.code != TF_CHARFORMAT && code.code != TF_CHAR_ATTR_FLAGS) return;
   const auto& format = *code.Data<tagTAVCHARA>();
   if (format.mask & TAVCHAR_FONT)
-    set = format.charSet;
+    set = SetOf(format);
   else if (code.code == TF_CHARFORMAT)
     set = 0;
 }
 
 int32_t ToASCII::WriteText(std::string_view text) {
   std::string letters;
-  if (!IsAscii(text)) {
-    const uint32_t foreign = flt::FltForeignCodePage(texts_.back().characterSet);
+  const uint8_t set = texts_.back().characterSet;
+  if (set == flt::kSymbolCharacterSet) {
+    for (const uint8_t byte : text) {
+      const char32_t sign = platform::SymbolToUnicode(byte);
+      platform::AppendUtf8(sign ? sign : byte, &letters);
+    }
+    text = letters;
+  } else if (!IsAscii(text)) {
+    const uint32_t foreign = flt::FltForeignCodePage(set);
     for (const char32_t code : platform::Decode(text, foreign ? foreign : platform::kWindowsLatin))
       platform::AppendUtf8(code, &letters);
     text = letters;
