@@ -57,7 +57,7 @@ class WriterTest : public flt::Bench {
       return writer.WriteCode({TFCODE(picture + isEmbedded), "It", reinterpret_cast<uintptr_t>(data)});
     };
     EXPECT_EQ(send(TF_OK_BRIXA_OBJECT, &block), 0);
-    EXPECT_EQ(flt::TextOf(block.format), isEmbedded ? "" : "WMF");
+    format_ = flt::TextOf(block.format);
     EXPECT_TRUE(block.flags & FLTOBJECT_WANTS_SIZE);
     const std::filesystem::path file = Put(block.file, bytes);
     EXPECT_EQ(send(TF_DEFINE_BRIXA_OBJECT, &block), 0);
@@ -73,6 +73,8 @@ class WriterTest : public flt::Bench {
     EXPECT_EQ(body, "P " + once + once);
     return once;
   }
+
+  std::string format_;  // that it was asked for
 };
 
 TEST_F(WriterTest, NoCodesGiveAWholeDocument) {
@@ -240,6 +242,18 @@ TEST_F(WriterTest, Pictures) {
   EXPECT_EQ(Place(false, metafile, {.width = 1440, .height = 720}, 2880),
             start + R"(\picwgoal2880\pichgoal720 )" + Hex(metafile) + "}");
   EXPECT_EQ(Place(false, placeable, {}), start + R"(\picwgoal1440\pichgoal720 )" + Hex(metafile) + "}");
+  EXPECT_EQ(format_, "WMF");
+  const std::pair<FLTOBJECTDEF, const char*> asked[] = {
+      {{.originalFile = "a.b.PNG", .handler = "Picture"}, "PNG"},
+      {{.type = "jpeg", .handler = "Picture"}, "JPG"},
+      {{.originalFile = "a.emf"}, "EMF"},
+      {{.originalFile = "a.gif"}, "WMF"},
+      {{.originalFile = "a.png", .handler = "Bitmap"}, "WMF"},
+      {{.originalFile = "a.png", .handler = "Metafile"}, ""}};
+  for (const auto& [block, format] : asked) {
+    Place(false, metafile, block);
+    EXPECT_EQ(format_, format);
+  }
   EXPECT_TRUE(Place(false, png, {}) == R"({\pict\pngblip )" + Hex(png) + "}");
   EXPECT_EQ(Place(false, "\xFF\xD8\xFF", {}), R"({\pict\jpegblip ffd8ff})");
   Put("own.jpg", "\xFF\xD8\xFF");

@@ -24,10 +24,11 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
   const std::string target = TargetType(type);
+  // No filter makes an enhanced metafile, and who reads one reads the other kind too.
   if (HasType(file, target))
     WriteFile(path, target == "EMF" ? platform::WithoutPlaceableHeader(file) : file, status);
   else
-    WriteFile(path, ims_ConvertToType(file, target, status), status);
+    WriteFile(path, ims_ConvertToType(file, target == "EMF" ? "WMF" : target, status), status);
 }
 
 TwipSize ObjectClass::Measure(const StoredObject& object) const {

@@ -179,7 +179,12 @@ TEST_F(Handlers, ExportsAreReadByAnotherProgram) {
     EXPECT_TRUE(platform::IsWindowsMetafile(Contents("out")));
     EXPECT_EQ(platform::MetafileSize(Contents("out")), (platform::TwipSize{1440, 720}));
     EXPECT_GT(Contents("out").size(), 300u * 150 * 3);
+    ASSERT_EQ(Export(handler, "emf", "out"), "");
+    EXPECT_EQ(Contents("out"), Contents("box.emf"));
   }
+  Import("Picture", "half.png");
+  ASSERT_EQ(Export("Picture", "emf", "out"), "");
+  EXPECT_TRUE(platform::IsWindowsMetafile(Contents("out")));
 }
 
 TEST_F(Handlers, OlderPicturesHaveTheirColors) {

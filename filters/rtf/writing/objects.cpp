@@ -1,6 +1,7 @@
 #include "filters/rtf/writing/objects.h"
 
 #include "filters/rtf/rtf.enu.h"
+#include "platform/code_page.h"
 #include "platform/metafile_header.h"
 #include "platform/ole/object.h"
 
@@ -10,13 +11,27 @@ namespace {
 // The file of such an object is its OLE 1 stream, and no compound file.
 constexpr uint16_t kOle1Version = 0x0100;
 
+// What RTF takes as it is stays so, since a photograph as a metafile is many times as large. Whatever a
+// file's name promises, its handler gives what it is asked for.
+const char* FormatFor(const FLTOBJECTDEF& block) {
+  constexpr std::pair<std::string_view, const char*> kFormats[] = {
+      {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
+  const std::string_view handler = flt::TextOf(block.handler);
+  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;  // its own, either kind
+  const std::string_view name = flt::TextOf(block.originalFile), type = flt::TextOf(block.type);
+  const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
+  for (const auto& [known, format] : kFormats)
+    if (platform::EqualNoCase(extension, known) && !platform::EqualNoCase(handler, "Bitmap")) return format;
+  return "WMF";
+}
+
 }  // namespace
 
 void Objects::Accept(std::string_view name, FLTOBJECTDEF* block) {
   Object& object = objects_[std::string(name)];
   if (!block) return;
   block->flags |= FLTOBJECT_WANTS_SIZE;
-  if (kind_ == Kind::kPicture) block->format = "WMF";
+  if (kind_ == Kind::kPicture) block->format = FormatFor(*block);
   if (!flt::TextOf(block->file).empty()) return;  // who has a file already writes no other
   if (object.path.empty()) object.path = document_.scratch.NewPath();
   block->file = object.path.c_str();
