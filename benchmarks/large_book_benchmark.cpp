@@ -89,9 +89,34 @@ class Book {
   }
   void Save() { Must(Tav_CommitA(sample_->infobase, nullptr, nullptr)); }
 
+  // In the text and in a list.
+  void ShowHits(const char* query) {
+    tagTAVPAGE* hits = nullptr;
+    Must(Tav_AddPageA(sample_->binder, "[include:[hitrecords]]", &hits));
+    sample_->Ask(query);
+    QApplication::processEvents();
+  }
+
   double Change(int32_t (*change)(ZWND)) {
     Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, 0, 0);
     return Time([&] { Done(change(window_)); });
+  }
+  // `stops`: at the last record, after which all is as it was.
+  double ReplaceAll(const char* find, const char* replacement, bool stops) {
+    Document_StartOfView(window_, 0);
+    int64_t left = stops ? static_cast<int64_t>(texts_.size()) - 1 : INT64_MAX;
+    const tagDOCUMENTFINDA request{
+        .find = find,
+        .replacement = replacement,
+        .matchCase = 1,
+        .wholeWord = 1,
+        .mode = DOCUMENT_REPLACE_ALL,
+        .stop = [](void* left) -> int32_t { return --*static_cast<int64_t*>(left) == 0; },
+        .user = &left};
+    return Time([&] {
+      const int32_t code = Document_FindReplaceA(window_, &request, nullptr);
+      if (code != ZRCTRL_NO_DATA) Done(code);
+    });
   }
 
  private:
@@ -127,6 +152,19 @@ Rows Run(const Texts& texts) {
     add("copying everything", fresh.Change(Document_Copy));
     add("cutting everything", fresh.Change(Document_Cut));
     add("  pasting it again", fresh.Change([](ZWND window) { return Document_Paste(window, 0, 1); }));
+  }
+  {
+    Book found(texts);
+    found.ShowHits("that");
+    add("deleting everything while its hits show", found.Change(Delete));
+    add("  its Undo", found.Change(Document_Undo));
+  }
+  {
+    Book replaced(texts);
+    add("replacing a word, and back at Stop", replaced.ReplaceAll("and", "plus", true));
+    add("replacing a word everywhere", replaced.ReplaceAll("and", "plus", false));
+    replaced.ShowHits("plus");
+    add("the same while its hits show", replaced.ReplaceAll("plus", "and", false));
   }
   Book twice(texts);
   twice.Write();

@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/model/records.h"
+#include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
@@ -35,17 +36,18 @@ bool Holds(const AnySetPtr& set, const CTumbler& record) {
 
 // The record is as it was found no more: only its words tell where its hits are.
 AnySetPtr WithoutPositions(const AnySetPtr& set, const CTumbler& record) {
-  const auto forget = [&](const CSmartSet& hits) {
-    return Merge(hits, CSmartSet(Set{record}, hits.Has()), {});
-  };
-  const auto* hits = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
-  if (!hits || !hits->Has().offsets || !hits->Contains(record)) return set;
-  if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get())) {
+  if (const CRankSet* const ranked = AsRanked(set)) {
+    const auto* hits = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
+    if (!hits || !hits->Has().offsets || !hits->Contains(record)) return set;
     std::vector<double> values;
     for (uint32_t i = 0; i < ranked->GetCount(); ++i) values.push_back(ranked->GetValue(i));
-    return std::make_shared<const CRankSet>(forget(*hits), ranked->GetOrder(), std::move(values));
+    return std::make_shared<const CRankSet>(Merge(*hits, CSmartSet(Set{record}, hits->Has()), {}),
+                                            ranked->GetOrder(), std::move(values));
   }
-  return std::make_shared<const CSmartSet>(forget(*hits));
+  const std::shared_ptr<ChangedHits> changed = Holds(set, record) ? ChangedHits::CopyOf(set) : nullptr;
+  if (!changed) return set;
+  changed->ForgetHits(record);
+  return changed;
 }
 
 AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
@@ -102,14 +104,17 @@ class CBinder::RecordChange {
                          before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
     if (!isKnown || Holds(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
-      const auto* const now = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
-      if (!now) return retrieval::AddRecord(binder_.searched, set, record_, true);
       const bool isAsFound = hits && binder_.changes_ && !binder_.changes_->rewritten.contains(record_);
-      const CSmartSet record =
-          isAsFound ? storage::Within(*hits, Set{record_}) : CSmartSet(Set{record_}, now->Has());
-      if (const CRankSet* const ranked = AsRanked(set))
-        return retrieval::With(*ranked, record, GetIndexOfReturned(*ranked, *before, record_));
-      return std::make_shared<const CSmartSet>(Merge(*now, record, {}));
+      if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(set)) {
+        changed->Add(record_);
+        if (!isAsFound) changed->ForgetHits(record_);
+        return changed;
+      }
+      const CRankSet* const ranked = AsRanked(set);
+      if (!ranked || !ranked->GetRecords()) return retrieval::AddRecord(binder_.searched, set, record_, true);
+      const CSmartSet record = isAsFound ? storage::Within(*hits, Set{record_})
+                                         : CSmartSet(Set{record_}, ranked->GetRecords()->Has());
+      return retrieval::With(*ranked, record, GetIndexOfReturned(*ranked, *before, record_));
     });
   }
   AnySetPtr Without(const AnySetPtr& set) {

@@ -4,6 +4,7 @@
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/binder.h"
+#include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/record_selection.h"
@@ -162,13 +163,8 @@ class RecordReader {
   void FindHit() {
     isHitKnown_ = true;
     const storage::Set& hits = binder_.GetHits().records->GetOrderedSet();
-    const storage::Found found = hits.FindTumbler(record_.position);
-    isHit_ = found.order == 0;
-    const auto* positions = dynamic_cast<const storage::CSmartSet*>(&hits);
-    if (!isHit_ || !positions || !positions->Has().offsets) return;
-    storage::OffsetReader reader(positions->Offsets());
-    const auto offsets = reader.At(found.ordinal);
-    offsets_.assign(offsets.begin(), offsets.end());
+    isHit_ = hits.Contains(record_.position);
+    if (isHit_) offsets_ = ChangedHits::OffsetsIn(hits, record_.position);
   }
   const CHitMap& GetHits() {
     if (!hits_) {

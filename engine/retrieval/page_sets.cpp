@@ -1,6 +1,7 @@
 #include "engine/retrieval/page_sets.h"
 
 #include "common/exception.h"
+#include "engine/retrieval/changed_hits.h"
 #include "language/enu/strings.h"
 
 namespace retrieval {
@@ -8,7 +9,6 @@ namespace retrieval {
 using common::CException;
 using storage::CBasicSet;
 using storage::CRangeSet;
-using storage::CSmartSet;
 using storage::CTumbler;
 using storage::Found;
 using storage::Set;
@@ -64,9 +64,8 @@ AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const C
     return changed;
   }
   if (set->FindExactTumbler(record).order != 0) return set;
-  if (const auto* hits = dynamic_cast<const CSmartSet*>(set.get()))
-    return std::make_shared<const CSmartSet>(Without(*hits, Set{record}));
-  auto changed = std::make_shared<Set>(set->GetOrderedSet());
+  std::shared_ptr<Set> changed = ChangedHits::CopyOf(set);
+  if (!changed) changed = std::make_shared<Set>(set->GetOrderedSet());
   changed->Remove(record);
   return changed;
 }

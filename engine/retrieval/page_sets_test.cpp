@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "common/exception.h"
+#include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/sort_key.h"
 #include "engine/retrieval/test_infobase.h"
+#include "engine/storage/sets/hit_merge.h"
 #include "engine/storage/sets/test_sets.h"
 #include "platform/test_folder.h"
 
@@ -58,6 +60,25 @@ TEST_F(PageSetsTest, TakeAndLeaveRecordsAndBranches) {
   infobase_.visible = {{1}, {2}, {3}};
   EXPECT_EQ(LevelsSet(infobase_, 2), (Set{{1}, {2}}));
   EXPECT_EQ(LevelsSetwFilter(infobase_, 9, {{3}, {9}}), (Set{{1}, {2}}));
+}
+
+TEST_F(PageSetsTest, HitsAreStillWhereTheyWereFoundWhenRecordsChange) {
+  storage::SmartWriter out({.offsets = true});
+  for (uint32_t record = 1; record <= 5; ++record) {
+    const uint32_t offsets[] = {record * 10};
+    out.Append(storage::Place(storage::CTumbler{record}), 1, offsets);
+  }
+  const AnySetPtr found = std::make_shared<const storage::CSmartSet>(out.Finish());
+  const AnySetPtr left = RemoveRecord(infobase_, RemoveRecord(infobase_, found, {2}), {4});
+  EXPECT_EQ(left->GetOrderedSet(), (Set{{1}, {3}, {5}}));
+  EXPECT_THAT(ChangedHits::OffsetsIn(*left, {5}), ElementsAre(50));
+
+  const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(left);
+  changed->Add({2});
+  changed->ForgetHits({3});
+  EXPECT_THAT(ChangedHits::OffsetsIn(*changed, {2}), ElementsAre(20));
+  EXPECT_THAT(ChangedHits::OffsetsIn(*changed, {3}), ElementsAre());
+  EXPECT_THAT(ChangedHits::OffsetsIn(*left, {3}), ElementsAre(30));
 }
 
 TEST_F(PageSetsTest, SortByValuesOfFields) {

@@ -322,7 +322,10 @@ int32_t Srv_LockPageRecords(tagSRVPAGE* page, uint32_t first, uint32_t count, ui
     LockRecords(infobase, records, 0, wanted);
     isOutdated = !AreNeighbours(shown, records);
     if (isOutdated) CException::Throw(TAV_FAILED, msg::kNoLongerNeighbours);
-    shown.SetLocked(Union(shown.GetLocked(), records));
+    if (wanted > 1) return shown.SetLocked(Union(shown.GetLocked(), records));
+    Set locked = shown.GetLocked();
+    locked.Add(records.At(0));
+    shown.SetLocked(std::move(locked));
   });
   if (isOutdated)
     ReadEntry(InfobaseOf(page), nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });

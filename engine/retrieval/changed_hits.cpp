@@ -1,0 +1,27 @@
+#include "engine/retrieval/changed_hits.h"
+
+namespace retrieval {
+
+using storage::CSmartSet;
+using storage::CTumbler;
+
+std::shared_ptr<ChangedHits> ChangedHits::CopyOf(const AnySetPtr& hits) {
+  if (const auto* const changed = dynamic_cast<const ChangedHits*>(hits.get()))
+    return std::make_shared<ChangedHits>(*changed);
+  const auto found = std::dynamic_pointer_cast<const CSmartSet>(hits);
+  if (!found || !found->Has().offsets) return nullptr;
+  return std::shared_ptr<ChangedHits>(new ChangedHits(*found, found));
+}
+
+std::vector<uint32_t> ChangedHits::OffsetsIn(const storage::CBasicSet& hits, const CTumbler& record) {
+  const auto* const changed = dynamic_cast<const ChangedHits*>(&hits);
+  const auto* const found = changed ? changed->found_.get() : dynamic_cast<const CSmartSet*>(&hits);
+  if (!found || !found->Has().offsets || (changed && changed->rewritten_.Contains(record))) return {};
+  const storage::Found place = found->FindTumbler(record);
+  if (place.order != 0) return {};
+  storage::OffsetReader reader(found->Offsets());
+  const auto offsets = reader.At(place.ordinal);
+  return {offsets.begin(), offsets.end()};
+}
+
+}  // namespace retrieval
