@@ -389,6 +389,11 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
 
 PageRun CPageFileTransaction::ReservePages(uint32_t wanted) {
   PrepareToWrite();
+  if (view_.IsNew() && !Top().freed.empty()) {  // in an older file what they held may have to come back
+    PageRun run{NewPage().Number(), 1};
+    for (; run.count < wanted && Top().freed.contains(run.first + run.count); ++run.count) NewPage();
+    return run;
+  }
   const PageRun run = space_.TakeRun(std::clamp(wanted, 1u, 65535u));
   for (uint32_t i = 0; i < run.count; ++i) {
     AllocatePrivate(run.first + i);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <map>
 #include <random>
+#include <set>
 
 #include "common/exception.h"
 #include "engine/storage/pages/page_file_view.h"
@@ -80,6 +81,34 @@ TEST_F(Transactions, ANewFileLargerThanMemoryShowsWhatWasWrittenLast) {
     }
   }
   PageCache::RestoreMemoryLimit();
+}
+
+TEST_F(Transactions, ANewFileTakesItsFreedPagesFirst) {
+  CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "", "ENU");
+  CPageFileTransaction transaction(view, nullptr, {"Maker", kOpenForCreating, false, true});
+  transaction.StartSubtransaction();
+  std::vector<uint32_t> pages;
+  while (pages.size() < 60) {
+    const PageHandle page = transaction.NewPage();
+    Write(page, 1);
+    pages.push_back(page.Number());
+  }
+  std::set<uint32_t> free;
+  for (size_t i = 10; i < 40; i += i == 20 ? 2 : 1) {
+    transaction.DeletePage(transaction.GetPage(pages[i], Intent::kWrite));
+    free.insert(pages[i]);
+  }
+  while (!free.empty()) {
+    const PageRun run = transaction.ReservePages(8);
+    ASSERT_GE(run.count, 1u);
+    ASSERT_LE(run.count, 8u);
+    for (uint32_t page = run.first; page < run.first + run.count; ++page) {
+      ASSERT_EQ(free.erase(page), 1u) << page;
+      ASSERT_EQ(Read(transaction, page), 0u);
+      Write(transaction.GetPage(page, Intent::kWrite), 2);
+    }
+  }
+  EXPECT_GT(transaction.ReservePages(1).first, pages.back());
 }
 
 // Any sequence of levels, saves and reopened files behaves like a stack of whole copies, and the file never
