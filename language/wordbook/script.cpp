@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace wordbook {
 namespace {
@@ -100,14 +101,19 @@ std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
 std::string DecodeScript(std::string_view text, std::string* missing) {
   constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
   if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
-  if (!platform::IsUtf8(text)) return std::string(text);
-  for (std::string_view rest = text; !rest.empty() && missing->empty();) {
-    const std::string_view from = rest;
-    platform::TakeUtf8(rest);
-    const std::string_view letter = from.substr(0, from.size() - rest.size());
-    if (platform::ToUtf8(platform::FromUtf8(letter)) != letter) *missing = letter;
+  platform::Utf8Guess guess;
+  guess.Add(text);
+  if (!guess.IsUtf8()) return std::string(text);
+  std::string decoded;
+  while (!text.empty()) {
+    const std::string_view from = text;
+    const char32_t code = platform::TakeDamagedUtf8(text);
+    const uint8_t letter = platform::FromUnicode(code);
+    if (missing->empty() && platform::ToUnicode(letter) != code)
+      *missing = from.substr(0, from.size() - text.size());
+    decoded += static_cast<char>(letter);
   }
-  return platform::FromUtf8(text);
+  return decoded;
 }
 
 int32_t RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {

@@ -60,6 +60,7 @@ TEST(Wordbook, ReadsScriptsOfAnyAgeAndNamesTheLetterThatIsMissing) {
   } cases[] = {
       {"\xEF\xBB\xBF\x41\x64\x64: Stra\xC3\x9F\x65", "Add: Stra\xDF\x65", ""},
       {"Add: Stra\xDF\x65", "Add: Stra\xDF\x65", ""},
+      {"Add: \xC3\x9C\x62\x65rgr\xC3\xB6\xC3\x9F\x65\x96", "Add: \xDC\x62\x65rgr\xF6\xDF\x65\x96", ""},
       {"Add: Dvo\xC5\x99\xC3\xA1k, Synonym: Tom\xC3\xA1\xC5\xA1", "", "\xC5\x99"},
   };
   for (const auto& [file, text, expected] : cases) {
