@@ -173,9 +173,9 @@ TEST_F(Product, CutAndMutatedPagesBuildWithoutComplaint) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   Put("dot.gif", kGif);
-  const std::string pieces[] = {"99999999999", "-7",          "0",      "%",      "</table>", "<td>",
-                                "</font>",     "<table>",     "&#x",    "\"",     "<h3>",     "<nav>",
-                                "</nav>",      "<li hidden>", "<main>", "<pre>\n"};
+  const std::string pieces[] = {"99999999999", "-7",          "0",      "%",       "</table>",   "<td>",
+                                "</font>",     "<table>",     "&#x",    "\"",      "<h3>",       "<nav>",
+                                "</nav>",      "<li hidden>", "<main>", "<pre>\n", "<tr hidden>"};
   const auto mutated = [&] {
     std::string page = kPage;
     for (int i = 0; i < 12; ++i) {
