@@ -391,8 +391,8 @@ class UpdateService final : public IndexService {
 }  // namespace
 
 IndexService& GetIndexService() {
-  static UpdateService service;
-  return service;
+  static auto* const service = new UpdateService;  // threads may still work when the program ends
+  return *service;
 }
 
 }  // namespace engine

@@ -109,8 +109,8 @@ class Maintenance final : public MaintenanceService {
 }  // namespace
 
 MaintenanceService& GetMaintenanceService() {
-  static Maintenance service;
-  return service;
+  static auto* const service = new Maintenance;  // threads may still work when the program ends
+  return *service;
 }
 
 }  // namespace engine

@@ -374,8 +374,8 @@ class ContinueEdition final : public EditionService {
 }  // namespace
 
 EditionService& GetEditionService() {
-  static ContinueEdition service;
-  return service;
+  static auto* const service = new ContinueEdition;  // threads may still work when the program ends
+  return *service;
 }
 
 }  // namespace engine

@@ -47,8 +47,8 @@ class QueryService final : public engine::QueryService {
 }  // namespace
 
 engine::QueryService& GetQueryService() {
-  static QueryService service;
-  return service;
+  static auto* const service = new QueryService;  // threads may still work when the program ends
+  return *service;
 }
 
 }  // namespace retrieval

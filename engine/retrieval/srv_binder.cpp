@@ -31,8 +31,7 @@ class PageService final : public engine::PageService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  static PageService service;
-  engine::GetServices().pages = &service;
+  engine::GetServices().pages = new PageService;  // threads may still work when the program ends
   return true;
 }();
 
