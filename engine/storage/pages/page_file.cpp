@@ -46,13 +46,12 @@ uint64_t OffsetOf(uint32_t page) {
 
 PageFile::~PageFile() {
   if (rightsServer_ && ticket_) rightsServer_->GiveBack(ticket_);
-  if (deleteOnClose_) file_.Get().Delete();
-  LeavePlaceAsMaker();
+  if (deleteOnClose_) file_.Delete();
 }
 
 void PageFile::Construct(const std::string& path, const PageFileOptions& options) {
-  if (IsInfobase(options.fileType)) place_ = std::make_unique<EditingPlace>(path);
-  if (options.openType == kOpenForCreating) EnterPlaceAsMaker();
+  if (IsInfobase(options.fileType)) file_.WatchOtherMachines(path);
+  if (options.openType == kOpenForCreating) file_.BeginMaking();
   Open(path, options);
   SetOpenTypeAsGranted(options.openType);
   if (options.openType == kOpenForCreating) {
@@ -90,8 +89,8 @@ void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
   openType_ = asked == kOpenAsSoleWriter ? kOpenWithoutItemLocks : asked;
   if (!file_.IsWritable()) {
     openType_ = kOpenForReading;
-    file_.Get().ChangeSharing(true);  // who can't write doesn't keep others from it
-  } else if (OthersMayWrite() && openType_ > kOpenForEditing) {
+    file_.ChangeSharing(true);  // who can't write doesn't keep others from it
+  } else if (file_.IsOpenToOthers() && openType_ > kOpenForEditing) {
     openType_ = kOpenForEditing;
   }
 }
@@ -111,26 +110,26 @@ bool PageFile::IsFinished() {
 // it at any moment.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
-  if (place_ && place_->IsElsewhere(true)) return file_.Close();
-  if (file_.Get().Delete([this] { return !IsFinished(); }) == 0)
+  if (GetPlace() && GetPlace()->IsElsewhere(true)) return file_.Close();
+  if (file_.Delete([this] { return !IsFinished(); }) == 0)
     CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
 
 void PageFile::VerifyIsInfobase(const std::string& path) {
-  CEZFile file;
+  SharedFile file;
   if (int error = file.TryOpen(platform::kOpenShared, path)) {
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   }
   VerifyIsInfobase(file);
 }
 
-void PageFile::VerifyIsInfobase(CEZFile& file) {
+void PageFile::VerifyIsInfobase(SharedFile& file) {
   std::array<uint8_t, kFileTypeRegion.offset + kFileTypeRegion.length> start{};
   auto require = [&](bool isMet, uint32_t message) {
     if (!isMet) CException::Throw(TAV_FAILED, message, {file.GetPath()});
   };
   require(file.GetSize() >= kSmallestFile, msg::kNotAnInfobase);
-  file.ReadAt(0, start.data(), start.size());
+  file.Read(0, start);
   require(start[30] != '3' && start[30] != '4', msg::kUnknownVersion);
   const FileType type = FileType::Decode({&start[kFileTypeRegion.offset], kFileTypeRegion.length});
   require(type.state != FileState::kUnknown, msg::kNotAnInfobase);
@@ -146,8 +145,7 @@ void PageFile::InitNew(const PageFileOptions& options) {
     CException::Throw(TAV_FAILED, msg::kCannotOpen, {GetPath()});
   }
   file_.SetSize(OffsetOf(kFirstDataPage));
-  const std::vector<uint8_t> zeros(kPageSize);
-  file_.WriteAt(0, zeros.data(), zeros.size());
+  file_.Write(0, std::vector<uint8_t>(kPageSize));
 
   const std::string description = DescribeFile(kTypeNames[type_], identity_.file) + "\r\n";
   const common::Bytes line(reinterpret_cast<const uint8_t*>(description.data()), description.size());
@@ -177,62 +175,21 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   if (type == openType_) return true;
   const bool isSole = type > kOpenForEditing;
   if (type > kOpenForReading && !file_.IsWritable() && !TryToWrite()) return false;
-  if (OthersMayWrite() == isSole && file_.Get().ChangeSharing(!isSole) != 0) return false;
+  if (file_.IsOpenToOthers() == isSole && file_.ChangeSharing(!isSole) != 0) return false;
   openType_ = type;
   return true;
 }
 
 bool PageFile::TryToWrite() {
   using namespace platform;
-  return file_.Get().ChangeOpenType(kOpenWrite | kOpenShared | kOpenRandom) == 0;
+  return file_.ChangeOpenType(kOpenWrite | kOpenShared | kOpenRandom) == 0;
 }
 
 void PageFile::GiveUpSoleWriting() noexcept {
-  file_.Get().ChangeSharing(true);
+  file_.ChangeSharing(true);
 }
 
 // ---- Other machines
-
-void PageFile::EnterPlaceAsMaker() {
-  if (!place_) return;
-  const int error = place_->Enter({}, false);
-  if (error == platform::kSharingViolation) ThrowEditedElsewhere();
-  if (error != 0)
-    CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {place_->GetInfobase()});
-  isMaker_ = true;
-}
-
-void PageFile::LeavePlaceAsMaker() {
-  if (std::exchange(isMaker_, false)) place_->Leave(true);
-}
-
-bool PageFile::MayWrite() {
-  if (!place_) return true;
-  const bool may = place_->MayWrite();
-  if (!may || !place_->IsInDoubt()) return may;
-  place_->EndDoubt(AreUsersThere());
-  return place_->MayWrite();
-}
-
-void PageFile::CheckPlace() {
-  if (MayWrite()) return;
-  if (place_->IsInside()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
-  ThrowEditedElsewhere();
-}
-
-bool PageFile::MayMend() {
-  return MayWrite() && (!HidesLocks() || place_->IsInside());
-}
-
-void PageFile::ThrowEditedElsewhere(std::string editor) {
-  if (const std::string name = place_->GetEditor(); !name.empty()) editor = name;
-  CException::Throw(TAV_FAILED, msg::kEditedElsewhere,
-                    {place_->GetInfobase(), editor.empty() ? "?" : editor});
-}
-
-void PageFile::ForgetOldContent() {
-  if (HidesLocks()) file_.Get().ForgetCached();
-}
 
 bool PageFile::Reopen() {
   {
@@ -244,36 +201,21 @@ bool PageFile::Reopen() {
     if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }
-  const bool hasLocks = file_.Get().Reconnect() == 0;
-  ForgetOldContent();
-  return hasLocks && GetTransData().version >= knownVersion_ && MayWrite();
-}
-
-// A network folder may go on to serve the old file, and nobody would ever see what is saved in it.
-bool PageFile::IsReplaced() {
-  std::array<uint8_t, kPageSize> ours, named;
-  CEZFile file;
-  if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
-  file_.Get().ForgetCached();
-  file_.ReadAt(0, ours.data(), ours.size());
-  file.Get().ForgetCached();
-  file.ReadAt(0, named.data(), named.size());
-  file_.Get().ForgetCached();
-  return ours != named;
+  return file_.Reopen() && GetTransData().version >= knownVersion_ && MayWrite();
 }
 
 bool PageFile::IsReplacedByCopy() {
   CEZFile named;
   if (!file_.Get().IsReplaced() || named.TryOpen(platform::kOpenShared, GetPath()) != 0) return false;
   std::array<uint8_t, kIdRegion.length> ours{}, theirs{};
-  file_.ReadSome(kIdRegion.offset, ours.data(), ours.size());
+  file_.ReadSome(kIdRegion.offset, ours);
   named.ReadSome(kIdRegion.offset, theirs.data(), theirs.size());
   return ours == theirs;
 }
 
 bool PageFile::HasOtherContent() {
   Stored id(kIdRegion.length);
-  file_.ReadSome(kIdRegion.offset, id.data(), id.size());
+  file_.ReadSome(kIdRegion.offset, id);
   return identity_.file != 0 && IsWhole(kIdRegion, id) &&
          DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file;
 }
@@ -299,22 +241,15 @@ void PageFile::EncodePage(uint32_t number, uint8_t* page) const {
   common::StoreLittle(page + 2, CheckValue({page + 4, kPageSize - 4}, SeedOf(number)));
 }
 
-bool PageFile::IsOnlyWriter() {
-  if (!OthersMayWrite()) return true;
-  if (file_.Get().ChangeSharing(false) != 0) return false;
-  file_.Get().ChangeSharing(true);
-  return true;
-}
-
 void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
   if (number == 0) ThrowDamaged(number);
   Patience patience(GetTimeoutMilliseconds(), 100);
   for (int reads = 1;; ++reads) {
     size_t got;
     {
-      CAFileLock lock;
-      if (OthersMayWritePages()) lock.Take(file_, OffsetOf(number), kPageSize, CAFileLock::kShared);
-      got = file_.ReadSome(OffsetOf(number), page, kPageSize);
+      const CAFileLock lock =
+          OthersMayWritePages() ? file_.Lock(OffsetOf(number), kPageSize, CAFileLock::kShared) : CAFileLock();
+      got = file_.ReadSome(OffsetOf(number), {page, kPageSize});
     }
     if (got == kPageSize && IsWholePage(number, page)) return;
     // Another save has made the file shorter; the next may have made it longer again, and not yet filled it.
@@ -322,7 +257,7 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
     if (got < kPageSize) {  // somebody may be making the file longer, or has, and that is not known here yet
-      const bool mayBeLonger = HidesLocks() ? reads < kReads : !IsOnlyWriter();
+      const bool mayBeLonger = HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
       if (mayBeLonger && patience.Wait()) {
         ForgetOldContent();
         continue;
@@ -349,7 +284,7 @@ void PageFile::ReadPage(uint32_t number, uint8_t* page) {
 uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
   const bool locks = OthersMayWritePages();
   if (locks && !file_.TryLockShared(OffsetOf(first), pages.size())) return 0;
-  const size_t got = file_.ReadSome(OffsetOf(first), pages.data(), pages.size());
+  const size_t got = file_.ReadSome(OffsetOf(first), pages);
   if (locks) file_.Unlock(OffsetOf(first), pages.size());
   uint32_t whole = 0;
   for (; whole < got / kPageSize && IsWholePage(first + whole, &pages[whole * kPageSize]); ++whole)
@@ -358,8 +293,8 @@ uint32_t PageFile::ReadAhead(uint32_t first, std::span<uint8_t> pages) {
 }
 
 bool PageFile::ReadUserTable(uint8_t* page) {
-  CAFileLock lock(file_, OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
-  file_.ReadAt(OffsetOf(kUserTablePage), page, kPageSize);
+  const CAFileLock lock = file_.Lock(OffsetOf(kUserTablePage), kPageSize, CAFileLock::kShared);
+  file_.Read(OffsetOf(kUserTablePage), {page, kPageSize});
   const bool isWhole = IsWholePage(kUserTablePage, page);
   cipher_.Decrypt(page + kEncryptedStart, kEncryptedSize);
   return isWhole;
@@ -385,21 +320,12 @@ void PageFile::WritePage(uint32_t number, const uint8_t* page) {
 void PageFile::WriteStoredPages(uint32_t first, common::Bytes pages) {
   const uint32_t count = static_cast<uint32_t>(pages.size() / kPageSize);
   assert(first >= kUserTablePage && pages.size() % kPageSize == 0);
-  CheckPlace();
   for (uint32_t i = 0; i < count; ++i) OnPageChanged(first + i);
-  CAFileLock lock(file_, OffsetOf(first), pages.size());
-  WriteInPlace(OffsetOf(first), pages);
-}
-
-void PageFile::WriteInPlace(uint64_t offset, common::Bytes bytes) {
-  file_.WriteAt(offset, bytes.data(), bytes.size());
-  if (MayWrite()) return;
-  lateWrite_ = {offset, offset + bytes.size()};
-  CheckPlace();
+  const CAFileLock lock = file_.Lock(OffsetOf(first), pages.size());
+  file_.Write(OffsetOf(first), pages);
 }
 
 void PageFile::SetSize(uint32_t pages) {
-  CheckPlace();
   file_.SetSize(OffsetOf(pages));
 }
 
@@ -416,7 +342,7 @@ void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = OffsetOf(numbers_.front());
   CAFileLock all;
-  all.TryTake(file_.file_, start, OffsetOf(numbers_.back() + 1) - start);
+  file_.file_.TryLock(all, start, OffsetOf(numbers_.back() + 1) - start);
   for (size_t first = 0, end; first < numbers_.size(); first = end) {
     for (end = first + 1; end < numbers_.size() && numbers_[end] == numbers_[end - 1] + 1;) ++end;
     file_.WriteStoredPages(numbers_[first],

@@ -12,11 +12,10 @@
 #include <vector>
 
 #include "engine/storage/pages/backup_file.h"
-#include "engine/storage/pages/editing_place.h"
 #include "engine/storage/pages/header_regions.h"
 #include "engine/storage/pages/open_type.h"
 #include "engine/storage/pages/page_cipher.h"
-#include "engine/storage/pages/storage_file.h"
+#include "engine/storage/pages/shared_file.h"
 
 namespace storage {
 
@@ -61,20 +60,17 @@ class PageFile {
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
   bool TryToWrite();  // again: when the file was opened somebody may have had it to himself
-  // Nobody writes on another machine whose locks can't be seen here. Else every write throws
-  // msg::kEditedElsewhere or kTakenOver.
-  bool MayWrite();
-  void CheckPlace();
-  // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.
-  bool MayMend();
+  bool MayWrite() { return file_.MayWrite(); }
+  void CheckPlace() { file_.CheckPlace(); }
+  bool MayMend() { return file_.MayMend(); }
   void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
   void DeleteOnClose() { deleteOnClose_ = true; }
   // A copy of this infobase has its name by now: the control files beside it are the copy's.
   bool IsReplacedByCopy();
   // Another infobase was copied over this one: the file is the same, and nothing in it.
   bool HasOtherContent();
-  void CheckContent();                      // throws msg::kReplacedByAnother
-  CEZFile& GetMainFile() { return file_; }  // for byte-range locks
+  void CheckContent();  // throws msg::kReplacedByAnother
+  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }
   void Flush() { file_.Flush(); }
 
   // ---- Header regions. One that is changed by its old content is locked by the caller around both calls
@@ -160,21 +156,15 @@ class PageFile {
  protected:
   virtual void OnPageChanged(uint32_t) {}
   virtual bool AreUsersThere() { return true; }  // those of this program, as the file names them
-  EditingPlace* GetPlace() const {
-    return place_.get();
-  }  // null: all who open the file see each other's locks
-  [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
-  // In a network folder that hides locks; another machine may remember old content there.
-  bool HidesLocks() const { return place_ && place_->HidesLocks(); }
-  void ForgetOldContent();
-  // What others rely on, although no save does: it would be lost with the connection.
-  void FlushAcrossNetwork() {
-    if (HidesLocks()) Flush();
-  }
+  EditingPlace* GetPlace() const { return file_.GetPlace(); }
+  [[noreturn]] void ThrowEditedElsewhere(std::string editor = {}) { file_.ThrowEditedElsewhere(editor); }
+  bool HidesLocks() const { return file_.HidesLocks(); }
+  void ForgetOldContent() { file_.ForgetOldContent(); }
+  void FlushAcrossNetwork() { file_.FlushAcrossNetwork(); }
   // After the connection to the folder broke. Throws as long as the file is not there. False: others may have
   // been at it.
   bool Reopen();
-  bool IsReplaced();           // another file has its name by now
+  bool IsReplaced() { return file_.IsReplaced(); }
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
   bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages
 
@@ -184,15 +174,12 @@ class PageFile {
 
   void Open(const std::string& path, const PageFileOptions& options);
   void InitNew(const PageFileOptions& options);
-  void EnterPlaceAsMaker();
-  void LeavePlaceAsMaker();
   void ReadType();
   bool IsFinished();
   void DeleteUnfinished();
-  static void VerifyIsInfobase(CEZFile& file);
+  static void VerifyIsInfobase(SharedFile& file);
   void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
-  bool OthersMayWrite() const { return file_.GetOpenFlags() & platform::kOpenShared; }
-  bool OthersMayWritePages() const { return OthersMayWrite() && !isOnlyEditor_; }
+  bool OthersMayWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }
 
   uint16_t SeedOf(Region region) const;
   bool IsWhole(Region region, common::Bytes stored) const;
@@ -218,11 +205,8 @@ class PageFile {
   uint16_t SeedOf(uint32_t page) const { return static_cast<uint16_t>((identity_.file >> 32) + page); }
   bool IsWholePage(uint32_t number, const uint8_t* page) const;
   void EncodePage(uint32_t number, uint8_t* page) const;
-  bool IsOnlyWriter();
   void ReadStoredPage(uint32_t number, uint8_t* page);
   void WriteStoredPages(uint32_t first, common::Bytes pages);
-  // Finds out afterwards whether the program stood still, and the write came too late.
-  void WriteInPlace(uint64_t offset, common::Bytes bytes);
   void PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp);
   [[noreturn]] void ThrowDamaged(uint32_t number);
 
@@ -231,13 +215,7 @@ class PageFile {
   void AskRightsServer(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
   [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);
 
-  std::unique_ptr<EditingPlace> place_;
-  bool isMaker_ = false;
-  struct Span {
-    uint64_t begin = 0, end = 0;
-    bool Contains(uint64_t offset) const { return offset >= begin && offset < end; }
-  } lateWrite_;
-  CEZFile file_;
+  SharedFile file_{[this] { return AreUsersThere(); }};
   PAGEFILE_TYPE type_ = kInfobaseFile;
   FileIdentity identity_;
   TAV_OPENTYPE openType_ = kOpenForReading;

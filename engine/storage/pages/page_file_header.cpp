@@ -40,16 +40,15 @@ bool PageFile::IsWhole(Region region, common::Bytes stored) const {
 
 PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
   Stored stored(region.length);
-  CAFileLock lock;
-  if (OthersMayWrite()) lock.Take(file_, region.offset, region.length, CAFileLock::kShared);
-  file_.ReadAt(region.offset + (copy == kSecond ? kRegionCopies : 0), stored.data(), stored.size());
+  const CAFileLock lock =
+      file_.IsOpenToOthers() ? file_.Lock(region.offset, region.length, CAFileLock::kShared) : CAFileLock();
+  file_.Read(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
   return stored;
 }
 
 void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
-  CheckPlace();
-  CAFileLock lock(file_, region.offset, region.length);
-  WriteInPlace(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
+  const CAFileLock lock = file_.Lock(region.offset, region.length);
+  file_.Write(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
 }
 
 PageFile::Stored PageFile::ReadWhole(Region region) {
@@ -58,8 +57,7 @@ PageFile::Stored PageFile::ReadWhole(Region region) {
 }
 
 PageFile::Stored PageFile::Mend(Region region) {
-  CAFileLock lock;
-  if (file_.IsWritable()) lock.Take(file_, region.offset, region.length, CAFileLock::kExclusive);
+  const CAFileLock lock = file_.IsWritable() ? file_.Lock(region.offset, region.length) : CAFileLock();
   Stored stored = ReadCopy(region, kFirst);  // somebody may have mended it meanwhile
   if (IsWhole(region, stored)) return stored;
   CheckContent();
@@ -75,8 +73,8 @@ PageFile::Stored PageFile::Mend(Region region) {
   if (!IsWhole(kFileTypeRegion, type) || !IsWhole(region, stored)) {
     CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
   }
-  if (!MayMend()) return stored;
-  if (!file_.IsWritable() || !file_.Get().WriteAt(region.offset, stored.data(), stored.size())) {
+  if (!file_.MayMend()) return stored;
+  if (!file_.Mend(region.offset, stored)) {
     CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotMendHeader, {GetPath()});
   }
   return stored;
@@ -99,7 +97,7 @@ PageFile::Stored PageFile::Encode(Region region, Stored plain) const {
 
 void PageFile::Write(Region region, Stored plain) {
   const Stored stored = Encode(region, std::move(plain));
-  CAFileLock lock(file_, region.offset, region.length);
+  const CAFileLock lock = file_.Lock(region.offset, region.length);
   WriteCopy(region, kFirst, stored);
   WriteCopy(region, kSecond, stored);
 }
@@ -122,7 +120,7 @@ template FileData PageFile::DecodeAs(Region, Stored) const;
 template TransData PageFile::DecodeAs(Region, Stored) const;
 
 std::unique_ptr<CAFileLock> PageFile::LockRegion(Region region) {
-  return std::make_unique<CAFileLock>(file_, region.offset, region.length);
+  return std::make_unique<CAFileLock>(GetMainFile(), region.offset, region.length);
 }
 
 std::string PageFile::GetTitle() {
@@ -187,7 +185,7 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
 // seen it.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
-  if (first.version == knownVersion_ || !OthersMayWrite()) return first;
+  if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;
   const Stored stored = ReadCopy(kTransDataRegion, kSecond);
   if (!IsWhole(kTransDataRegion, stored)) return first;
   TransData second = DecodeAs<TransData>(kTransDataRegion, stored);
@@ -207,7 +205,7 @@ void PageFile::SetDescOK() {
   FileType type = Get<FileType>(kFileTypeRegion);
   type.state = FileState::kComplete;
   Write(kFileTypeRegion, type.Encode());
-  LeavePlaceAsMaker();
+  file_.EndMaking();
 }
 
 void PageFile::LogTitle(CBackupFile& backup) {
@@ -218,7 +216,7 @@ void PageFile::LogTransData(CBackupFile& backup) {
 }
 
 void PageFile::CopyTransData() {
-  CAFileLock lock(file_, kTransDataRegion.offset, kTransDataRegion.length);
+  const CAFileLock lock = file_.Lock(kTransDataRegion.offset, kTransDataRegion.length);
   WriteCopy(kTransDataRegion, kSecond, ReadWhole(kTransDataRegion));
 }
 

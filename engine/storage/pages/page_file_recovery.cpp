@@ -62,8 +62,8 @@ bool PageFile::IsCopyInSave(const std::string& path, uint8_t undoNumber) {
   std::array<uint8_t, kPageSize> page{};
   CEZFile copy;
   if (file_.Get().IsAt(path) || copy.TryOpen(platform::kOpenShared, path) != 0) return false;
-  if (file_.ReadSome(kStart, ours.data(), kSize) < kSize ||
-      copy.ReadSome(kStart, theirs.data(), kSize) < kSize || ours != theirs)
+  if (file_.ReadSome(kStart, ours) < kSize || copy.ReadSome(kStart, theirs.data(), kSize) < kSize ||
+      ours != theirs)
     return false;
   copy.ReadSome(kUserTablePage * kPageSize, page.data(), page.size());
   if (!IsWholePage(kUserTablePage, page.data())) return true;  // it is just being written
@@ -82,7 +82,7 @@ bool PageFile::NeedsNoUndoing() {
   const uint32_t version = DecodeAs<TransData>(region, first).version, pages = GetFileData().pages;
   std::array<uint8_t, kPageSize> page;
   for (uint32_t number = kFirstDataPage; number < pages; ++number) {
-    const size_t size = file_.ReadSome(uint64_t{number} * kPageSize, page.data(), page.size());
+    const size_t size = file_.ReadSome(uint64_t{number} * kPageSize, page);
     if (std::all_of(page.begin(), page.begin() + size, [](uint8_t byte) { return byte == 0; })) continue;
     if (size < page.size() || !IsWholePage(number, page.data())) return false;
     cipher_.Decrypt(&page[4], 4088);
@@ -159,26 +159,22 @@ void PageFile::PutBack(CBackupFile& backup) {
 }
 
 void PageFile::TakeBackLateWrite(uint16_t user, CBackupFile& backup) {
-  const Span late = std::exchange(lateWrite_, {});
-  if (late.end == 0) return;
-  const auto put = [&](uint64_t offset, common::Bytes bytes) {
-    if (late.Contains(offset)) file_.WriteAt(offset, bytes.data(), bytes.size());
-  };
-  const Region region = kTransDataRegion;
-  const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
-  if (IsWhole(region, second)) put(region.offset, second);
-  if (IsWhole(region, first)) put(region.offset + kRegionCopies, first);
+  file_.TakeBackLateWrite([&](const SharedFile::PutBack& put) {
+    const Region region = kTransDataRegion;
+    const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+    if (IsWhole(region, second)) put(region.offset, second);
+    if (IsWhole(region, first)) put(region.offset + kRegionCopies, first);
 
-  std::array<uint8_t, kPageSize> page;
-  if (ReadUserTable(page.data())) {
-    UserTable(page.data()).Unregister(user);
-    EncodePage(kUserTablePage, page.data());
-    put(kUserTablePage * kPageSize, page);
-  }
-  ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
-    put(uint64_t{record.number} * kPageSize, record.data);
+    std::array<uint8_t, kPageSize> page;
+    if (ReadUserTable(page.data())) {
+      UserTable(page.data()).Unregister(user);
+      EncodePage(kUserTablePage, page.data());
+      put(kUserTablePage * kPageSize, page);
+    }
+    ForEachOldPage(backup, [&](const CBackupFile::Record& record) {
+      put(uint64_t{record.number} * kPageSize, record.data);
+    });
   });
-  Flush();
 }
 
 void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVersion, const uint32_t* stamp) {

@@ -53,6 +53,7 @@ class CEZFile {
   bool Holds(uint64_t offset, uint64_t length) const { return file_.Holds(offset, length); }
 
   platform::CFile& Get() { return file_; }
+  const platform::CFile& Get() const { return file_; }
 
  private:
   friend class CAFileLock;
