@@ -98,8 +98,7 @@ void CInfobase::PrepareWriteOperation() {
   if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() != storage::kOpenForReading) return;
   if (!CanWrite())
-    CException::ThrowSystem(TAV_FAILED, GetView().GetMainFile().Get().SystemError(), msg::kCannotOpenToWrite,
-                            {path_});
+    CException::ThrowSystem(TAV_FAILED, GetView().GetFile().SystemError(), msg::kCannotOpenToWrite, {path_});
   if (!ChangeAccess(storage::kOpenForEditing))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpenToWrite, {path_});
 }

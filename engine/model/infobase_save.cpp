@@ -75,7 +75,7 @@ void CInfobase::CheckNotInCallback() const {
 // see it. The user's own name for the file may be a link, which leads to another one by now.
 void CInfobase::CheckFileIsThere() {
   GetView().FollowName();
-  const platform::CFile& file = GetView().GetMainFile().Get();
+  const platform::CFile& file = GetView().GetFile();
   std::error_code unknown;
   const bool isElsewhere =
       path_.starts_with('/') && !file.IsAt(path_) && std::filesystem::exists(path_, unknown);

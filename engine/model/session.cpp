@@ -31,9 +31,8 @@ void CSession::Close(tagSRVTAV* tav) {
 }
 
 bool CSession::InfobaseIsOpen(const std::string& path) const {
-  return std::any_of(infobases_.begin(), infobases_.end(), [&path](const auto& tav) {
-    return tav->infobase->GetView().GetMainFile().Get().IsAt(path);
-  });
+  return std::any_of(infobases_.begin(), infobases_.end(),
+                     [&path](const auto& tav) { return tav->infobase->GetView().GetFile().IsAt(path); });
 }
 
 }  // namespace engine

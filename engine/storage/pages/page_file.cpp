@@ -110,7 +110,7 @@ bool PageFile::IsFinished() {
 // it at any moment.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
-  if (GetPlace() && GetPlace()->IsElsewhere(true)) return file_.Close();
+  if (file_.IsWrittenElsewhere(true)) return file_.Close();
   if (file_.Delete([this] { return !IsFinished(); }) == 0)
     CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
@@ -257,9 +257,9 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
     if (got < kPageSize) {  // somebody may be making the file longer, or has, and that is not known here yet
-      const bool mayBeLonger = HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
+      const bool mayBeLonger = file_.HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
       if (mayBeLonger && patience.Wait()) {
-        ForgetOldContent();
+        file_.ForgetOldContent();
         continue;
       }
       CException::ThrowSystem(TAV_FAILED, file_.Get().SystemError(), msg::kCannotRead,
@@ -270,9 +270,9 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       CException::Throw(TAV_FAILED, msg::kCheckFailedItself, {GetPath(), number});
     }
     if (reads >= kReads) ThrowDamaged(number);
-    if (MayMend()) continue;
+    if (file_.MayMend()) continue;
     patience.Wait();  // another machine may be writing it
-    ForgetOldContent();
+    file_.ForgetOldContent();
   }
 }
 

@@ -60,22 +60,23 @@ class PageFile {
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
   bool TryToWrite();  // again: when the file was opened somebody may have had it to himself
-  bool MayWrite() { return file_.MayWrite(); }
-  void CheckPlace() { file_.CheckPlace(); }
-  bool MayMend() { return file_.MayMend(); }
+  bool MayWrite() { return file_.MayWrite(); }  // no other machine does
+  void CheckPlace() { file_.CheckPlace(); }     // throws when one does
+  void ForgetOldContent() { file_.ForgetOldContent(); }
   void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
   void DeleteOnClose() { deleteOnClose_ = true; }
   // A copy of this infobase has its name by now: the control files beside it are the copy's.
   bool IsReplacedByCopy();
   // Another infobase was copied over this one: the file is the same, and nothing in it.
   bool HasOtherContent();
-  void CheckContent();  // throws msg::kReplacedByAnother
-  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }
+  void CheckContent();                                            // throws msg::kReplacedByAnother
+  const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
+  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }      // for nothing else
   void Flush() { file_.Flush(); }
 
   // ---- Header regions. One that is changed by its old content is locked by the caller around both calls
   // (`LockRegion`). A setter with an undo file logs the old region, and flushes that, before it writes.
-  std::unique_ptr<CAFileLock> LockRegion(Region region);
+  CAFileLock LockRegion(Region region) { return file_.Lock(region.offset, region.length); }
   std::string GetTitle();
   void SetTitle(std::string_view title, CBackupFile* backup = nullptr);
   FileIdentity ReadIdentity();  // from the file; `GetIdentity` gives it from now on
@@ -132,6 +133,7 @@ class PageFile {
   void WritePage(uint32_t number, const uint8_t* page);
   // Grows the file, with reserved space, or cuts it. The page count in the header is the caller's.
   void SetSize(uint32_t pages);
+  uint64_t GetSize() { return file_.GetSize() / kPageSize; }
 
   // Writes pages in rising order, neighbours together. `Finish` writes what is left; without it that is lost.
   class Writer {
@@ -156,15 +158,10 @@ class PageFile {
  protected:
   virtual void OnPageChanged(uint32_t) {}
   virtual bool AreUsersThere() { return true; }  // those of this program, as the file names them
-  EditingPlace* GetPlace() const { return file_.GetPlace(); }
-  [[noreturn]] void ThrowEditedElsewhere(std::string editor = {}) { file_.ThrowEditedElsewhere(editor); }
-  bool HidesLocks() const { return file_.HidesLocks(); }
-  void ForgetOldContent() { file_.ForgetOldContent(); }
-  void FlushAcrossNetwork() { file_.FlushAcrossNetwork(); }
   // After the connection to the folder broke. Throws as long as the file is not there. False: others may have
   // been at it.
   bool Reopen();
-  bool IsReplaced() { return file_.IsReplaced(); }
+  SharedFile file_{[this] { return AreUsersThere(); }};
   uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
   bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages
 
@@ -215,7 +212,6 @@ class PageFile {
   void AskRightsServer(const InfoBlock& info, const PageFileOptions& options, TAVUSERSESSIONRIGHTS& rights);
   [[noreturn]] void ThrowCipher(int32_t code, CipherResult result);
 
-  SharedFile file_{[this] { return AreUsersThere(); }};
   PAGEFILE_TYPE type_ = kInfobaseFile;
   FileIdentity identity_;
   TAV_OPENTYPE openType_ = kOpenForReading;

@@ -47,7 +47,7 @@ PageFile::Stored PageFile::ReadCopy(Region region, Copy copy) {
 }
 
 void PageFile::WriteCopy(Region region, Copy copy, common::Bytes stored) {
-  const CAFileLock lock = file_.Lock(region.offset, region.length);
+  const CAFileLock lock = LockRegion(region);
   file_.Write(region.offset + (copy == kSecond ? kRegionCopies : 0), stored);
 }
 
@@ -57,7 +57,7 @@ PageFile::Stored PageFile::ReadWhole(Region region) {
 }
 
 PageFile::Stored PageFile::Mend(Region region) {
-  const CAFileLock lock = file_.IsWritable() ? file_.Lock(region.offset, region.length) : CAFileLock();
+  const CAFileLock lock = file_.IsWritable() ? LockRegion(region) : CAFileLock();
   Stored stored = ReadCopy(region, kFirst);  // somebody may have mended it meanwhile
   if (IsWhole(region, stored)) return stored;
   CheckContent();
@@ -97,7 +97,7 @@ PageFile::Stored PageFile::Encode(Region region, Stored plain) const {
 
 void PageFile::Write(Region region, Stored plain) {
   const Stored stored = Encode(region, std::move(plain));
-  const CAFileLock lock = file_.Lock(region.offset, region.length);
+  const CAFileLock lock = LockRegion(region);
   WriteCopy(region, kFirst, stored);
   WriteCopy(region, kSecond, stored);
 }
@@ -118,10 +118,6 @@ template FileType PageFile::DecodeAs(Region, Stored) const;
 template FileIdentity PageFile::DecodeAs(Region, Stored) const;
 template FileData PageFile::DecodeAs(Region, Stored) const;
 template TransData PageFile::DecodeAs(Region, Stored) const;
-
-std::unique_ptr<CAFileLock> PageFile::LockRegion(Region region) {
-  return std::make_unique<CAFileLock>(GetMainFile(), region.offset, region.length);
-}
 
 std::string PageFile::GetTitle() {
   const Stored bytes = Decode(kTitleRegion, ReadWhole(kTitleRegion));
@@ -216,7 +212,7 @@ void PageFile::LogTransData(CBackupFile& backup) {
 }
 
 void PageFile::CopyTransData() {
-  const CAFileLock lock = file_.Lock(kTransDataRegion.offset, kTransDataRegion.length);
+  const CAFileLock lock = LockRegion(kTransDataRegion);
   WriteCopy(kTransDataRegion, kSecond, ReadWhole(kTransDataRegion));
 }
 

@@ -87,7 +87,7 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
   view_.SetTransData(state);
   if (!view_.IsBeingMade()) {
     view_.FlushDurable();
-    if (view_.IsDurable()) view_.GetMainFile().FlushDirectory();
+    if (view_.IsDurable()) view_.file_.FlushDirectory();
     view_.SetDescOK();
   }
   FinishSave(state, std::move(freed));
@@ -240,7 +240,7 @@ void CPageFileTransaction::UndoSave() noexcept {
         view_.TakeBackLateWrite(user_, *backup_);
         return GiveUp();
       }
-      if (view_.HidesLocks()) {
+      if (view_.file_.HidesLocks()) {
         if (!view_.Reopen()) return GiveUp();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
@@ -248,7 +248,7 @@ void CPageFileTransaction::UndoSave() noexcept {
       view_.PutBack(*backup_);
       return view_.FlushCache(true);
     } catch (const CException&) {
-      const bool mayComeBack = view_.HidesLocks() && platform::CountBrokenConnections() != broken;
+      const bool mayComeBack = view_.file_.HidesLocks() && platform::CountBrokenConnections() != broken;
       if (!mayComeBack || !patience.Wait()) return GiveUp();
     }
   }

@@ -81,7 +81,7 @@ void SetMayWait(MayWait mayWait) {
 
 CPageFileView* CPageFileView::Find(const std::string& path) {
   auto found = std::find_if(Views().begin(), Views().end(), [&path](CPageFileView* view) {
-    return view->GetMainFile().Get().IsAt(path) && !view->HasOtherContent();
+    return view->GetFile().IsAt(path) && !view->HasOtherContent();
   });
   return found == Views().end() ? nullptr : *found;
 }
@@ -274,8 +274,8 @@ void CPageFileView::FlushCache(bool notify) {
 
 // Not in the middle of a save: that is undone first. A new file is lost.
 bool CPageFileView::Reconnect() {
-  if (!HidesLocks() || IsNew()) return false;
-  if (isOnlyEditor_ || GetMainFile().Get().Flush() == 0) return true;
+  if (!file_.HidesLocks() || IsNew()) return false;
+  if (isOnlyEditor_ || file_.TryFlush()) return true;
   const bool isOurs = Reopen();
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
@@ -303,8 +303,8 @@ void CPageFileView::TakeOverSave(const TransData& written) noexcept {
 }
 
 void CPageFileView::CheckWait() {
-  if (!MayWaitForOthers() || !GetPlace() || CountConnections(false, kUserSaving) == 0) return;
-  if (!GetPlace()->IsElsewhere(HasUsersWithoutLock(LockedUsers(*this)))) return;
+  if (!MayWaitForOthers() || !file_.GetPlace() || CountConnections(false, kUserSaving) == 0) return;
+  if (!file_.IsWrittenElsewhere(HasUsersWithoutLock(LockedUsers(*this)))) return;
   if (!MayWaitForOthers()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 
@@ -360,7 +360,7 @@ void CPageFileView::SetLockNumber(uint32_t number) {
     data.SetLockNumber(number);
     SetFileData(data);
   }
-  FlushAcrossNetwork();
+  file_.FlushAcrossNetwork();
 }
 
 CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse use) {
@@ -373,13 +373,13 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse us
 
 // Other machines look for a sign beside the file, which would stay behind.
 void CPageFileView::FollowName() {
-  platform::CFile& file = GetMainFile().Get();
-  EditingPlace* const place = GetPlace();
-  if (!file.IsGone() || file.IsReplaced() || (place && (place->HidesLocks() || place->HasSign()))) return;
+  EditingPlace* const place = file_.GetPlace();
+  if (!GetFile().IsGone() || GetFile().IsReplaced() || (place && (place->HidesLocks() || place->HasSign())))
+    return;
   if (itemLocks_)
     itemLocks_->Follow();
   else
-    file.Follow();
+    file_.Follow();
   if (place) place->SetInfobase(GetPath());
 }
 

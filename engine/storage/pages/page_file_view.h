@@ -78,7 +78,6 @@ class CPageFileView : public CachedPageFile {
   bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
 
   // ---- What others change.
-  using PageFile::ForgetOldContent;
   void FlushCache(bool notify);
   // Goes on with the file if its connection broke. False when it is in no folder where that is possible.
   bool Reconnect();
@@ -100,7 +99,7 @@ class CPageFileView : public CachedPageFile {
   ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
   bool MayUseControlFiles();
   // When the file was renamed or moved, or a folder above it, it goes on under its new name. Not when another
-  // file has the old one, nor into a trash: then `GetMainFile` is gone.
+  // file has the old one, nor into a trash: then `GetFile` is gone.
   void FollowName();
   uint32_t GetFileSizeInPages() { return GetFileData().pages; }
 

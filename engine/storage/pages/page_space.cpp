@@ -20,7 +20,7 @@ void PageSpace::Begin() {
   const FileData data = file_.GetFileData();
   pages_ = stored_ = data.pages;
   firstFree_ = data.firstFree;
-  reserved_ = static_cast<uint32_t>(std::min<uint64_t>(file_.GetMainFile().GetSize() / kPageSize, kMaxPages));
+  reserved_ = static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
   changed_ = false;
   returned_.clear();
 }

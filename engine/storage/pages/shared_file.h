@@ -61,16 +61,23 @@ class SharedFile : private CEZFile {
   // Puts what is whole in the place of something damaged, after `MayMend`. False: it can't be written.
   bool Mend(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
+  bool TryFlush() { return CEZFile::Get().Flush() == 0; }
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
   // For what others rely on although no save writes it: it would be lost with the connection to the folder.
   void FlushAcrossNetwork();
 
-  // ---- Other machines.
+  // ---- Other machines. `hasUsersWithoutLock`: see `EditingPlace`.
   bool MayWrite();    // none of them writes
   void CheckPlace();  // throws as `Write` does
   // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.
   bool MayMend();
+  bool IsWrittenElsewhere(bool hasUsersWithoutLock) {
+    return place_ && place_->IsElsewhere(hasUsersWithoutLock);
+  }
+  void LeavePlace(bool isLastOfMachine) {
+    if (place_) place_->Leave(isLastOfMachine);
+  }
   bool HidesLocks() const { return place_ && place_->HidesLocks(); }  // in a network folder that does
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // If the last write came too late, `restore` gets a function that puts back what belongs there. It leaves

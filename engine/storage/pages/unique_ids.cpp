@@ -76,7 +76,7 @@ class CPageFileView::IdTable {
 
  private:
   PageFile& file_;
-  std::unique_ptr<CAFileLock> lock_;
+  CAFileLock lock_;
   UniqueIdTable bytes_;
 };
 
@@ -107,7 +107,7 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   const uint32_t step = isNew ? 1 : slot.step;
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
-  FlushAcrossNetwork();
+  file_.FlushAcrossNetwork();
   // Not before: what did not reach the file is given to others.
   return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }

@@ -44,15 +44,15 @@ bool IsPlanted(const CBackupFile& undo, const std::string& infobase) {
 LockedUsers::LockedUsers(CPageFileView& view)
     : UserTable(bytes.data()),
       view_(view),
-      lock_(view.GetMainFile(), kUserTablePage * kPageSize, kPageSize,
-            view.CanWrite() ? CAFileLock::kExclusive : CAFileLock::kShared) {
+      lock_(view.file_.Lock(kUserTablePage * kPageSize, kPageSize,
+                            view.CanWrite() ? CAFileLock::kExclusive : CAFileLock::kShared)) {
   Read();
 }
 
 void LockedUsers::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
   if (!whole) view_.CheckContent();
-  if (!view_.CanWrite() || (whole && IsQueueSound()) || !view_.MayMend()) return;
+  if (!view_.CanWrite() || (whole && IsQueueSound()) || !view_.file_.MayMend()) return;
   RebuildQueue([this](uint16_t user) { return view_.IsUserAlive(user); });
   Write();
 }
@@ -64,23 +64,22 @@ void LockedUsers::Write() {
 // ---- Other machines, see `EditingPlace`.
 
 bool CPageFileView::IsUserAlive(uint16_t user) {
-  CEZFile& file = GetMainFile();
-  if (file.IsLock(kConnectionLocks + user, 1)) return true;
-  return GetPlace() && GetPlace()->IsElsewhere(!file.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
+  if (file_.IsLock(kConnectionLocks + user, 1)) return true;
+  return file_.IsWrittenElsewhere(!file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers));
 }
 
 bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
-  if (GetMainFile().IsLock(kConnectionLocks + kFirstUser, kMostUsers)) return false;
+  if (file_.IsLock(kConnectionLocks + kFirstUser, kMostUsers)) return false;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (users.IsTaken(user)) return true;
   return false;
 }
 
 bool CPageFileView::IsEditedElsewhere() {
-  if (!GetPlace()) return false;
+  if (!file_.GetPlace()) return false;
   const LockedUsers users(*this);
-  return GetPlace()->IsElsewhere(HasUsersWithoutLock(users)) ||
-         (GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0) || LacksItemLocks(users);
+  return file_.IsWrittenElsewhere(HasUsersWithoutLock(users)) ||
+         (file_.GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0) || LacksItemLocks(users);
 }
 
 bool CPageFileView::AreUsersThere() {
@@ -88,15 +87,14 @@ bool CPageFileView::AreUsersThere() {
   const bool isWhole = ReadUserTable(bytes.data());
   const UserTable users(bytes.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (GetMainFile().Holds(kConnectionLocks + user, 1) && !users.IsTaken(user)) return false;
+    if (file_.Holds(kConnectionLocks + user, 1) && !users.IsTaken(user)) return false;
   return isWhole;
 }
 
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
-  CEZFile& file = GetMainFile();
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     const uint64_t lock = kConnectionLocks + user;
-    if (users.IsTaken(user) && !file.Holds(lock, 1) && file.IsLock(lock, 1)) return user;
+    if (users.IsTaken(user) && !file_.Holds(lock, 1) && file_.IsLock(lock, 1)) return user;
   }
   return 0;
 }
@@ -108,11 +106,11 @@ bool CPageFileView::LacksItemLocks(const UserTable& users) {
 
 // From here on the file is as the others have left it. False when somebody edits it elsewhere.
 bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
-  EditingPlace* const place = GetPlace();
+  EditingPlace* const place = file_.GetPlace();
   if (!place) return true;
   const bool wasInside = place->IsInside();
-  if (!wasInside && HidesLocks()) {
-    ForgetOldContent();
+  if (!wasInside && file_.HidesLocks()) {
+    file_.ForgetOldContent();
     users.Read();
   }
   const bool hadUsers = HasUsersWithoutLock(users);
@@ -126,9 +124,9 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
     return false;
   }
   try {
-    if (FindOtherProgram(users) == 0 && IsReplaced())
+    if (FindOtherProgram(users) == 0 && file_.IsReplaced())
       CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
-    ForgetOldContent();
+    file_.ForgetOldContent();
     users.Read();
     if (hadUsers || !HasUsersWithoutLock(users)) return true;
   } catch (...) {
@@ -140,7 +138,7 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
 }
 
 void CPageFileView::LeavePlace(const UserTable& users) noexcept {
-  EditingPlace* const place = GetPlace();
+  EditingPlace* const place = file_.GetPlace();
   if (!place) return;
   bool isLast = false;
   try {
@@ -156,12 +154,11 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
 // ---- Registration.
 
 uint16_t CPageFileView::RegisterUser(std::string_view name) {
-  CEZFile& file = GetMainFile();
   FollowName();
-  if (file.Get().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+  if (GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!IsNew()) GetControlFilePaths();
   std::optional<LockedUsers> locked(std::in_place, *this);
-  if (GetPlace() && GetPlace()->HasSeveralNames())
+  if (file_.GetPlace() && file_.GetPlace()->HasSeveralNames())
     if (const uint16_t other = FindOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
   // A dead user who is being undone looks alive for a moment.
@@ -174,18 +171,18 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   if (!EnterPlace(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsTaken(editor)) ++editor;
-    ThrowEditedElsewhere(users.GetName(editor));
+    file_.ThrowEditedElsewhere(users.GetName(editor));
   }
   const uint16_t user =
-      users.Register(name, [&file](uint16_t slot) { return file.TryLock(kConnectionLocks + slot, 1); });
+      users.Register(name, [this](uint16_t slot) { return file_.TryLock(kConnectionLocks + slot, 1); });
   if (user == 0) {
     LeavePlace(users);
     CException::Throw(TAV_FAILED, msg::kTooManyEditors, {GetPath()});
   }
   try {
     users.Write();
-    FlushAcrossNetwork();
-    if (GetPlace() && GetPlace()->IsTakenOver()) ThrowEditedElsewhere();
+    file_.FlushAcrossNetwork();
+    if (file_.GetPlace() && file_.GetPlace()->IsTakenOver()) file_.ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
   } catch (...) {
     try {
@@ -194,7 +191,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     } catch (const CException&) {
       // The slot looks dead to the next one who tests it.
     }
-    file.Unlock(kConnectionLocks + user, 1);
+    file_.Unlock(kConnectionLocks + user, 1);
     LeavePlace(users);
     throw;
   }
@@ -207,7 +204,7 @@ void CPageFileView::UnregisterUser(uint16_t user) {
   LockedUsers users(*this);
   users.Unregister(user);
   users.Write();
-  GetMainFile().Unlock(kConnectionLocks + user, 1);
+  file_.Unlock(kConnectionLocks + user, 1);
   DeleteUnusedItemLocks(users);
   LeavePlace(users);
 }
@@ -304,12 +301,11 @@ void CPageFileView::WaitForRecoveries() {
 // Takes over the slot of a dead user, puts back what he left half written, and frees the slot. False when
 // somebody else did, or does. A failure leaves slot, state and undo file for the next one who tries.
 bool CPageFileView::RollbackUser(uint16_t dead) {
-  CEZFile& file = GetMainFile();
   uint8_t state, undoNumber;
   {
     LockedUsers users(*this);
     if (!EnterPlace(users, users.GetName(dead))) return false;
-    if (!users.IsTaken(dead) || !file.TryLock(kConnectionLocks + dead, 1)) {
+    if (!users.IsTaken(dead) || !file_.TryLock(kConnectionLocks + dead, 1)) {
       LeavePlace(users);
       return false;
     }
@@ -320,7 +316,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
         users.SetState(dead, kUserUndone);
         users.Write();
       } catch (...) {
-        file.Unlock(kConnectionLocks + dead, 1);
+        file_.Unlock(kConnectionLocks + dead, 1);
         LeavePlace(users);
         throw;
       }
@@ -340,11 +336,11 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     LockedUsers users(*this);
     users.Unregister(dead);
     users.Write();
-    file.Unlock(kConnectionLocks + dead, 1);
+    file_.Unlock(kConnectionLocks + dead, 1);
     DeleteUnusedItemLocks(users);
   } catch (...) {
-    if (file.Holds(kConnectionLocks + dead, 1)) file.Unlock(kConnectionLocks + dead, 1);
-    if (GetPlace()) GetPlace()->Leave(false);
+    if (file_.Holds(kConnectionLocks + dead, 1)) file_.Unlock(kConnectionLocks + dead, 1);
+    file_.LeavePlace(false);
     throw;
   }
   // An undo file is needed until the file says for good that it is not.
@@ -353,7 +349,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
     LeavePlace(LockedUsers(*this));
   } catch (const CException&) {
-    if (GetPlace()) GetPlace()->Leave(false);
+    file_.LeavePlace(false);
   }
   FlushCache(true);
   return true;
@@ -386,7 +382,7 @@ bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::stri
   std::error_code error;
   std::set<uint16_t> others;
   for (const fs::path& file : ListFolderOf(GetPath()))
-    if (!GetMainFile().Get().IsAt(file)) others.insert(MarkInUndoFile(file, mask));
+    if (!GetFile().IsAt(file)) others.insert(MarkInUndoFile(file, mask));
   std::pair last(fs::file_time_type::min(), std::string());
   for (fs::path& file : ListFolderOf(mask)) {
     if (!backup.Find(file.replace_extension(ending), number, {GetIdentity(), dead})) continue;
@@ -452,8 +448,8 @@ void CPageFileView::DeleteLeftOvers() noexcept {
 }
 
 void CPageFileView::AbandonUser(uint16_t user) noexcept {
-  GetMainFile().Get().Unlock(kConnectionLocks + user, 1);
-  if (GetPlace()) GetPlace()->Leave(false);
+  file_.TryUnlock(kConnectionLocks + user, 1);
+  file_.LeavePlace(false);
   GiveUpSoleWriting();
 }
 
