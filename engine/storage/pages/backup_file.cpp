@@ -36,7 +36,8 @@ Header MakeHeader(const CBackupFile::Owner& owner) {
   return header;
 }
 
-// The number in the place of the question marks, six at most. Nothing when it has more digits than they.
+// The mask with the number in the place of its question marks, six at most. Empty when the number has more
+// digits.
 std::optional<std::string> NumberedPath(const std::string& mask, unsigned number) {
   std::string path = platform::NativePath(mask);
   const size_t nameStart = path.rfind('/') + 1;
@@ -67,12 +68,12 @@ bool IsFinished(const CBackupFile::Record& record, size_t length, uint32_t pageC
 
 }  // namespace
 
-// Whose the open file is. A slot of 0 stands for any of the infobase.
+// Compares the header of the open file with `owner`. A slot of 0 stands for any user of the infobase.
 CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
   Header header{};
   file_.ReadSome(0, header.data(), header.size());
   if (std::all_of(header.begin(), header.end(), [](uint8_t byte) { return byte == 0; }))
-    return Found::kNothing;  // made just before the power went
+    return Found::kNothing;  // a power loss has left no more than the name
   const bool isHis = common::LoadLittle<uint64_t>(&header[80]) == owner.infobase.file &&
                      common::LoadLittle<uint64_t>(&header[88]) == owner.infobase.replica &&
                      (owner.slot == 0 || common::LoadLittle<uint16_t>(&header[96]) == owner.slot);
@@ -81,7 +82,7 @@ CBackupFile::Found CBackupFile::Identify(const Owner& owner) {
   return mark == owner.mark || mark == 0 || owner.mark == 0 ? Found::kHis : Found::kOfCopy;
 }
 
-// Opens the file and leaves it open when it is the owner's, or a copy's.
+// Opens the file, and closes it again unless it belongs to the owner, or to a copy of his infobase.
 CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenSequential;
   if (IsLink(path)) return Found::kForeign;
@@ -100,8 +101,8 @@ CBackupFile::Found CBackupFile::Look(const std::string& path, const Owner& owner
   return found;
 }
 
-// Whoever has just made the file may name it in his slot, and die, while it is looked at: what counts is what
-// holds once nobody has it open.
+// Deletes an undo file that no user in the table has. `isLeftOver` is asked again when nobody has the file
+// open any more: its maker may meanwhile have entered the number in his slot, and died.
 bool CBackupFile::DeleteLeftOver(const std::string& path, const Owner& owner, const Infobase& infobase,
                                  uint8_t number) {
   constexpr uint32_t kFlags = platform::kOpenWrite | platform::kOpenShared;
@@ -156,7 +157,7 @@ uint8_t CBackupFile::Create(const std::string& mask, const Owner& owner, const I
 }
 
 void CBackupFile::DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase) {
-  constexpr uint8_t kNumbers = 16;  // the lowest are taken first
+  constexpr uint8_t kNumbers = 16;  // `Create` takes the lowest free number, so that higher ones are rare
   for (uint8_t number = 0; number < kNumbers; ++number) {
     const std::optional<std::string> path = NumberedPath(mask, number);
     if (path && access(path->c_str(), F_OK) == 0)
@@ -194,8 +195,9 @@ void CBackupFile::Reopen(const Owner& owner) {
     ThrowMissing(GetPath(), file_.Get().SystemError());
 }
 
-// Behind the last record stands an empty header: the file is not cut, which would cost more than a record.
-// No space is reserved ahead: the file soon goes, and giving unused space back takes long.
+// An empty header behind the last record marks the end, so that the file need not be cut, which takes longer
+// than a record. Space is not reserved ahead either: the file is soon deleted, and giving reserved space back
+// takes long.
 void CBackupFile::Write(uint16_t kind, uint32_t number, common::Bytes data) {
   constexpr size_t kMostWaiting = 64 << 10;
   if (waiting_.size() > kMostWaiting) WriteOut();
@@ -216,7 +218,8 @@ void CBackupFile::WriteOut() {
   waiting_.clear();
 }
 
-// The system forgets what it could not write and reports that once: trying again would only seem to succeed.
+// A failed flush fails for good. The system drops what it could not write, and reports that only once: a
+// second flush would succeed without the records.
 void CBackupFile::Flush() {
   if (flushed_) return;
   WriteOut();
@@ -227,7 +230,7 @@ void CBackupFile::Flush() {
   flushed_ = true;
 }
 
-// Writes nothing yet, so that it succeeds on a full disk too.
+// Changes only what waits in memory, so that it also works when the disk is full.
 void CBackupFile::SetPos(uint64_t position) {
   if (position >= position_) return;
   const uint64_t forgotten = position_ - position;
@@ -267,7 +270,7 @@ void CBackupFile::Close() {
   file_.Close();
 }
 
-// With its folder.
+// Takes over the file's new path when its folder was renamed or moved.
 void CBackupFile::Follow() {
   if (file_.Get().IsGone()) file_.Get().Follow();
 }

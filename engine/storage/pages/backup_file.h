@@ -16,8 +16,8 @@
 namespace storage {
 
 enum BackupKind : uint16_t {
-  kOldPage = 1,       // numbered by its page, as it stood in the file
-  kOldTransData = 2,  // numbered by the mark of the infobase's file
+  kOldPage = 1,       // as it stood in the file; its number is that of the page
+  kOldTransData = 2,  // its number tells the infobase's file from copies (`CFile::GetMark`)
   kOldFileData = 3,
   kOldTitle = 4,
   kFirstItemLock = 16,
@@ -36,50 +36,54 @@ class CBackupFile {
     uint32_t number;
     common::Bytes data;
   };
-  // What the infobase knows of the numbers in use.
+  // What must be known of the infobase before an undo file beside it is replaced or deleted.
   struct Infobase {
     std::string path;
-    std::function<bool(uint8_t)> isNamed;  // by the slot of any user, as the file has it now
-    std::function<void()> flush;           // before an undo file that a crash left over is deleted
-    bool isEncrypted = false;              // only who may write it reads its undo files, which are not
-    // An undo file that no user names: another copy of the infobase may need it to be whole again.
+    std::function<bool(uint8_t)> isNamed;  // a user in the table has the undo file of that number
+    std::function<void()> flush;           // called before an undo file that a crash left over is deleted
+    // Undo files are not encrypted. Those of an encrypted infobase can be read only by users who may write
+    // it.
+    bool isEncrypted = false;
+    // Whether a copy of the infobase holds a broken save that only this undo file can undo.
     std::function<bool(CBackupFile&, uint8_t)> isNeededByCopy = {};
   };
   static constexpr uint64_t kFirstRecord = 100;
 
-  // `mask` is the path with question marks in the place of the number's digits. Makes a file of its own under
-  // the first free number and returns that. Throws msg::kCannotOpen when there is none, or none can be made.
-  // Nothing is flushed yet.
+  // `mask` is the path with question marks in the place of the number's digits. Makes a new file under the
+  // first free number and returns the number. Throws msg::kCannotOpen when no number is free, or the file
+  // can't be made. Flushes nothing.
   uint8_t Create(const std::string& mask, const Owner& owner, const Infobase& infobase);
-  // Those that a crash left over and that no user names.
+  // Deletes undo files that a crash left over and that no user in the table has.
   static void DeleteLeftOvers(const std::string& mask, const Owner& owner, const Infobase& infobase);
-  // The file of a user who died. False, and nothing is touched, when there is none that is his.
+  // Opens the undo file of a user who died. False when there is none, or it is not his.
   bool Find(const std::string& mask, uint8_t number, const Owner& owner);
-  // The same for one that is needed: throws msg::kMissingBackup or kForeignBackup. It may be that of a copy,
-  // which was made while the user saved, or of an infobase that has moved since: then it is read, but never
-  // deleted.
+  // The same for a save that has to be undone: throws msg::kMissingBackup or kForeignBackup. Also takes a
+  // file whose mark is another one: the infobase may have been renamed, or copied during the save. `Delete`
+  // then leaves that file alone, since the original may need it.
   void Open(const std::string& mask, uint8_t number, const Owner& owner);
   [[noreturn]] static void ThrowMissing(const std::string& path, int error = 0);
 
-  // After the connection to its folder broke. What was flushed is there: else throws as `Open` does.
+  // Opens the file again after the connection to its folder broke. Only flushed records are sure to be there.
+  // Throws msg::kMissingBackup when the file is gone.
   void Reopen(const Owner& owner);
 
   bool IsOpen() const { return file_.IsOpen(); }
-  uint16_t ReadMark();  // of the infobase as it was called when its user made the file
-  // Whoever recovers the infobase looks for the file by this mask.
+  uint16_t ReadMark();  // the infobase's mark when the file was made: a renamed one has another by now
+  // Whether a recovery that looks for undo files by this mask would find this one.
   bool IsFoundBy(const std::string& mask);
   const std::string& GetPath() const { return file_.GetPath(); }
-  // Records wait in memory until there are many, or `WriteOut` or `Flush` asks for them in the file.
+  // Records are collected in memory. They reach the file when there are many, and with `WriteOut` and
+  // `Flush`.
   void Write(uint16_t kind, uint32_t number, common::Bytes data);
   void WriteOut();
-  void Flush();  // when anything was written since the last one; once it fails it fails for good
+  void Flush();  // costs nothing when no record is new; after one failure it always fails
   void FlushDirectory() { file_.FlushDirectory(); }
   uint64_t GetPos() const { return position_; }
-  void SetPos(uint64_t position);  // forgets the records behind it: the next ones take their place
-  void Trim();                     // gives back the room that forgotten records took
+  void SetPos(uint64_t position);  // drops the records behind it: the next ones take their place
+  void Trim();                     // cuts the file behind its last record
 
-  // Hands over the records of these kinds from `start` on, oldest first. The log ends at the first record
-  // that can't have been finished; an image of a page outside the infobase's `pageCount` is one.
+  // Calls `take` for the records of these kinds from `start` on, oldest first. Stops at the first record that
+  // was not written whole, such as one of a page beyond the infobase's `pageCount`.
   void Read(uint64_t start, uint32_t pageCount, uint16_t lowestKind, uint16_t highestKind,
             const std::function<void(const Record&)>& take);
 

@@ -99,10 +99,10 @@ TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
   first.Close();
   named_ = {0, 1};
   flushes_ = 0;
-  EXPECT_EQ(Create(third), 2);  // the first is a dead user's
+  EXPECT_EQ(Create(third), 2);  // a dead user in the table still has the first
   EXPECT_EQ(flushes_, 0);
   named_ = {1, 2};
-  EXPECT_EQ(Create(first), 0);  // nobody's any more
+  EXPECT_EQ(Create(first), 0);  // no user has it any more
   EXPECT_EQ(flushes_, 1);
 
   std::ofstream("Law.003")
@@ -118,7 +118,8 @@ TEST_F(BackupFileTest, NumbersInUseArePassedOverAndLeftOversTaken) {
   EXPECT_GT(std::filesystem::file_size("Law.003"), 100u);
 }
 
-// They have the same IDs, and names that may begin alike.
+// An infobase and its copy have the same IDs, and here names that begin alike: only the mark tells their undo
+// files apart.
 TEST_F(BackupFileTest, CopiesOfAnInfobaseLeaveEachOthersAlone) {
   CBackupFile::Owner original = kOwner, copy = kOwner;
   original.mark = MarkOf("Law.tav");

@@ -14,7 +14,7 @@ namespace storage {
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
   constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
-  // Nor do the pages of a new file gain from waiting in memory, beyond those that are still being filled.
+  // Pages of a new file are written once they are full, and seldom needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes pages one after another and seldom comes back to them before the save.
   constexpr uint64_t kFewWork = (uint64_t{128} << 20) / kPageSize;
@@ -30,7 +30,7 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   limits.maximumSaved =
       std::min(settings.maxWriteCache.value_or(std::max<uint64_t>(20, small * 5 / 100)), machine / 2);
   limits.maximumSaved = std::max(limits.maximumSaved, limits.minimumRead + limits.minimumSaved);
-  // The other half is for decoded terms and for what queries are working on.
+  // The other half is left for decoded terms and running queries.
   limits.maximumCache = std::min(settings.maxCache.value_or(limits.memory), limits.memory / 2);
   limits.maximumNonCache =
       settings.nonCacheLimit ? std::max<uint64_t>(*settings.nonCacheLimit, 50) : limits.memory / 2;
@@ -52,7 +52,7 @@ std::optional<uint64_t> ReadBytes(const char* name) {  // in pages
 
 }  // namespace
 
-// What follows from the machine and is worth changing by hand is written down for that.
+// Also enters the limits that follow from the machine in the settings, where users can change them.
 CacheLimits ReadCacheLimits() {
   CacheSettings settings;
   settings.maxRAMUsage = ReadBytes("MaxRAMUsage");
@@ -76,7 +76,7 @@ CacheLimits ReadCacheLimits() {
   return limits;
 }
 
-// Earlier versions have entered "/tmp" where nobody had chosen a folder.
+// A setting of "/tmp" counts as none: earlier versions entered it by themselves.
 std::string GetSwapPath() {
   const std::string path =
       common::ReadOption(common::kBothRoots, kServer, "SwapPath").value_or(std::string());

@@ -36,8 +36,8 @@ void CachedPageFile::TakeOver(const TransData& written) {
   knownVersion_ = written.version;
 }
 
-// Whoever has read the pages before this one is likely to want as many behind it. One who goes on and on
-// leaves only the last of them in memory.
+// Reads this page and some behind it in one access, as many as were read one after another before it: the
+// reader is likely to go on. Pages that such a reader has left far behind are dropped.
 void CachedPageFile::CacheAhead(uint32_t first) {
   constexpr uint32_t kMostAhead = 8, kKeptBehind = 4096;
   const uint32_t justRead = first == lastRead_.first + lastRead_.count ? lastRead_.count : 0;
@@ -57,7 +57,7 @@ void CachedPageFile::CacheAhead(uint32_t first) {
   count = ReadAhead(first, {ahead_.get(), count * kPageSize});
   for (uint32_t i = 0; i < count; ++i) {
     const uint8_t* const bytes = &ahead_[i * kPageSize];
-    if (GetStamp(bytes) > state_.version) continue;  // of a save that may yet be undone
+    if (GetStamp(bytes) > state_.version) continue;  // written by a save that is not finished
     memcpy(pages[i].Bytes(), bytes, kPageSize);
     pages_->SetKey(pages[i].Id(), first + i);
   }

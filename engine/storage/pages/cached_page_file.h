@@ -1,4 +1,4 @@
-// A page file whose pages are read once for all transactions of the process.
+// A page file with a cache, which all transactions of the process share.
 #pragma once
 
 #include <cstdint>
@@ -12,16 +12,16 @@
 
 namespace storage {
 
-// The pages belong to one version of the transaction data. When the file has a newer one, `FlushCache` drops
-// the pages that commits since may have changed, by the change stamps.
+// The cached pages belong to one version of the transaction data. When the file has a newer version,
+// `FlushCache` drops the pages that the saves since then may have changed; the change stamps tell which.
 class CachedPageFile : public PageFile {
  public:
   void Construct(const std::string& path, const PageFileOptions& options);
 
   // Reads the transaction data again. True when another version stands there now.
   bool FlushCache();
-  // The same after an own save, which held the right to save throughout: only what it wrote has changed, and
-  // that is known already.
+  // After a save of this process: takes over its transaction data without dropping pages. No other program
+  // can have saved meanwhile.
   void TakeOver(const TransData& written);
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetState() const { return state_; }
@@ -29,8 +29,8 @@ class CachedPageFile : public PageFile {
 
   // The shared page, for reading only.
   PageLock GetPage(uint32_t number);
-  // A copy for somebody who changes it, keyed by the page's number. With an undo file the old image is
-  // logged.
+  // A copy of the page that `owner` may change, under the page's number. Writes the old image to the undo
+  // file, if one is given.
   PageLock GetPageToChange(uint32_t number, PageOwner& owner, CBackupFile* backup);
   void ForgetPage(uint32_t number);  // the next reader gets it from the file
 
@@ -41,7 +41,7 @@ class CachedPageFile : public PageFile {
   TransData state_;
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
-  std::unique_ptr<uint8_t[]> ahead_;  // where pages that are read together arrive
+  std::unique_ptr<uint8_t[]> ahead_;  // room for pages that are read together
 };
 
 }  // namespace storage

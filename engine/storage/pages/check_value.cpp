@@ -37,9 +37,10 @@ constexpr uint16_t Step(uint16_t value) {
   return static_cast<uint16_t>(kHigh[value >> 8] ^ kLow[value & 0xFF]);
 }
 
-// The value after a byte is Step(value) XOR byte, and Step is linear: a value is the XOR of what has become
-// of the seed and of each byte.
-using Map = std::array<uint16_t, 16>;  // what becomes of each bit
+// The value after a byte is Step(value) XOR byte, and Step is linear. So the result is the XOR of the seed
+// and all bytes, each after as many steps as there are bytes behind it. A Map holds for each bit its value
+// after so many steps.
+using Map = std::array<uint16_t, 16>;
 
 constexpr uint16_t Apply(const Map& map, uint16_t value) {
   uint16_t result = 0;

@@ -1,6 +1,6 @@
-// The 16-bit value that guards every page and every header region. It finds torn writes and most accidents,
-// but is no proof: some changes of two neighbouring bytes go unnoticed, so that whatever is read from a page
-// is checked before it is used.
+// The check value of pages and header regions, 16 bits. It finds torn writes and most damage, but not all:
+// some changes of two neighbouring bytes leave it the same. So whatever is read from a page is checked again
+// before it is used as a size or a place.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace storage {
 
 uint16_t CheckValue(common::Bytes data, uint16_t seed);
 
-// The same, byte by byte: what the fast one is measured against.
+// The same result, computed byte by byte: shows that `CheckValue` itself works on this machine.
 uint16_t PlainCheckValue(common::Bytes data, uint16_t seed);
 
 }  // namespace storage

@@ -1,6 +1,6 @@
-// Where an infobase has its lock file and its undo files. It names them itself, and it may come from anybody:
-// they lie beside it, or in a folder that the settings allow. Each entry below
-// "Software\Brixa\4\Server\ControlFolders" allows one.
+// The paths of an infobase's lock file and undo files, its *control files*. The infobase holds a mask for
+// each, and may come from anybody: so a mask counts only when it leads to the infobase's own folder, or to
+// one that the settings allow. Each entry below "Software\Brixa\4\Server\ControlFolders" allows one folder.
 #pragma once
 
 #include <string>
@@ -13,17 +13,19 @@ constexpr char kLockUndoMask[] = ".U??";  // of the lock file's own undo files
 enum class ControlFile { kLock, kUndo };
 enum class ControlUse { kEditing, kRecovery };
 
-// What the mask lacks comes from the file's own path, in its short form and without its extension.
+// Completes a mask: folder and name that it lacks are those of `file`, in its short form and without
+// extension.
 std::string ControlFilePathOf(const std::string& file, const std::string& mask);
-// The same for a file that may come from anybody. Throws what to do when the mask leads elsewhere, or to a
-// file that is no control file.
+// The same for a mask that may come from anybody. When it leads to another folder, or to a file that is no
+// control file, this throws a message that says what the user can do.
 std::string FindControlFile(const std::string& infobase, const std::string& mask, ControlFile file,
                             ControlUse use);
-// For this user, where the mask leads away from the infobase.
+// Allows this user the folder to which the mask leads.
 void AllowControlFolder(const std::string& infobase, const std::string& mask);
 
-// What tells an infobase from its copies in an undo file: its name, or its whole path where the undo files
-// have a folder of their own, since copies of the same name may share that.
+// The mark (`MarkOf`) that an undo file holds of its infobase, by which it is not taken for that of a copy.
+// Made of the infobase's name, or of its whole path when the undo files lie in another folder: copies of the
+// same name may share that.
 uint16_t MarkInUndoFile(const std::string& infobase, const std::string& undoFile);
 
 }  // namespace storage

@@ -136,8 +136,8 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     Content::List(session.transaction, pages);
     session.transaction.Commit();
   }
-  // Changes a page and the title, frees a page, takes a free one and a new one, after it thought better of
-  // it.
+  // Changes a page and the title, frees a page, takes a free one and a new one. An inner level that changes
+  // all pages is rolled back before.
   void Change(CTransaction& transaction) const {
     transaction.StartSubtransaction();
     transaction.StartSubtransaction();
@@ -171,7 +171,7 @@ class Crash : public platform::TestFolder, public testing::WithParamInterface<Ki
     return save;
   }
 
-  // Opens the infobase, and saves once more: nothing that the crash left over gets in the way.
+  // Opens the infobase and saves once more, to show that files which the crash has left do no harm.
   std::string OpenAndSave(size_t* opened, const DiskRecorder* recorder, const char* name = kName) const {
     Session session(*this, name);
     const std::string text = Content::Read(session.transaction);
@@ -245,7 +245,7 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
       else
         ASSERT_TRUE(found == before || found == after) << found;
 
-      // The recovery crashes too. What its user has seen is then there for good.
+      // The recovery crashes too. The state that its user has seen must be the one that stays.
       for (size_t n = 0; n < Length() && !HasFailure(); ++n) {
         const size_t again = random() % (opened + 1);
         CrashedDisk(disk, second, again).ForEach(4, random, [&](const DiskFiles& twice) {
@@ -266,8 +266,8 @@ TEST_P(Crash, LeavesTheOldOrTheNewState) {
   RecordProperty("recoveries", static_cast<int>(recoveries));
 }
 
-// It finds the undo file under the name that it had, and not that of an earlier save under the new one. A
-// copy that was made after the crash leaves both.
+// An infobase that was renamed after a crash is recovered with the undo file under its former name, and not
+// with that of an earlier save under the new name. A copy that was made after the crash deletes neither.
 TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   std::mt19937 random(5);
   Make();
@@ -308,7 +308,8 @@ TEST_P(Crash, LeavesAnInfobaseThatCanBeRenamed) {
   EXPECT_GT(refused, 10u);
 }
 
-// Where only its owner may write the infobase, others may still add files to the folder.
+// An undo file that a stranger has put beside the infobase is not used, if only its owner may write the
+// infobase.
 TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
   constexpr uid_t kAuthor = 12345, kStranger = 12346;
@@ -337,7 +338,8 @@ TEST_P(Crash, IsNotUndoneWithTheFileOfAnother) {
   EXPECT_GT(refused, 0);
 }
 
-// That has stayed behind when the infobase was renamed, and lies there when it gets its name back.
+// An undo file that stayed behind when the infobase was renamed does no harm when the infobase gets its old
+// name back.
 TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
   std::mt19937 random(6);
   Make();
@@ -470,8 +472,8 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
   }
 }
 
-// Others may save after a failure. Then the work is passed on once more, and the next save succeeds, in an
-// order that is as safe.
+// After a failed save another user may save. Then the first one commits his work again, which succeeds, and
+// survives a power loss at every step as any save does.
 TEST_P(Crash, TheSaveAfterAFailureIsSafeToo) {
   std::mt19937 random(4);
   Make();

@@ -18,16 +18,16 @@ namespace {
 
 using platform::CFile;
 
-constexpr char kNobody[] = "?";
-constexpr size_t kSize = 400;
+constexpr char kNobody[] = "?";  // in the place of a machine: whoever is alive there makes the sign his own
+constexpr size_t kSize = 400;    // of every sign
 
 std::string FullPath(const std::string& path) {
   std::string full;
   return platform::GetFullPath(path, &full) ? full : path;
 }
 
-// The signs of others as they were last seen here, and since when. Time in which this machine slept does not
-// count: the others may have slept with it.
+// The signs of other machines as this process last saw them, and since when. The clock stands while this
+// machine sleeps: other machines may have slept with it, and their signs stood still for no other reason.
 struct Seen {
   std::string text;
   uint64_t since;
@@ -68,13 +68,14 @@ bool EditingPlace::HasSeveralNames() const {
 
 // ---- The sign.
 
-// Opened anew each time, so that nothing old is read. 0 without a sign: there is none.
+// Reads the sign into `sign`, which stays empty when there is none. Returns 0, or the error for which nobody
+// knows. The file is opened anew each time: network folders then ask for its present content.
 int EditingPlace::Look(std::optional<Sign>& sign) {
   sign.reset();
   struct stat found {};
   if (lstat(path_.c_str(), &found) != 0 && errno == ENOENT) return 0;
-  // Who has the disk needs no sign of his own, and may pass over what is none. One that is being made is
-  // empty.
+  // A sign has kSize bytes, or none while it is being made. Something else of that name is no reason not to
+  // edit where all locks can be seen. Where they can't, it is: the sign could not be made.
   const bool couldBeSign = S_ISREG(found.st_mode) && (found.st_size == 0 || found.st_size == off_t{kSize});
   if (reach_.isWhole && found.st_mode != 0 && !couldBeSign) return 0;
   if (IsLink(path_)) return platform::kAccessDenied;
@@ -94,13 +95,13 @@ int EditingPlace::Look(std::optional<Sign>& sign) {
 int EditingPlace::Write(const std::string& reach, bool isNew) {
   std::string text =
       reach + '\n' + std::to_string(platform::Microseconds()) + '\n' + (reach == kNobody ? "" : user_) + '\n';
-  text.resize(kSize, ' ');  // what was there before may have been longer
+  text.resize(kSize, ' ');  // covers a longer name of the user before
 
   uint32_t flags = platform::kOpenWrite | platform::kOpenShared;
   if (isNew) flags |= platform::kOpenCreateNew;
   CFile file;
   if (const int error = file.TryOpen(flags, path_)) return error;
-  if (isNew) file.TakePermissionsOf(infobase_);  // whoever may edit may take the sign over
+  if (isNew) file.TakePermissionsOf(infobase_);  // so that other editors can take the sign over
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
   if (isNew) unlink(path_.c_str());  // an empty one would be taken for another machine's
   return file.SystemError();
@@ -136,16 +137,17 @@ std::string EditingPlace::GetEditor() {
   return name.substr(name.rfind('\n') + 1);
 }
 
-// ---- Being the one who writes.
+// ---- The right to write.
 
-// Of two who take one over at the same time the last one has it.
+// Makes a sign, or takes over one that stands still. When two machines do so at the same time, the sign
+// belongs to the one that wrote it last; `IsStillOurs` waits until both can see that.
 int EditingPlace::TakeSign() {
   std::optional<Sign> sign;
   if (const int error = Look(sign)) return error;
   hasSign_ = sign || !reach_.isWhole;
   if (!hasSign_) return 0;
   if (const int error = Write(reach_.name, !sign)) {
-    // Some folders only say that it failed.
+    // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
     const bool wasSlower = !sign && (error == platform::kFileExists || (Look(sign) == 0 && sign));
     return wasSlower ? static_cast<int>(platform::kSharingViolation) : error;
   }
@@ -224,9 +226,10 @@ void EditingPlace::Beat() {
   const uint64_t now = platform::MillisecondsWithSleep();
   const bool wasAway = now - lastBeat_ > times.death / 2;
   std::optional<Sign> sign;
-  if (Look(sign) != 0) return;  // out of touch with the folder, perhaps for a moment
+  if (Look(sign) != 0) return;  // the folder can't be reached, perhaps only for a moment
   if (sign ? !sign->isOurs && !(sign->isQuestion && reach_.isWhole) : hasSign_) {
-    // Who begins elsewhere without having seen this machine's user soon finds him, and goes.
+    // On the machine that has the disk, one look at a foreign sign proves nothing: another machine may have
+    // begun without having seen this one's user, and then leaves as soon as it finds him.
     isLost_ = !reach_.isWhole || hasSign_ || wasAway || isContested_;
     isContested_ = true;
     return;

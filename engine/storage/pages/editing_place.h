@@ -1,19 +1,23 @@
-// Keeps an infobase to one machine where the locks of others can't be seen.
+// Lets one machine at a time write an infobase whose folder hides the locks of other machines.
 //
-// A living user is told from a dead one by his lock. Some network folders (sshfs, those of file managers, NFS
-// without its lock service) keep locks to the machine that takes them: there two machines would take each
-// other for dead, and each undo what the other is just saving. So on such a folder
+// A user of an infobase holds a lock on it, which the system releases when his program ends: so the others
+// can tell that he has died, and undo the save that he left half done. Some network folders (sshfs, those of
+// file managers, NFS without its lock service) show a lock only to programs on the machine that took it. Two
+// machines would take each other's users for dead there, and each would undo what the other is just saving.
+// In such a folder
 //
-// - only one machine at a time writes, with as many programs as it likes: the one that has made the *sign*, a
-//   small file beside the infobase. It changes the sign every few seconds, also when nothing is edited.
-// - All others read, and undo nothing. When the sign stands still for longer than such folders remember old
-//   content, its machine has died or sleeps. Then whoever wants to write takes the sign over, and the dead
-//   are undone as everywhere.
-// - Who wakes up looks at the sign before he writes again. When it is gone or another's, he writes no more.
+// - the machine that writes keeps a *sign*: a small file beside the infobase, in which it changes a number
+//   every few seconds, also while nobody edits. Any number of its programs may write.
+// - all other machines only read, and undo no saves. A sign that has not changed for longer than a network
+//   folder caches old content belongs to a machine that has died or sleeps. Another one may then take the
+//   sign over, and undoes the saves that broke off.
+// - a machine that has slept looks at the sign before it writes again. When the sign is gone, or another
+//   machine's, it writes no more.
 //
-// Programs on the machine that has the disk make no sign, since they see each other's locks. Who comes
-// through the network, finds users without locks and no sign, asks whether they live: he puts a sign there
-// that is nobody's, and they make it theirs.
+// The machine that has the disk sees the locks of its own programs and makes no sign. A machine that comes
+// through the network finds its users without their locks, and can't tell whether they live. It then makes a
+// sign with "?" in the place of a machine. A living program on the machine that has the disk soon makes that
+// sign its own.
 //
 //     LAW.TAV has .LAW.TAV.editor: reach of the locks, a number that changes, the user's name; one a line
 #pragma once
@@ -37,43 +41,53 @@ class EditingPlace {
   EditingPlace(const EditingPlace&) = delete;
   EditingPlace& operator=(const EditingPlace&) = delete;
 
-  // Whether somebody may be writing whose lock can't be seen here. `hasUsersWithoutLock`: the infobase names
-  // users, and none of them has a lock.
+  // Whether another machine may be writing. `hasUsersWithoutLock`: the infobase names users, and no lock of
+  // any of them can be seen.
   bool IsElsewhere(bool hasUsersWithoutLock);
-  std::string GetEditor();  // who that is, as far as the sign says it
+  std::string GetEditor();  // the user's name in the sign; empty when it says none
 
-  // Whoever writes is between these two; others of this program may be there already. 0, or
-  // kSharingViolation when somebody writes elsewhere, or the error with which no sign could be made.
+  // `Enter` comes before the first write of a user, `Leave` after his last one. Calls are counted: the sign
+  // stays until the last user of this program leaves. `Enter` returns 0, kSharingViolation when another
+  // machine writes, or the error with which the sign could not be made.
   int Enter(const std::string& user, bool hasUsersWithoutLock);
-  void Leave(bool isLastOfMachine);
-  // Asked just before and after the infobase names its new user: of two who begin at the same moment, one who
-  // has the disk and one who comes through the network, at least one sees the other.
+  void Leave(bool isLastOfMachine);  // the last one deletes the sign
+  // On the machine that has the disk: whether another one has made a sign. Asked just before and just after
+  // the infobase names a new user, so that of two users who begin at the same moment at least one sees the
+  // other.
   bool IsTakenOver();
-  bool IsInside();
-  bool HasSign();  // this machine keeps one
+  bool IsInside();  // between `Enter` and `Leave`
+  bool HasSign();   // this machine keeps one
   const std::string& GetInfobase() const { return infobase_; }
-  void SetInfobase(const std::string& path);  // renamed, while this machine keeps no sign
-  // Hard links: whoever comes by another name has another lock file.
+  void SetInfobase(const std::string& path);  // its new name, while this machine keeps no sign
+  // Whether the infobase has hard links. Its lock file is named after it, so that users who open it by
+  // different names do not see each other's item locks.
   bool HasSeveralNames() const;
   bool HidesLocks() const { return !reach_.isWhole; }
-  bool MayWrite();  // asked before every write: costs nothing as long as the sign is kept
-  // This machine stood still without a sign. Others may have undone its users, and have gone again.
+  // Asked before and after every write. Costs nothing between `Enter` and `Leave` as long as the sign is
+  // kept.
+  bool MayWrite();
+  // Whether this machine has slept, and keeps no sign. Others may have undone its users' saves meanwhile and
+  // have left again, which only the user table of the infobase shows. `EndDoubt` says whether its users are
+  // still there.
   bool IsInDoubt();
   void EndDoubt(bool areUsersThere);
 
-  struct Times {          // in milliseconds
-    uint32_t entry = 50;  // for who has the disk, from looking for a sign until his name is in the infobase
-    uint32_t beat = 5000;
-    uint32_t death = 90000;  // network folders remember for up to a minute
-    uint32_t doubt = 3000;   // of two who take a sign at once, both have seen by then whose it is
+  struct Times {  // in milliseconds
+    // Where the disk is: from the look for a sign until the infobase names the new user.
+    uint32_t entry = 50;
+    uint32_t beat = 5000;  // between two changes of the sign
+    // A sign that has not changed for so long belongs to a dead machine. Network folders cache for up to a
+    // minute.
+    uint32_t death = 90000;
+    uint32_t doubt = 3000;  // until two machines that took the sign at once both see whose it is
   };
-  static Times times;  // tests have less of it
+  static Times times;  // tests shorten them
 
  private:
   struct Sign {
     std::string text;  // of the whole file
     bool isOurs = false;
-    bool isQuestion = false;
+    bool isQuestion = false;  // "?" in the place of a machine
   };
   int Look(std::optional<Sign>& sign);
   int Write(const std::string& reach, bool isNew);
@@ -88,15 +102,17 @@ class EditingPlace {
   const platform::LockReach reach_;
   std::mutex mutex_;
   std::string user_;
-  uint32_t inside_ = 0;
+  uint32_t inside_ = 0;  // calls of `Enter` without their `Leave`
   bool hasSign_ = false;
-  bool isLost_ = false;  // for as long as somebody is inside
-  bool isContested_ = false;
+  bool isLost_ = false;       // another machine writes now: this one may not until all its users have left
+  bool isContested_ = false;  // the last look found another machine's sign
   bool isInDoubt_ = false;
-  uint64_t lastBeat_ = 0;  // when nobody else can have had the sign
+  uint64_t lastBeat_ = 0;  // the last time at which no other machine can have had the sign
 
+  // The thread that changes the sign. A forked copy of the process has no such thread, and must not wait for
+  // its end.
   struct Pulse {
-    const int process;  // a copy of it has no such thread, and would wait for ever for its end
+    const int process;
     std::condition_variable_any wake{};
     std::jthread thread{};
   };

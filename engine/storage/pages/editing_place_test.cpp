@@ -77,7 +77,7 @@ int Try(const std::function<int()>& run) {
   try {
     return run();
   } catch (const common::CException& error) {
-    if (error.GetCode() == 7) return Try(run);  // somebody else has saved
+    if (error.GetCode() == 7) return Try(run);  // TAV_CHANGED: another program has saved
     const std::string& text = error.GetText();
     if (text.find("'Anna' may be editing it on another computer") != std::string::npos) return kRefused;
     if (text.find("may have been changed on another computer") != std::string::npos) return kTakenOver;
@@ -240,7 +240,8 @@ TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
   }
 }
 
-// The first user has the disk, or comes through the network too.
+// By the parameter: whether the first user is on the machine that has the disk, or comes through the network
+// as well.
 INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
 
 }  // namespace

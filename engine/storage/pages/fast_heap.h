@@ -1,5 +1,5 @@
-// Memory for bulk work, given back as a whole. It grows only as far as the page cache and the rest of the
-// machine leave room.
+// A heap for bulk work, whose memory is given back as a whole. Its budget is what the page cache and the rest
+// of the machine leave free.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +10,8 @@
 
 namespace storage {
 
-// Thrown when the budget is used up: the caller puts aside what it has and starts again with an empty heap.
+// Thrown when the budget is used up. The caller writes out what it has, and goes on with an empty heap
+// (`Reset`).
 struct HeapIsFull : std::bad_alloc {};
 
 class CFastHeap {

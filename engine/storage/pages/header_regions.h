@@ -46,8 +46,8 @@ constexpr Region kTransDataRegion{768, 1024, true};
 // The readable line at the start of every file of the engine, 78 bytes.
 std::string DescribeFile(std::string_view kind, uint64_t fileId);
 
-// Copies of an infobase have the same IDs. This number, made of a name or path in any case and never 0, tells
-// them apart in the files that stand beside them.
+// A hash of a name or path, the same in capitals and small letters, and never 0. Copies of an infobase have
+// the same IDs: undo files and lock files also hold this mark, so that none is taken for that of a copy.
 uint16_t MarkOf(std::string_view name);
 
 enum class FileState { kComplete, kIncomplete, kDangerous, kUnknown };
@@ -90,8 +90,8 @@ struct FileData {
   std::array<char, 24> lockMask{};  // in a lock file: whose locks these are
   std::array<char, 30> logMask{};
 
-  // Tells the lock file in use from one that dead users have left. 0 when there is none, or the mask is too
-  // long.
+  // The number of the lock file in use, which stands in that file too: one that dead users have left has
+  // another. 0 when there is no lock file, or the mask leaves no room for the number.
   uint32_t GetLockNumber() const;
   void SetLockNumber(uint32_t number);
   void SetLockMask(std::string_view mask);  // keeps the number

@@ -1,5 +1,5 @@
-// Infobases and undo files from anywhere: whatever stands in them, opening, reading and saving ends, with an
-// error or without, and touches no other file.
+// Damaged and forged infobases and undo files: opening, reading and saving them ends, with an error or
+// without, and changes no other file.
 #include <gtest/gtest.h>
 
 #include <filesystem>

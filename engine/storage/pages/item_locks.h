@@ -1,5 +1,6 @@
-// The locks with which users of one file keep each other off the items that they change, as the file sees
-// them.
+// Item locks: a user who changes a record, a field or another item locks it, so that nobody else changes it
+// before his save. The room above (`items/`) keeps them in a lock file beside the infobase. Here is what the
+// infobase must know of them, to release those of users who have died.
 #pragma once
 
 #include <cstdint>
@@ -16,14 +17,14 @@ namespace storage {
 
 class CPageFileView;
 
-// A lock as the undo file of its holder lists it.
+// A lock as it stands in the undo file of its holder.
 struct LoggedItemLock {
   uint16_t kind = 0;  // 16 to 23
   uint32_t number = 0;
   std::vector<uint8_t> item;
 };
 
-// Locks in the order in which they were taken. Changing a whole book takes millions.
+// Locks in the order in which they were taken, packed: whoever changes a whole book holds millions of them.
 class LoggedItemLocks {
  public:
   LoggedItemLocks() = default;
@@ -54,22 +55,23 @@ class LoggedItemLocks {
   std::vector<uint8_t> bytes_;
 };
 
-// Belongs to the view of the file whose items are locked. The room that knows items fills it in.
+// The lock file of one open infobase. Implemented by the room that knows items.
 class ItemLocks {
  public:
   virtual ~ItemLocks() = default;
 
-  // All three run under the lock on the user table. `Create` makes the lock file for the first living user,
-  // in place of one that was left over, and for one who was alone and lets others in. Nobody else ever does:
-  // the others may have theirs elsewhere.
+  // `Create`, `AreThere` and `Delete` are called under the lock on the user table. `Create` makes the lock
+  // file for the first living user, in the place of one that dead users have left, and for a sole writer who
+  // lets others in. For any later user it makes none: a second file would hide the locks in the first one,
+  // which may have another name by now.
   virtual void Create(std::string_view userName, bool isFirstUser) = 0;
   virtual bool AreThere() const = 0;
-  virtual void Delete() = 0;  // nobody is registered any more
-  // The infobase was renamed or moved while it is open here. It goes on under its new name, and its lock file
-  // with it.
+  virtual void Delete() = 0;  // after the last user has left
+  // After the infobase was renamed or moved: goes on under its new name, and renames the lock file with it.
   virtual void Follow() = 0;
 
-  // Releases these locks of a user who is done, or dead. Tries for one time-out in all, then throws.
+  // Releases these locks of a user who has saved, or has died. Waits for the lock file for one time-out in
+  // all, then throws.
   virtual void Release(uint16_t user, const LoggedItemLocks& locks) = 0;
 };
 

@@ -1,4 +1,5 @@
-// A folder that was sent may hold links under the names of control files. They are not followed.
+// An infobase that somebody has sent may come with links under the names of its lock and undo files. Whoever
+// opens such a name asks `IsLink` first: a link would lead writes and deletions to the user's other files.
 #pragma once
 
 #include <filesystem>

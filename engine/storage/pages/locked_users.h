@@ -1,4 +1,5 @@
-// The user table of a page file, kept to oneself as long as this lives.
+// The user table of a page file (`user_table.h`) with the lock on its page: no other program reads or changes
+// the table while this object lives.
 #pragma once
 
 #include <array>
@@ -12,8 +13,8 @@ struct UserTablePage {
   std::array<uint8_t, kPageSize> bytes{};
 };
 
-// Page 1 has no second copy. When a power loss tore it, its users are kept as they stand and the queue begins
-// anew.
+// The page has no second copy. When it fails its check after a power loss, `Read` keeps the users as they
+// stand there, and empties the queue of those who wait to save: each of them queues again by himself.
 class LockedUsers : private UserTablePage, public UserTable {
  public:
   explicit LockedUsers(CPageFileView& view);

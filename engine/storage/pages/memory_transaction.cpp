@@ -11,8 +11,9 @@
 
 namespace storage {
 
-// A level owns the pages that it made or changed. What a changed page held before stays, as its saved image,
-// with the level that owned it.
+// A level owns the pages that it made or changed. The former content of a changed page stays as its saved
+// image
+// (`PageCache::SaveImage`), which belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;
@@ -87,7 +88,7 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
   const bool changed =
       (GetServices() && GetServices()->HasChanges()) ||
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
-  // What passing the items on changes here is scratch.
+  // Handing the items on changes pages here too, which the rollback drops.
   StartSubtransaction();
   try {
     if (GetServices() && changed) GetServices()->CommitToMaster(infobase, progress, user);
@@ -109,7 +110,8 @@ uint32_t CMemTransaction::GetVersion() const {
   return static_cast<uint32_t>(levels_.size());
 }
 
-// The number of a page comes from stored handles: it may be anything.
+// Whether the page belongs to this transaction. Numbers come from stored handles, and a damaged one may name
+// any page of the process.
 bool CMemTransaction::IsMine(PageId page) const {
   const PageOwner* owner = PageCache::GetOwner(page);
   return std::any_of(levels_.rbegin(), levels_.rend(),

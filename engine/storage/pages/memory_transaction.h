@@ -1,4 +1,4 @@
-// Pages that live in memory alone: scratch space with levels, with or without a master below it.
+// A transaction whose pages live in memory alone: scratch space, or the unsaved work on a master below it.
 #pragma once
 
 #include <memory>
@@ -10,8 +10,8 @@
 
 namespace storage {
 
-// Nothing is ever written to a file of the user. A page that is deleted is given out again within its level;
-// its old content comes back with a rollback. Title and language are the master's until set here.
+// A deleted page is given out again within its level, and a rollback brings its old content back. Title and
+// language are the master's until they are set here.
 class CMemTransaction : public CTransaction {
  public:
   explicit CMemTransaction(CTransaction* master = nullptr);

@@ -115,7 +115,7 @@ TEST(PageCacheTest, ALargeEditDoesNotStayInMemory) {
   for (uint64_t i = 0; i < pages.size(); ++i) ASSERT_EQ(PageLock(pages[i]).Bytes()[i % kPageSize], 1) << i;
 }
 
-// Keeps what it is told to save; the next save fails when asked to.
+// Keeps saved pages in memory. The next save can be made to fail.
 struct Shelf : PageSaver {
   void SavePage(PageId page, uint32_t key) override {
     if (fails) throw 1;

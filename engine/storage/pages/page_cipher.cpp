@@ -15,7 +15,7 @@ using common::StoreLittle;
 
 constexpr uint16_t kBlockVersion = 512;
 
-// Stored files hang on both: they never change.
+// Constants of the stored format: with others no protected file could be opened.
 constexpr std::array<uint8_t, 8> kWrappingIV = {0x5A, 0x1C, 0xE7, 0x42, 0x90, 0x3B, 0xD8, 0x6F};
 constexpr std::array<uint8_t, 8> kVerificationText = {'I', 'N', 'F', 'O', 'B', 'A', 'S', 'E'};
 
@@ -32,7 +32,7 @@ Bytes TextBytes(const std::string& text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// The digest without its salt, and the same the other way round.
+// Puts the salt on a digest, or takes it off again.
 void SaltDigest(uint8_t* digest, const uint8_t* salt) {
   for (size_t i = 0; i < sizeof(common::MD5Digest); ++i) digest[i] ^= salt[i % 8];
 }
@@ -51,7 +51,7 @@ bool Unwrap(const PhraseKey& key, const uint8_t* wrapped, uint8_t* plain) {
   return common::KREng(key, kWrappingIV).DecryptRC5(wrapped, plain, 8);
 }
 
-// The part of a header that the pass phrase protects it by.
+// Fills in salt, verification block and wrapped page key of a header.
 CipherResult ProtectBy(const tagTAVSECURE_PASSBLK& block, TAV_CIPHER& header, PhraseKey& key) {
   const bool done = common::GenerateRandomBytes(&header[kKeySalt], 8) && DeriveKey(header, block, key) &&
                     Wrap(key, kVerificationText.data(), &header[kVerification]);

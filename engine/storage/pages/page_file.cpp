@@ -26,14 +26,14 @@ constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "U
 
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
   using namespace platform;
-  // The name of a lock file comes from the infobase: it must not replace what somebody else has there.
+  // A lock file is made under a name that the infobase holds, and must not replace another file there.
   if (openType == kOpenForCreating)
     return (type == kLockFile ? kOpenCreateNew | kOpenPrivate : kOpenReplace) | kOpenWrite;
   if (type == kLockFile) return kOpenWrite;
   if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
-  // Readers of an infobase undo what dead users left half done, and so need to write too.
+  // Readers of an infobase also undo the saves of dead users, and so need to write.
   if (openType == kOpenForEditing || IsInfobase(type)) return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
 }
@@ -89,7 +89,7 @@ void PageFile::SetOpenTypeAsGranted(TAV_OPENTYPE asked) {
   openType_ = asked == kOpenAsSoleWriter ? kOpenWithoutItemLocks : asked;
   if (!file_.IsWritable()) {
     openType_ = kOpenForReading;
-    file_.ChangeSharing(true);  // who can't write doesn't keep others from it
+    file_.ChangeSharing(true);  // a program that can't write itself must not keep others from writing
   } else if (file_.IsOpenToOthers() && openType_ > kOpenForEditing) {
     openType_ = kOpenForEditing;
   }
@@ -106,8 +106,8 @@ bool PageFile::IsFinished() {
   return Get<FileType>(kFileTypeRegion).state == FileState::kComplete;
 }
 
-// A file whose creation broke off is of no use to anybody. Whoever is still at it has it open, and may finish
-// it at any moment.
+// Deletes a file whose creation broke off, unless a program has it open: that may still finish it, even while
+// this one looks.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
   if (file_.IsWrittenElsewhere(true)) return file_.Close();
@@ -252,11 +252,14 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
       got = file_.ReadSome(OffsetOf(number), {page, kPageSize});
     }
     if (got == kPageSize && IsWholePage(number, page)) return;
-    // Another save has made the file shorter; the next may have made it longer again, and not yet filled it.
+    // Another program has saved since, and may have cut the page off. If a later save has made the file
+    // longer again, the page may still be empty.
     if (GetTransData().version != knownVersion_)
       CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
     if (number >= GetFileData().pages) ThrowDamaged(number);
-    if (got < kPageSize) {  // somebody may be making the file longer, or has, and that is not known here yet
+    // The file is too short. Another program may be making it longer just now, or another machine has, and
+    // the network folder does not say so yet.
+    if (got < kPageSize) {
       const bool mayBeLonger = file_.HidesLocks() ? reads < kReads : !file_.IsOnlyWriter();
       if (mayBeLonger && patience.Wait()) {
         file_.ForgetOldContent();
@@ -271,7 +274,7 @@ void PageFile::ReadStoredPage(uint32_t number, uint8_t* page) {
     }
     if (reads >= kReads) ThrowDamaged(number);
     if (file_.MayMend()) continue;
-    patience.Wait();  // another machine may be writing it
+    patience.Wait();  // another machine, whose lock can't be seen, may be writing the page
     file_.ForgetOldContent();
   }
 }
@@ -300,8 +303,8 @@ bool PageFile::ReadUserTable(uint8_t* page) {
   return isWhole;
 }
 
-// A page in memory still has the check value that it was read with, so that the image is known to be what
-// stands in the file.
+// A page in memory keeps the check value with which it was read. By that this makes sure that the bytes are
+// still those of the file, which an undo would write back.
 void PageFile::LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup) {
   std::array<uint8_t, kPageSize> image;
   memcpy(image.data(), page, kPageSize);
@@ -337,7 +340,7 @@ void PageFile::Writer::Write(uint32_t number, const uint8_t* page) {
   file_.EncodePage(number, &pages_[pages_.size() - kPageSize]);
 }
 
-// One lock for all, if nobody reads among them just now.
+// Locks the whole range at once when no program reads in it just now; else each run of neighbours by itself.
 void PageFile::Writer::Finish() {
   if (numbers_.empty()) return;
   const uint64_t start = OffsetOf(numbers_.front());

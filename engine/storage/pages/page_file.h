@@ -39,8 +39,9 @@ struct PageFileOptions {
   TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
 };
 
-// Damaged regions and pages are thrown as msg::kDamagedInfobase and kCannotMendHeader. TAV_CHANGED means that
-// a save of another program has cut off or replaced what was asked for.
+// Damaged regions and pages are thrown as msg::kDamagedInfobase and kCannotMendHeader, with TAV_FAILED.
+// TAV_CHANGED means that another program has saved since, and its save has replaced the page, or made the
+// file shorter.
 class PageFile {
  public:
   PageFile() = default;
@@ -55,27 +56,31 @@ class PageFile {
   PAGEFILE_TYPE GetType() const { return type_; }
   FileIdentity GetIdentity() const { return identity_; }
   TAV_OPENTYPE GetOpenType() const { return openType_; }  // what was granted
-  // Keeps all locks but when a file that was opened read-only is to be changed. False, and nothing has
-  // changed, when others don't allow it.
+  // False, and nothing has changed, when another program needs the file as it is. The locks stay, except when
+  // a file that was opened read-only is opened again to write.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
-  bool TryToWrite();  // again: when the file was opened somebody may have had it to himself
-  bool MayWrite() { return file_.MayWrite(); }  // no other machine does
-  void CheckPlace() { file_.CheckPlace(); }     // throws when one does
+  bool TryToWrite();  // opens a read-only file again to write: its sole writer may be gone by now
+  // See `SharedFile`, which does all this for reads and writes of the file itself.
+  bool MayWrite() { return file_.MayWrite(); }
+  void CheckPlace() { file_.CheckPlace(); }
   void ForgetOldContent() { file_.ForgetOldContent(); }
   void GiveUpSoleWriting() noexcept;  // lets others write, whatever the open type says
   void DeleteOnClose() { deleteOnClose_ = true; }
-  // A copy of this infobase has its name by now: the control files beside it are the copy's.
+  // A copy of this infobase has taken its name. The lock file and undo files beside it are then the copy's.
   bool IsReplacedByCopy();
-  // Another infobase was copied over this one: the file is the same, and nothing in it.
+  // Another infobase was copied into this very file. What is known of the old one is of no use, and no
+  // damage.
   bool HasOtherContent();
-  void CheckContent();                                            // throws msg::kReplacedByAnother
+  void CheckContent();  // throws msg::kReplacedByAnother when `HasOtherContent`
   const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
-  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }      // for nothing else
+  // For the lock file alone, which takes its turns by locks on the infobase. Nobody writes through this.
+  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }
   void Flush() { file_.Flush(); }
 
-  // ---- Header regions. One that is changed by its old content is locked by the caller around both calls
-  // (`LockRegion`). A setter with an undo file logs the old region, and flushes that, before it writes.
+  // ---- Header regions. Whoever changes a part of one keeps it locked (`LockRegion`) from the getter to the
+  // setter, or another program's change in between is lost. A setter that gets an undo file first writes the
+  // old region there, and flushes that.
   CAFileLock LockRegion(Region region) { return file_.Lock(region.offset, region.length); }
   std::string GetTitle();
   void SetTitle(std::string_view title, CBackupFile* backup = nullptr);
@@ -91,7 +96,7 @@ class PageFile {
   void SetTransData(const TransData& data);  // of a new file
   void SetDescOK();                          // the file is complete
 
-  // ---- The steps of a save. What they write is flushed by the caller, in the order of the save.
+  // ---- Steps of a save. None flushes: page_file_save.cpp says when what is flushed, and why.
   void LogTitle(CBackupFile& backup);
   void LogTransData(CBackupFile& backup);
   void CopyTransData();         // writes the first copy over the second
@@ -99,39 +104,43 @@ class PageFile {
   void WriteFirstTransData(const TransData& data);
   void WriteSecondTransData(const TransData& data);
 
-  // Undoes a save that broke off, whoever began it: the old images come back, the transaction data last, and
-  // all is flushed. Its slot must say 3 or more in the file, flushed or not. Throws when anything fails; the
-  // save is then still to be undone.
+  // Undoes a save that broke off, with the undo file of its user: writes back the old pages and regions, the
+  // transaction data last, and flushes. The user's state in the file must be kUserSaving or kUserUndone, so
+  // that whoever comes after a crash in here undoes the save again. When this throws, the save is still to be
+  // undone.
   void PutBack(CBackupFile& backup);
-  // The same for the last write alone, if this machine stood still before it reached the file: by then others
-  // have put back the old images, and forgotten the user.
+  // For a program that stood still in the middle of a save, and then finished one more write. By that time
+  // others have undone the save and removed the user. Puts back what that write has overwritten, and nothing
+  // else.
   void TakeBackLateWrite(uint16_t user, CBackupFile& backup);
-  // Whether the undo file is that of the save that broke off, and not of an earlier one. True, too, when that
-  // can't be known.
+  // Whether the undo file belongs to the save that broke off, and not to an earlier one. Also true when that
+  // can't be told.
   bool IsUndoneBy(CBackupFile& backup);
-  // What the undo file says of its save. Nothing when that had not begun to write.
+  // What an undo file tells of its save. Empty when the save had not begun to write.
   struct SaveBegun {
     enum { kUnknown, kThis, kCopy } file;
     uint32_t oldVersion;  // of the transaction data
   };
   std::optional<SaveBegun> ReadSaveBegun(CBackupFile& backup);
-  // A copy of this infobase, and not this one, with a save that may have to be undone by a file of that
-  // number.
+  // Whether the file at `path` is a copy of this infobase that holds a broken save, and needs the undo file
+  // of that number.
   bool IsCopyInSave(const std::string& path, uint8_t undoNumber);
-  // The save that broke off was complete, or had changed nothing yet. Reads all pages.
+  // Whether the file is whole without its undo file: the save that broke off had written everything, or
+  // nothing. Reads all pages.
   bool NeedsNoUndoing();
 
   // ---- Pages, as their owners see them. `page` has 4096 bytes.
   void ReadPage(uint32_t number, uint8_t* page);
-  // Neighbouring pages that may be wanted soon, as many as `pages` has room for. Returns how many of them,
-  // from the first on, could be had whole and without waiting: what is wrong with the next one is for
-  // `ReadPage` to say.
+  // Reads neighbouring pages, as many as `pages` has room for, with one access and without waiting. Returns
+  // how many of them, from the first on, are whole. `ReadPage` says what is wrong with the next one.
   uint32_t ReadAhead(uint32_t first, std::span<uint8_t> pages);
-  // Page 1, under its lock. False when it fails its check; `page` has then what stands there.
+  // Page 1, under its lock. False when it fails its check: `page` then has the damaged bytes.
   bool ReadUserTable(uint8_t* page);
-  void LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup);  // as it stands in the file
+  // Writes the page, as it was read from the file, to the undo file.
+  void LogPage(uint32_t number, const uint8_t* page, CBackupFile& backup);
   void WritePage(uint32_t number, const uint8_t* page);
-  // Grows the file, with reserved space, or cuts it. The page count in the header is the caller's.
+  // Makes the file longer, with reserved space, or shorter. The caller changes the number of pages in the
+  // header.
   void SetSize(uint32_t pages);
   uint64_t GetSize() { return file_.GetSize() / kPageSize; }
 
@@ -157,13 +166,13 @@ class PageFile {
 
  protected:
   virtual void OnPageChanged(uint32_t) {}
-  virtual bool AreUsersThere() { return true; }  // those of this program, as the file names them
-  // After the connection to the folder broke. Throws as long as the file is not there. False: others may have
-  // been at it.
+  virtual bool AreUsersThere() { return true; }  // the file still names the users of this program
+  // Opens the file again after the connection to its folder broke. Throws while the folder can't be reached.
+  // False when another program may have changed the file meanwhile.
   bool Reopen();
   SharedFile file_{[this] { return AreUsersThere(); }};
-  uint32_t knownVersion_ = 0;  // of the transaction data that the pages asked for belong to
-  bool isOnlyEditor_ = false;  // a user of this program may save: no other program writes pages
+  uint32_t knownVersion_ = 0;  // of the transaction data from which callers know their pages
+  bool isOnlyEditor_ = false;  // a user of this program has edit control: no other program writes pages
 
  private:
   using Stored = std::vector<uint8_t>;  // a region as it stands in the file, with its check value
@@ -181,10 +190,10 @@ class PageFile {
   uint16_t SeedOf(Region region) const;
   bool IsWhole(Region region, common::Bytes stored) const;
   Stored ReadCopy(Region region, Copy copy);
-  Stored ReadWhole(Region region);  // mended from its copy when need be
-  // As it was before the save. Empty: it was not logged, or that was never flushed.
+  Stored ReadWhole(Region region);  // the first copy; when that is damaged, it is mended from the second
+  // The region as the undo file has it, from before the save. Empty when it is not there, or not whole.
   Stored ReadOld(CBackupFile& backup, BackupKind kind, Region region);
-  // Of a page that was logged more than once the oldest image counts.
+  // Calls `use` once for each page in the undo file, with its oldest image: later ones are of the same save.
   void ForEachOldPage(CBackupFile& backup, const std::function<void(const CBackupFile::Record&)>& use);
   Stored Mend(Region region);
   Stored Decode(Region region, Stored stored) const;  // decrypted, without the check value

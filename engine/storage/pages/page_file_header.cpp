@@ -1,5 +1,5 @@
-// The header regions of a page file. Each stands in the file twice. It is written under a lock on its first
-// copy and read under a shared one, so that nobody takes a region that is just being written for a damaged
+// The header regions of a page file. Each stands in the file twice. Writes lock the place of the first copy,
+// and reads take a shared lock there, so that a region that is just being written is not taken for a damaged
 // one.
 #include <algorithm>
 #include <array>
@@ -58,7 +58,7 @@ PageFile::Stored PageFile::ReadWhole(Region region) {
 
 PageFile::Stored PageFile::Mend(Region region) {
   const CAFileLock lock = file_.IsWritable() ? LockRegion(region) : CAFileLock();
-  Stored stored = ReadCopy(region, kFirst);  // somebody may have mended it meanwhile
+  Stored stored = ReadCopy(region, kFirst);  // another program may have mended it before the lock was free
   if (IsWhole(region, stored)) return stored;
   CheckContent();
 
@@ -177,8 +177,8 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
   Write(kFileDataRegion, data.Encode());
 }
 
-// A save counts once both copies say so: when its writer dies in between, it is undone, and nobody may have
-// seen it.
+// Between the writes of the first and the second copy a save may still be undone, when its writer dies. So as
+// long as a user is saving, the older copy counts.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;

@@ -1,4 +1,4 @@
-// Puts back what a save that broke off has overwritten.
+// Undoes saves that broke off, from the undo files of their users.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -29,13 +29,15 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
               });
 }
 
-// The second copy is the old one until the save is complete, and what was logged is the same.
+// The undo file of the save holds the same old transaction data as the second copy in the header, which a
+// save changes last.
 bool PageFile::IsUndoneBy(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const Stored old = ReadOld(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
-  // A recovery that broke off has put newer ones there, or a power loss has torn them.
+  // Neither copy is the same when an earlier recovery has written a new version and broke off, or when a
+  // power loss has damaged them. Two whole copies of which the first is no older are of another save.
   const auto version = [&](const Stored& copy) { return DecodeAs<TransData>(region, copy).version; };
   return !(IsWhole(region, first) && IsWhole(region, second) && version(first) >= version(second));
 }
@@ -66,7 +68,7 @@ bool PageFile::IsCopyInSave(const std::string& path, uint8_t undoNumber) {
       ours != theirs)
     return false;
   copy.ReadSome(kUserTablePage * kPageSize, page.data(), page.size());
-  if (!IsWholePage(kUserTablePage, page.data())) return true;  // it is just being written
+  if (!IsWholePage(kUserTablePage, page.data())) return true;  // just being written: keep the undo file
   cipher_.Decrypt(&page[4], 4088);
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
@@ -91,12 +93,13 @@ bool PageFile::NeedsNoUndoing() {
   return true;
 }
 
-// Of a page or region that was logged more than once the oldest image counts. The transaction data come last,
-// one copy after the other, so that one of them is whole at any moment; they get a version above the one that
-// is undone, since somebody may have read that already, and so does every page that comes back with them.
+// The transaction data are written last, one copy after the other, so that one copy is whole at any moment.
+// They get a higher version than the save that is undone, and so do the pages that are written back: another
+// program may have read pages of that save, and drops them only for a newer version.
 void PageFile::PutBack(CBackupFile& backup) {
   const Region region = kTransDataRegion;
-  // The last writes of the save may still be on their way to the disk, in any order.
+  // Writes both copies again as they are, and flushes: the last writes of the save may not have reached the
+  // disk yet, in any order.
   const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   WriteCopy(region, kFirst, first);
   WriteCopy(region, kSecond, second);
@@ -135,7 +138,7 @@ void PageFile::PutBack(CBackupFile& backup) {
     WriteCopy(kTitleRegion, kSecond, title);
   }
   if (const Stored stored = ReadOld(backup, kOldFileData, kFileDataRegion); !stored.empty()) {
-    // Pages were taken and freed since: only the names of the control files come back.
+    // Only the masks of the control files come back. The rest counts free pages, and is right as it is now.
     const FileData before = DecodeAs<FileData>(kFileDataRegion, stored);
     const auto lock = LockRegion(kFileDataRegion);
     FileData now = GetFileData();
@@ -181,7 +184,8 @@ void PageFile::PutBackPage(uint32_t number, common::Bytes image, uint32_t oldVer
   std::array<uint8_t, kPageSize> page;
   std::copy(image.begin(), image.end(), page.begin());
   if (!IsWholePage(number, page.data())) {
-    // An image that never reached the disk is not needed: its page was not overwritten before it had.
+    // The image never reached the disk whole. It is not needed then, since no page is overwritten before the
+    // undo file was flushed: the page in the file must still be the old one.
     bool isOld = false;
     try {
       ReadPage(number, page.data());

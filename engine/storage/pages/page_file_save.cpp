@@ -1,4 +1,4 @@
-// How a save reaches its file, so that after any crash either the old or the new state stands there.
+// A save. Its order of writes and flushes leaves either the old or the new state in the file after any crash.
 //
 //   1  the old title and transaction data join the old images of the changed pages in the undo file; flush
 //      it and its name
@@ -7,16 +7,18 @@
 //   4  title and first copy of the transaction data; flush
 //   5  second copy; the slot says "not saving"; flush: from here on the save counts
 //   6  freed pages join the free ones
-//   7  edit control and item locks are given back, the slot names no undo file; the undo file goes. Nobody
-//      needs it since 5.
+//   7  edit control and item locks are given back, the slot names no undo file, and the undo file is deleted.
+//   It
+//      was of no use since 5.
 //
-// When a step before 5 fails, what was written is undone, and edit control is given back. The item locks
-// stay, listed in the undo file: the next save gets a new one, since nothing is known of a file that could
-// not be flushed. The spent one goes only once the infobase says for good, with a flush, that it is not
-// needed.
+// When a step up to 5 fails, the old images are written back (`UndoSave`), and edit control is given back.
+// The item locks stay. The next save needs a new undo file (`isBackupSpent_`), because nobody knows what an
+// undo file holds that could not be flushed. The old one is deleted after the infobase was flushed with the
+// number of the new one.
 //
-// Whoever finds a dead user in state "saving" puts the old images back. Every flush in this order has its
-// reason: leave none out and change no step without going through all crashes, also those of a recovery.
+// A program that finds a dead user in state "saving" writes the old images back. So every flush has its
+// reason: before you leave one out or change the order, go through all crashes, also those in the middle of a
+// recovery.
 #include <algorithm>
 #include <array>
 #include <set>
@@ -37,7 +39,7 @@ constexpr char kLastSaveValue[] = "__pflu";
 
 }  // namespace
 
-// The transaction data as the save will write them. Runs before anything is written.
+// Makes the transaction data that the save will write. Changes nothing in the file.
 TransData CPageFileTransaction::PrepareState() {
   TransData state = view_.GetState();
   state.version = std::max(state.version + 1, version_);
@@ -72,7 +74,7 @@ void CPageFileTransaction::Save(const Report& report) {
   EndEdit();
 }
 
-// A new file needs no undo file: until its first save is finished, it is deleted with its creator.
+// A new file needs no undo file: if its first save fails, the whole file is deleted.
 void CPageFileTransaction::SaveNewFile(const Report& report) {
   if (!view_.IsBeingMade()) {
     if (DoneCreatingProc done = GetDoneCreating()) done(*this);
@@ -93,9 +95,10 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
   FinishSave(state, std::move(freed));
 }
 
-// A program that is killed still finishes the page that it is writing. So a lock file, which needs to survive
-// no more than that, needs no undo file for one page: its new version goes first, and hides nothing if the
-// page does not follow.
+// Whether the save of a lock file needs no undo file, because it changes a single page. A lock file has to
+// survive the death of its program, but no power loss, and the system finishes the write of a killed program.
+// The new version goes into the header first: if the page does not follow, the old page still belongs to that
+// version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
   const Level& level = Top();
   const NamedRoots& roots = view_.GetRoots();
@@ -103,7 +106,8 @@ bool CPageFileTransaction::ChangesOnePageOfLockFile() {
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
 }
 
-// The old images of its other saves. Nobody else has the file open, so that they still stand there.
+// Writes the old images of all pages of a lock file that the save will change. Other files log each page when
+// it is first changed; a lock file is open in one program alone, so that the old pages still stand in it now.
 void CPageFileTransaction::LogLockFile() {
   MakeBackup();
   std::set<uint32_t> numbers = Top().freed;
@@ -170,7 +174,7 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
                       {holder == 0 ? std::string() : users.GetName(holder), view_.GetPath()});
   view_.CopyTransData();
   users.SetState(user_, kUserSaving);
-  isMarked = true;  // a write that fails may have reached the file all the same
+  isMarked = true;  // before the write: one that fails may still have reached the file
   users.Write();
 }
 
@@ -187,8 +191,8 @@ void CPageFileTransaction::FlushBackup() {
   backupHasLastingName_ = true;
 }
 
-// Writes what is private in the order of the file, stamps the classes of all pages that change, and returns
-// the pages that are free now.
+// Writes the private pages in the order of the file and enters the new version in `state.stamps` for all that
+// change. Returns the pages that are free now.
 std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const Report& report) {
   Level& level = Top();
   std::vector<PageId> pages = level.pages.GetPages();
@@ -220,7 +224,7 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
   return {level.freed.begin(), level.freed.end()};
 }
 
-// The save counts already: what fails from here on costs free pages at most.
+// Step 6. The save is complete already: a failure here loses free pages at most.
 void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
   version_ = state.version;
   view_.TakeOverSave(state);
@@ -231,7 +235,8 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
   }
 }
 
-// The old state comes back before anybody hears of the failure.
+// Writes the old state back after a failed save. In a network folder it waits for a broken connection to come
+// back. The transaction gives up when that does not help, or when another machine writes by now.
 void CPageFileTransaction::UndoSave() noexcept {
   for (Patience patience(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t broken = platform::CountBrokenConnections();
@@ -254,7 +259,7 @@ void CPageFileTransaction::UndoSave() noexcept {
   }
 }
 
-// After a failed save, with the file in its old state.
+// Forgets all changes after a failed save. The file is in its old state.
 void CPageFileTransaction::DropChanges() noexcept {
   isBackupSpent_ = backup_ != nullptr;
   if (GetServices()) GetServices()->Rollback();
@@ -262,12 +267,12 @@ void CPageFileTransaction::DropChanges() noexcept {
   if (!hasWriteControl_) return;
   try {
     ReleaseWriteControl();
-  } catch (const CException&) {  // others wait for the next save, or the end, of this user
+  } catch (const CException&) {  // this user keeps edit control until his next save, or his end
   }
 }
 
-// Slot, state and undo file stay as they are. From now on this user looks dead, so that others can do what
-// could not be done here, and nothing here touches them again.
+// Ends the work of a transaction whose save could be neither finished nor undone. Slot, state and undo file
+// stay as they are, and the user looks dead: another program will undo his save.
 void CPageFileTransaction::GiveUp() noexcept {
   givenUp_ = true;
   SetWriteControl(false);
@@ -291,7 +296,8 @@ void CPageFileTransaction::OpenBackup() {
   if (!backup_ || isBackupSpent_) MakeBackup();
 }
 
-// For a save: in place of one that is spent, or was left behind when the infobase was renamed.
+// Makes the undo file of a save, unless there is one that a recovery would find. One that is spent is
+// replaced, and so is one that has kept the former name of a renamed infobase.
 void CPageFileTransaction::MakeBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().log;
@@ -319,11 +325,11 @@ void CPageFileTransaction::DeleteBackup(std::unique_ptr<CBackupFile> unneeded) n
   try {
     if (isSpent) view_.FlushDurable();
     unneeded->Delete();
-  } catch (const CException&) {  // left over; its number is taken again when nobody names it
+  } catch (const CException&) {  // it stays, until somebody needs its number
   }
 }
 
-// What the undo file holds of a save that did not come to pass took room on a disk that may be full.
+// Drops the old images from the undo file of a save that failed: they take room on a disk that may be full.
 void CPageFileTransaction::KeepItemLocksAlone() noexcept {
   if (!backup_) return;
   try {
@@ -346,7 +352,7 @@ void CPageFileTransaction::LogItemLocks(const LoggedItemLocks& locks) {
   itemLocks_.Append(locks);
 }
 
-// Locks that can't be released now are tried again with the next ones.
+// Locks that can't be released now stay in `itemLocks_`, and are tried again with the next ones.
 void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
   if (itemLocks_.GetEnd() <= first) return;
   try {
@@ -356,7 +362,7 @@ void CPageFileTransaction::ReleaseItemLocks(size_t first) noexcept {
   }
 }
 
-// The end of an edit: edit control, item locks and undo file go.
+// Ends an edit: gives back edit control and item locks, and deletes the undo file.
 void CPageFileTransaction::EndEdit() noexcept {
   if (givenUp_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
@@ -374,7 +380,7 @@ void CPageFileTransaction::EndEdit() noexcept {
     users.SetUndoNumber(user_, kNoUndoFile);
     users.Write();
   } catch (const CException&) {
-    return;  // the undo file is left over; its number is taken again when nobody names it
+    return;  // the undo file stays, until somebody needs its number
   }
   DeleteBackup(std::move(backup));
 }

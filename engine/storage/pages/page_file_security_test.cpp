@@ -150,7 +150,7 @@ TEST_F(SecurityTest, ARightsManagerDecidesWhoOpensItsFiles) {
   EXPECT_FALSE(rights.granted);
   SetRightsServer(nullptr);
   PageFile file;
-  OpenWith(file, "Sesame");  // whoever has the phrase needs no manager
+  OpenWith(file, "Sesame");  // the pass phrase opens the file without the rights manager
 }
 
 }  // namespace

@@ -149,7 +149,7 @@ TEST_F(PageFileTest, WhoeverTriesToOpenANewFileLeavesItToItsMaker) {
   }
 }
 
-// Whatever stands in a header with a fitting check value ends in an error or in values that do no harm.
+// Random bytes in a header region with the right check value give an error, or values that do no harm.
 TEST_F(PageFileTest, ForgedRegionsDoNoHarm) {
   std::mt19937 random(1);
   for (int i = 0; i < 300; ++i) {
@@ -379,7 +379,8 @@ TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
   EXPECT_EQ(mine.GetVersion(), 3u);
 }
 
-// The stamps of the classes only hold half of a version.
+// The change stamps hold only the lower half of a version, so that the same stamp comes again after 65,536
+// saves.
 TEST_F(PageFileTest, CacheDropsWhatWasChangedWhenItsStampCameRound) {
   struct Case {
     uint32_t changed, seen, changedAgain, now;

@@ -37,7 +37,7 @@ CPageFileTransaction::CPageFileTransaction(CPageFileView& view, CTransaction* ma
 
 CPageFileTransaction::~CPageFileTransaction() {
   try {
-    if (user_ != 0) view_.Reconnect();  // else he would still seem to edit
+    if (user_ != 0) view_.Reconnect();  // the user can only be taken out of the table of an open file
   } catch (const CException&) {
   }
   view_.RemoveCacheNotifyClass(this);
@@ -54,7 +54,7 @@ CPageFileTransaction::~CPageFileTransaction() {
   if (disconnect_) view_.Disconnect(openType_);
 }
 
-// One who can't be taken out of the table is left there as dead.
+// When the user can't be taken out of the table, he stays there as dead, and the next program removes him.
 void CPageFileTransaction::Unregister() noexcept {
   const uint16_t user = std::exchange(user_, uint16_t{0});
   try {
@@ -172,7 +172,7 @@ void CPageFileTransaction::ForgetLevels() noexcept {
 uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                               void* user) {
   const TimeSharingOff off(*this);
-  StartSubtransaction();  // what passing the items on changes here is scratch
+  StartSubtransaction();  // handing the items on changes pages here too, which the rollback drops
   try {
     if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);
   } catch (...) {
@@ -217,7 +217,8 @@ void CPageFileTransaction::ReleaseWriteControl() {
   KeepItemLocksAlone();
 }
 
-// What was read before somebody else saved is no ground to write on.
+// Comes before every change. Throws TAV_CHANGED when another program has saved since this transaction read:
+// the caller would change an old state.
 void CPageFileTransaction::PrepareToWrite() {
   Level& top = Top();
   if (!hasWriteControl_) {
@@ -302,14 +303,15 @@ PageLock CPageFileTransaction::TakePrivate(uint32_t number) {
   return view_.GetPageToChange(number, top.OwnerOf(number), backup_.get());
 }
 
-// A page that is newer than what this transaction sees belongs to a save that is going on, or was undone in
-// this moment, or is finished: then the whole operation starts again.
+// Reads a page of the version that this transaction sees. A newer page in the file belongs to a save that is
+// still going on, and may yet be undone: then this waits. When the save is finished it throws TAV_CHANGED,
+// and the caller starts the whole operation again.
 PageLock CPageFileTransaction::ReadShared(uint32_t number) {
   const auto read = [&] {
     try {
       return view_.GetPage(number);
     } catch (const CException& failure) {
-      // The page is gone: starting again from the old state would not help.
+      // The file no longer has the page. The new state has to be there before the operation starts again.
       if (failure.GetCode() == TAV_CHANGED) {
         view_.FlushCache(false);
         ResetVersion();
@@ -324,7 +326,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
   for (Patience patience(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
     view_.ForgetPage(number);
-    const uint32_t seen = version_;  // the view moves its own transaction on by itself
+    const uint32_t seen = version_;  // `FlushCache` changes that of the view's own transaction
     if (view_.CountConnections(false, kUserSaving) == 0)
       ++quietRounds;
     else if (view_.isOnlyEditor_)  // the save goes on once this callback of its client returns
@@ -342,7 +344,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     }
     page = read();
     if (GetStamp(page.Bytes()) <= version_) return page;
-    // Nobody saves, and still it is newer than the file.
+    // Nobody saves, and the page is still newer than the header: it is damaged.
     if (quietRounds == 3 || !patience.Wait()) break;
   }
   page = PageLock();
@@ -357,7 +359,7 @@ PageHandle CPageFileTransaction::NewPage() {
   if (top.freed.empty()) {
     number = space_.Take();
     if (levels_.size() > 1) top.taken.push_back(number);
-  } else {  // what it held is in the undo file, when it held anything
+  } else {  // a page that was freed in this level; its old image is in the undo file
     number = *top.freed.begin();
     top.freed.erase(top.freed.begin());
     if (FindPrivate(number) != 0) {
@@ -380,7 +382,7 @@ void CPageFileTransaction::DeletePage(PageHandle page) {
   const uint32_t number = page.Number();
   page.Release();
   PrepareToWrite();
-  TakePrivate(number);  // what it holds is now in the undo file, so that it can be used again
+  TakePrivate(number);  // writes its image to the undo file, so that the page can be used again
   Level& top = Top();
   const PageId deleted = top.Find(number);
   if (!PageCache::HasImage(deleted) && PageCache::GetLockCount(deleted) == 0) PageCache::Free(deleted);
@@ -413,7 +415,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
   }
 }
 
-// The cache needs the memory of a page of a new file.
+// Called by the cache when it needs the memory of a page of a new file.
 void CPageFileTransaction::SavePage(PageId id, uint32_t number) {
   PageHandle page = Handle(number, PageLock(id), true);
   if (PageFlushProc flush = GetPageFlush(KindOfPage(page.Bytes()))) flush(*this, page);
@@ -460,7 +462,8 @@ void CPageFileTransaction::PageCacheFlushed() {
   if (GetServices()) GetServices()->FlushCache();
 }
 
-// What was not flushed may be lost: the undo file, and where this user stands in the queue.
+// After a broken connection all unflushed writes may be lost: the undo file's last records, and this user's
+// place in the queue.
 void CPageFileTransaction::Reconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return GiveUp();

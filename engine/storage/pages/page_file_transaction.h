@@ -1,4 +1,4 @@
-// The changes of one user to a page file.
+// The transaction of one user on a page file.
 #pragma once
 
 #include <cstdint>
@@ -15,14 +15,15 @@
 
 namespace storage {
 
-// Pages are read from the view's shared cache. One that is changed becomes private, and its old image goes to
-// the user's undo file. The outermost commit writes the file, in an order that leaves either the old or the
-// new state whatever happens. When it throws, the file is in its old state and the changes are gone, but the
-// user keeps his item locks until the next outermost level ends. Only when not even the old state could be
-// put back has the transaction given up: nothing can be done with it any more.
+// Pages are read from the view's shared cache. The first change of a page makes a private copy, and writes
+// the old image to the user's undo file. The outermost commit writes the file, in an order that leaves the
+// old or the new state after any crash (page_file_save.cpp). When it throws, the changes are gone and the
+// file is in its old state; the user keeps his item locks until the next outermost level ends. If even the
+// old state could not be put back, the transaction has *given up* (`HasGivenUp`), and every later call
+// throws.
 //
-// While a new file has not been saved yet, inner levels can't be rolled back and pages may reach the file at
-// any time: it is deleted when its creation fails.
+// In a new file that was never saved, inner levels can't be rolled back, and pages may be written at any
+// time: when making the file fails, it is deleted.
 class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup, private PageSaver {
  public:
   struct Options {
@@ -78,7 +79,8 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   bool IsShadow() const override { return view_.IsShadow(); }
 
   CPageFileView& GetView() const { return view_; }
-  // Item locks that this user takes: they are released when the level ends, or by others if he dies.
+  // Writes the item locks that this user takes to his undo file. They are released when the level ends, or by
+  // another program if he dies.
   void LogItemLocks(const LoggedItemLocks& locks);
 
  private:
@@ -91,7 +93,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void Reconnected(bool isOurs) override;
   void SavePage(PageId page, uint32_t number) override;
 
-  // Pages. What is private to an inner level hides what is private to an outer one.
+  // Pages. A private copy of an inner level hides that of an outer one.
   Level& Top();
   PageId FindPrivate(uint32_t number) const;
   PageLock TakePrivate(uint32_t number);

@@ -60,7 +60,8 @@ TEST_F(Transactions, ANewFileStaysOnlyWhenItWasSaved) {
     EXPECT_TRUE(file.path().stem() != "a" || file.path().extension() == ".tav") << file;
 }
 
-// Making room for pages that are read ahead may write others, of which the old state has just been read.
+// Reading ahead needs memory, for which the cache may write pages of the same file. The bytes read before
+// that are old.
 TEST_F(Transactions, ANewFileLargerThanMemoryShowsWhatWasWrittenLast) {
   PageCache::SetMemoryLimit(0, true);
   CPageFileView& view = CPageFileView::Create("a.tav", kInfobaseFile, "Title", "ENU");
@@ -253,7 +254,7 @@ TEST_F(Transactions, TellsHowFarTheSaveIs) {
     EXPECT_NE(std::find(heard.begin(), heard.end(), percent), heard.end()) << percent;
 }
 
-// Whoever reads while somebody else saves is told to start again, and then sees the new state.
+// A transaction that reads while another one saves gets TAV_CHANGED, and then sees the new state.
 TEST_F(Transactions, ReadersStartAgainAfterASave) {
   Make("a.tav");
   platform::TestProcess writer({[] {
@@ -283,7 +284,7 @@ TEST_F(Transactions, ReadersStartAgainAfterASave) {
   EXPECT_EQ(code([&] { Read(reader, page); }), 7);
   EXPECT_EQ(Read(reader, page), page + 1);
 
-  // Who writes on the ground of what he has read before is told so as well.
+  // A change that builds on pages read before the other save gets it too.
   EXPECT_TRUE(reader.ChangeAccess(kOpenForEditing));
   reader.StartSubtransaction();
   Read(reader, page);

@@ -44,7 +44,7 @@ std::string ReadText(CTransaction& transaction, std::string_view name, size_t ma
   return text.substr(0, std::min(maximum, text.find('\0')));
 }
 
-// The language's identifier and its module. Others may save meanwhile.
+// Reads the language's identifier and its module, and begins again when another program saves meanwhile.
 std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   for (Patience patience;; transaction.FlushCache()) {
     try {
@@ -255,7 +255,8 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
   return false;
 }
 
-// Whoever edits on becomes one of several, who need the lock file: it is there before they are.
+// Before a sole writer lets others in: from then on they see his item locks in the lock file, which must
+// exist by then.
 void CPageFileView::CreateItemLocksOfEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
@@ -272,7 +273,8 @@ void CPageFileView::FlushCache(bool notify) {
   if (notify) NotifyFlushCache();
 }
 
-// Not in the middle of a save: that is undone first. A new file is lost.
+// Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
+// more.
 bool CPageFileView::Reconnect() {
   if (!file_.HidesLocks() || IsNew()) return false;
   if (isOnlyEditor_ || file_.TryFlush()) return true;
@@ -286,19 +288,20 @@ void CPageFileView::ReconnectAll() {
   for (CPageFileView* view : std::vector(Views())) {
     try {
       view->Reconnect();
-    } catch (const CException&) {  // who uses it hears of that
+    } catch (const CException&) {  // the next call that uses the view reports it
     }
   }
 }
 
-// An own save held edit control throughout: only what it wrote has changed, and that is known.
+// Takes over the new version after a save of this process. No other program can have saved at the same time,
+// so that the cached pages stay good.
 void CPageFileView::TakeOverSave(const TransData& written) noexcept {
   try {
     TakeOver(written);
     if (own_) own_->ResetVersion();
     NotifyFlushCache();
   } catch (const CException&) {
-    // The save is finished. Who reads on finds the newer version by himself.
+    // The save is finished all the same, and the next read finds the newer version.
   }
 }
 
@@ -316,7 +319,7 @@ void CPageFileView::NotifyFlushCache() {
       listener->PageCacheFlushed();
     } catch (const CException& error) {
       if (error.GetCode() == TAV_CHANGED) continue;
-      notifiedVersion_ = before;  // whoever has not heard of it still needs to
+      notifiedVersion_ = before;  // so that the listeners behind this one are told next time
       throw;
     }
   }
@@ -352,7 +355,8 @@ void CPageFileView::SetControlFileMasks(const std::string* lock, const std::stri
   SetFileData(data);
 }
 
-// Whoever comes next on this machine must find it, also when a connection breaks.
+// Flushed, so that the next user of this machine finds the lock file even if the connection to the folder
+// breaks.
 void CPageFileView::SetLockNumber(uint32_t number) {
   {
     auto region = LockRegion(kFileDataRegion);
@@ -371,7 +375,8 @@ CPageFileView::ControlFileMasks CPageFileView::GetControlFilePaths(ControlUse us
           FindControlFile(GetPath(), log, ControlFile::kUndo, use)};
 }
 
-// Other machines look for a sign beside the file, which would stay behind.
+// An infobase for which this machine keeps a sign (`EditingPlace`) stays under its old name: other machines
+// look for the sign beside the file, and would not find it.
 void CPageFileView::FollowName() {
   EditingPlace* const place = file_.GetPlace();
   if (!GetFile().IsGone() || GetFile().IsReplaced() || (place && (place->HidesLocks() || place->HasSign())))

@@ -1,4 +1,5 @@
-// One page file as this process has it open: shared by all transactions on it, and with other processes.
+// One open page file with its users. All transactions of this process on the file share its view; other
+// processes have views of their own.
 #pragma once
 
 #include <array>
@@ -44,13 +45,13 @@ struct ShadowInfo {
   std::string masterTitle;
 };
 
-// Asked again and again by whoever waits to read what another machine is saving. Empty: waits as long as
-// that is of use.
+// Called again and again while a reader waits for the save of another machine, which can take long. False
+// ends the wait with TAV_BEING_SAVED. Without such a function the reader waits until the time is up.
 using MayWait = std::function<bool(const std::string& path)>;
 void SetMayWait(MayWait mayWait);
 
-// Every connection has an open type; the file is open with the highest one that any of them needs. Used under
-// the engine's server lock. Failures are thrown with their message.
+// Every connection to a view has an open type, and the file is open with the highest of them. A view is used
+// under the engine's server lock. Failures are thrown with their message.
 class CPageFileView : public CachedPageFile {
  public:
   // Makes a new file; an existing one is replaced. The caller has a connection for creating. The file is
@@ -78,12 +79,13 @@ class CPageFileView : public CachedPageFile {
   bool ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t user);
 
   // ---- What others change.
+  // Reads the transaction data again, and drops the pages that have changed. `notify` tells all transactions.
   void FlushCache(bool notify);
-  // Goes on with the file if its connection broke. False when it is in no folder where that is possible.
+  // Opens the file again if the connection to its folder broke. False when the file is in no folder whose
+  // connection can break.
   bool Reconnect();
-  // All of them, as far as their folders are there.
-  static void ReconnectAll();
-  void NotifyStampDate();  // a page was newer than its reader
+  static void ReconnectAll();  // all views whose folders can be reached
+  void NotifyStampDate();      // tells all transactions that a page was newer than its reader
   void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) { listeners_.push_back(object); }
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
 
@@ -95,16 +97,18 @@ class CPageFileView : public CachedPageFile {
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lock, const std::string* log);  // null: as it is
   void SetLockNumber(uint32_t number);  // of the lock file that is in use from now on
-  // Where the masks lead. Throws, and nobody edits the file, when they name what it must not use.
+  // The paths to which the masks lead. Throws when a mask leads where the infobase may have no files: then it
+  // can't be edited.
   ControlFileMasks GetControlFilePaths(ControlUse use = ControlUse::kEditing);
   bool MayUseControlFiles();
-  // When the file was renamed or moved, or a folder above it, it goes on under its new name. Not when another
-  // file has the old one, nor into a trash: then `GetFile` is gone.
+  // Takes over the file's new name when it, or a folder above it, was renamed or moved. Not when another file
+  // has the old name, or the new place is a trash: `GetFile().IsGone()` then stays true.
   void FollowName();
   uint32_t GetFileSizeInPages() { return GetFileData().pages; }
 
-  // ---- Users. A user is alive as long as the file's handle locks the byte of his slot. Whoever meets a dead
-  // one undoes what he left half done, releases his item locks and frees his slot.
+  // ---- Users. Each has a slot in the user table, and keeps one byte of the file locked for it. When his
+  // program ends, the lock is gone: the user is *dead*. The next program that notices undoes the save that he
+  // left half done, releases his item locks and frees his slot.
   static constexpr uint64_t kConnectionLocks = 3840;  // offset of the byte of slot 0
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
@@ -112,7 +116,7 @@ class CPageFileView : public CachedPageFile {
   bool TestUserConnection(uint16_t user);        // true: was dead and has been undone
   bool IsUserAlive(uint16_t user);
   int CountConnections(bool deadOnly, uint8_t lowestState);
-  // Leaves a user to those who find him dead.
+  // Gives up the user's lock and leaves his slot as it is: to all others he looks dead from now on.
   void AbandonUser(uint16_t user) noexcept;
   struct UserInfo {
     uint8_t undoNumber;
@@ -121,12 +125,13 @@ class CPageFileView : public CachedPageFile {
     uint8_t state;
   };
   std::optional<UserInfo> GetUserInfo(uint16_t user);
-  // Throws TAV_BEING_SAVED when another machine is saving, and this program does not want to wait for that.
+  // Throws TAV_BEING_SAVED when another machine is saving and the function given to `SetMayWait` ends the
+  // wait.
   void CheckWait();
   void SetUserName(uint16_t user, std::string_view name);
 
-  // The right to save goes from user to user in the order in which they ask for it. Throws
-  // msg::kOtherUserIsSaving when it does not come in time.
+  // Edit control is the right to save. One user at a time has it, in the order in which they asked. Throws
+  // msg::kOtherUserIsSaving when the user's turn does not come in time.
   void GetEditControl(uint16_t user);
   void ReleaseEditControl(uint16_t user);
 
@@ -157,7 +162,8 @@ class CPageFileView : public CachedPageFile {
   void WaitForRecoveries();
   void NotifyFlushCache();
 
-  // A save of a lock file needs to survive a crash of its program, but no power loss.
+  // A lock file is of no use after a power loss, since all its users are dead then. So its saves flush
+  // nothing.
   bool IsDurable() const { return GetType() != kLockFile; }
   void FlushDurable() {
     if (IsDurable()) Flush();

@@ -70,8 +70,8 @@ TEST_F(Views, KeepsUsersApart) {
   view.Disconnect(kOpenForEditing);
 }
 
-// The right to save goes round in the order of the requests, over the dead, and over a table that a power
-// loss has torn.
+// Edit control goes to the users in the order in which they asked. Dead users, and a user table that a power
+// loss has damaged, do not stop it.
 TEST_F(Views, HandsOnEditControl) {
   Make();
   enum { kConnect, kTake };
@@ -220,7 +220,7 @@ TEST_F(Views, NeverGivesAnIdTwice) {
   view.Disconnect(kOpenForEditing);
 }
 
-// Whoever opens the file reads with the view's own transaction, while others save.
+// Opening a file works while other programs save it.
 TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
   Make();
   constexpr YELLOW_NAME kAddress = 1;

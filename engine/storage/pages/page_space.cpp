@@ -41,8 +41,8 @@ PageRun PageSpace::TakeRun(uint32_t count) {
   return {Grow(count), count};
 }
 
-// A crash may have left a page in the chain that is live, or damaged. The rest of such a chain is lost until
-// the file is optimized; a live page is never handed out.
+// Returns 0 when the chain is empty, or its next page is not free or damaged. The rest of such a chain stays
+// unused until the infobase is optimized.
 uint32_t PageSpace::TakeFromChain() {
   const uint32_t page = firstFree_;
   if (page == 0) return 0;
@@ -69,8 +69,8 @@ uint32_t PageSpace::Grow(uint32_t count) {
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
   if (needed > reserved_) {
-    // Ahead as far as this save has grown it: the last page costs no more than the first, and little is cut
-    // off.
+    // Doubles what this save has added so far: then each page costs the same, and little has to be cut off
+    // again.
     const uint64_t ahead = std::min(needed - stored_ - 1, uint64_t{16384});
     uint32_t size = static_cast<uint32_t>(std::min<uint64_t>(needed + ahead, kMaxPages));
     try {
@@ -135,7 +135,7 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   CutToUsed();
 }
 
-// A little room stays for the next save: cutting a file takes long.
+// Cuts unused pages off the end of the file. A few stay for the next save, since cutting takes long.
 void PageSpace::CutToUsed() {
   if (reserved_ <= stored_ + 4 + stored_ / 256) return;
   file_.SetSize(stored_);

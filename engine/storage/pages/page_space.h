@@ -1,10 +1,11 @@
-// The free pages of a file, for the one user who may save it.
+// Gives out pages of a file to the user who may save it, free ones first, and takes back what he frees.
 //
 // A free page: 0 u16 1   4 u32 version   8 u32 next free page, 0 at the end of the chain
 //
-// Pages are taken in memory and grow the file ahead. The header learns of it before the first page of a save
-// is written, so that an edit that is given up costs the file nothing. Freed pages join the chain only after
-// the save: a crash before that loses them, but never offers a live page.
+// `Take` makes the file longer when it has no free page, but changes only memory otherwise: an edit that is
+// given up leaves the free pages as they were. `Store` writes the header before a save writes its first page.
+// Freed pages join the chain only after the save. A crash before that loses them, but a page that is in use
+// never gets into the chain.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +19,7 @@ namespace storage {
 
 class PageSpace {
  public:
-  // `isInUse` says whether a page was taken already: a damaged chain may lead back to it.
+  // `isInUse` says whether the caller has taken a page already: a damaged chain may offer it again.
   PageSpace(PageFile& file, std::function<bool(uint32_t)> isInUse)
       : file_(file), isInUse_(std::move(isInUse)) {}
 

@@ -17,7 +17,7 @@ namespace storage {
 // Every file of the test's folder, by its full name.
 using DiskFiles = std::map<std::string, std::string>;
 
-// Hears what happens to the files whose names `isOurs` accepts, as long as it lives.
+// Records all changes of the files whose names `isOurs` accepts, as long as this object lives.
 class DiskRecorder : public platform::FileJournal {
  public:
   struct Event {
@@ -63,9 +63,10 @@ class DiskRecorder : public platform::FileJournal {
   size_t failing_ = SIZE_MAX, failures_ = 0;
 };
 
-// The disk after the first events: what was flushed is there; of everything else any part may be, write by
-// write, a write also in part, sector by sector. A name that was made or deleted may be there or not. After a
-// failed flush this holds for good for what was to be flushed: the system forgets about it.
+// The states in which a power loss after the first `count` events may leave the disk. All flushed writes are
+// there. Of the others any may be missing, or be there in part, sector by sector. Names that were made or
+// deleted may be there or not. Writes before a failed flush stay uncertain, also after a later flush: the
+// system has dropped them.
 class CrashedDisk {
  public:
   CrashedDisk(const DiskFiles& before, const std::vector<DiskRecorder::Event>& events, size_t count) {
@@ -100,7 +101,8 @@ class CrashedDisk {
     }
   }
 
-  // All states when there are at most `most` of them, else that many at random; and some with torn writes.
+  // Calls `take` for all states, or for `most` random ones when there are more; and for some with
+  // half-finished writes.
   void ForEach(size_t most, std::mt19937& random, const std::function<void(const DiskFiles&)>& take) const {
     std::vector<uint32_t> choices;
     for (auto& [path, history] : names_) choices.push_back(static_cast<uint32_t>(history.size()));
@@ -167,7 +169,8 @@ class CrashedDisk {
     return made;
   }
 
-  std::map<std::string, std::vector<int>> names_;  // what each may stand for, -1: nothing; the last is now
+  // The files that each name may lead to, the present one last. -1: none.
+  std::map<std::string, std::vector<int>> names_;
   std::vector<File> files_;
 };
 

@@ -25,7 +25,7 @@ constexpr char kName[] = "a.tav";
 constexpr int kPrograms = 6;
 constexpr int kSpares = 5;
 
-// What the programs tell of themselves outside the infobase.
+// Shared memory in which the programs note their saves, to be compared with the infobase.
 struct Told {
   uint32_t begun[kPrograms];
   uint32_t saved[kPrograms];
@@ -81,7 +81,7 @@ void Save(CTransaction& transaction, int me, Told& told) {
   if (last != told.saved[me] && last != told.begun[me]) throw std::runtime_error("a save is lost");
   Root root = GetRoot(transaction);
   const uint32_t sum = Get(transaction, root.pages[kPrograms]) + 1;
-  told.saved[me] = last;  // whoever died after that save could not tell
+  told.saved[me] = last;  // a program that died right after its last save has not noted that
   told.begun[me] = last + 1;
   Put(transaction.GetPage(root.pages[me], Intent::kWrite), last + 1);
   Put(transaction.GetPage(root.pages[kPrograms], Intent::kWrite), sum);
@@ -97,7 +97,7 @@ void Save(CTransaction& transaction, int me, Told& told) {
   told.saved[me] = last + 1;
 }
 
-// Another machine has the infobase, or may have had it while this one stood still.
+// Whether the error says that another machine edits the infobase, or may have done so while this one slept.
 bool IsElsewhere(const std::exception& error) {
   return std::string_view(error.what()).find("on another computer") != std::string_view::npos;
 }

@@ -38,7 +38,6 @@ bool SharedFile::Reopen() {
   return hasLocks;
 }
 
-// A network folder may go on to serve the old file, and nobody would ever see what is saved in it.
 bool SharedFile::IsReplaced() {
   std::array<uint8_t, kPageSize> ours, named;
   CEZFile file;

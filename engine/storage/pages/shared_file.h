@@ -1,9 +1,9 @@
-// The file of an infobase, which other programs and other machines may be writing too.
+// The file of an infobase, which other programs may be writing at the same time, and other machines too.
 //
-// Where the locks of other machines can't be seen, one machine at a time may write (`EditingPlace`). `Write`
-// makes sure of that before it begins, and again when it is done: a program that was stopped in between has
-// overwritten what others saved meanwhile, and must not go on. All who change the file do it through this
-// class.
+// Where a folder hides the locks of other machines, only one machine at a time may write (`EditingPlace`).
+// `Write` asks whether this one may, before it writes and again afterwards: a program that stood still in
+// between has overwritten what another machine has saved meanwhile, and must stop there. So nothing is
+// written to the file but through this class.
 #pragma once
 
 #include <cstdint>
@@ -21,15 +21,16 @@ namespace storage {
 
 class SharedFile : private CEZFile {
  public:
-  // `areUsersThere` says whether the file still names the users of this program. It is asked when this
-  // machine stood still for so long that others may have taken them for dead.
+  // `areUsersThere` says whether the file still names the users of this program. It is called after this
+  // machine has slept for so long that others may have taken them for dead and removed them.
   explicit SharedFile(std::function<bool()> areUsersThere = {}) : areUsersThere_(std::move(areUsersThere)) {}
   ~SharedFile();
 
-  // Before an infobase is opened or made. All who open another kind of file see each other's locks.
+  // Called before an infobase is opened or made. Other files are not watched.
   void WatchOtherMachines(const std::string& path);
   EditingPlace* GetPlace() const { return place_.get(); }  // null: other machines are not watched
-  // No other machine writes a file of this name until the new one is complete. Throws msg::kEditedElsewhere.
+  // Between these two calls no other machine writes or makes an infobase of this name. Throws
+  // msg::kEditedElsewhere when one does already.
   void BeginMaking();
   void EndMaking();
 
@@ -43,34 +44,38 @@ class SharedFile : private CEZFile {
   int ChangeOpenType(uint32_t flags) { return CEZFile::Get().ChangeOpenType(flags); }
   int ChangeSharing(bool shared) { return CEZFile::Get().ChangeSharing(shared); }
   bool Follow() { return CEZFile::Get().Follow(); }
-  // The connection to the folder broke: goes on with the file that has the name now. False when others have
-  // taken the locks, and may have been at it.
+  // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
+  // again. False when another program has taken one of them, and may have changed the file.
   bool Reopen();
-  bool IsReplaced();  // another file has the name, also if a network folder still serves the old one
+  // Whether another file has the name by now. Compares contents, since a network folder may go on to serve
+  // the old file under the same identity, and a save into that would be lost.
+  bool IsReplaced();
 
   // ---- Content.
   void Read(uint64_t offset, std::span<uint8_t> bytes) { ReadAt(offset, bytes.data(), bytes.size()); }
   size_t ReadSome(uint64_t offset, std::span<uint8_t> bytes) {  // those that are there
     return CEZFile::ReadSome(offset, bytes.data(), bytes.size());
   }
-  // In a network folder that hides locks: the next reads see what another machine has written by now.
+  // The next reads see what other machines have written by now, also in a network folder that caches content.
   void ForgetOldContent();
   // Throws msg::kEditedElsewhere or kTakenOver when another machine writes.
   void Write(uint64_t offset, common::Bytes bytes);
   void SetSize(uint64_t size);  // grows with reserved space, or cuts
-  // Puts what is whole in the place of something damaged, after `MayMend`. False: it can't be written.
+  // Writes whole bytes over damaged ones, once `MayMend` has allowed that. False when they can't be written.
   bool Mend(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
   bool TryFlush() { return CEZFile::Get().Flush() == 0; }
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
-  // For what others rely on although no save writes it: it would be lost with the connection to the folder.
+  // Flushes where a broken connection would lose the last writes. For what others rely on outside of saves,
+  // such as the entry of a new user.
   void FlushAcrossNetwork();
 
   // ---- Other machines. `hasUsersWithoutLock`: see `EditingPlace`.
-  bool MayWrite();    // none of them writes
-  void CheckPlace();  // throws as `Write` does
-  // What is damaged in the file is damaged, and not just being written where the lock on it can't be seen.
+  bool MayWrite();    // no other machine writes
+  void CheckPlace();  // throws as `Write` does when one does
+  // Whether bytes that fail their check are damaged. Where the locks of other machines can't be seen, one of
+  // them may just be writing them.
   bool MayMend();
   bool IsWrittenElsewhere(bool hasUsersWithoutLock) {
     return place_ && place_->IsElsewhere(hasUsersWithoutLock);
@@ -80,8 +85,8 @@ class SharedFile : private CEZFile {
   }
   bool HidesLocks() const { return place_ && place_->HidesLocks(); }  // in a network folder that does
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
-  // If the last write came too late, `restore` gets a function that puts back what belongs there. It leaves
-  // all else in the file alone.
+  // If the last write came too late, after another machine had begun to write, this calls `restore` with a
+  // function that writes the bytes that belong there. It skips all bytes that the late write has not touched.
   using PutBack = std::function<void(uint64_t offset, common::Bytes bytes)>;
   void TakeBackLateWrite(const std::function<void(const PutBack&)>& restore);
 
@@ -97,7 +102,7 @@ class SharedFile : private CEZFile {
   }
   void TryLock(CAFileLock& lock, uint64_t offset, uint64_t length) { lock.TryTake(*this, offset, length); }
   bool IsOpenToOthers() const { return GetOpenFlags() & platform::kOpenShared; }
-  bool IsOnlyWriter();  // no other program could write at this moment
+  bool IsOnlyWriter();  // no other program has the file open to write
   CEZFile& GetForItemLocks() { return *this; }
 
  private:

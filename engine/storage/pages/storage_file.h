@@ -1,5 +1,5 @@
-// Files of the storage engine: what fails is thrown with its numbered message, what others hold is waited
-// for.
+// `platform::CFile` as the storage engine uses it: a failure is thrown with its numbered message, and a lock
+// waits for other programs.
 #pragma once
 
 #include <cstdint>
@@ -30,7 +30,7 @@ class CEZFile {
   int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
-  // From now on `CAFileLock` locks nothing: nobody else reads the file while it is open here.
+  // `CAFileLock` takes no locks on this file from now on. For files that only one program at a time has open.
   void NeedNoLocks() { needsLocks_ = false; }
   const std::string& GetPath() const { return file_.GetPath(); }
   uint32_t GetOpenFlags() const { return file_.GetOpenFlags(); }

@@ -1,4 +1,5 @@
-// The pages of one infobase, or of a scratch layer over it, as everything above works on them.
+// A transaction on the pages of an infobase, or of a scratch layer in memory above it. All higher rooms read
+// and change pages through this interface.
 #pragma once
 
 #include <cstdint>
@@ -32,14 +33,15 @@ struct PageRun {
   uint32_t count = 0;
 };
 
-// Told when the shared pages of a file must be, or have been, read again.
+// Hears that the pages of a file in the shared cache are out of date.
 class CNotifyOfCacheCleanup {
  public:
   virtual ~CNotifyOfCacheCleanup() = default;
-  virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;
-  virtual void PageCacheFlushed() = 0;
-  // The connection to the file broke, and is back. True: nobody else has been at what is edited here.
-  virtual void Reconnected(bool) {}
+  virtual void PageCacheNeedsFlushing(CPageFileView& view) = 0;  // a page was newer than its reader
+  virtual void PageCacheFlushed() = 0;                           // the cache belongs to a newer save now
+  // The file was opened again after the connection to its folder broke. `isOurs`: its locks were kept, so
+  // that no other program can have changed it.
+  virtual void Reconnected(bool /*isOurs*/) {}
 };
 
 // Changes are made in levels: each level ends with `Commit`, which hands its changes to the level below, or
@@ -61,7 +63,7 @@ class CTransaction {
   // Moves everything that this transaction holds into its master.
   virtual uint16_t CommitToParent(engine::CInfobase* infobase, common::CompletionProc progress,
                                   void* user) = 0;
-  // The part of that which only the transaction itself knows: its title.
+  // Called by `CommitToParent`, for what is no item or page: the title.
   virtual void CommitSpecific() {}
 
   // The commit that this transaction sees, or the depth of one in memory.

@@ -1,7 +1,7 @@
-// IDs that are never given out twice, and what ties a shadow to its master.
+// Serial numbers for IDs, of which a file gives out none twice, and what a shadow knows of its master.
 //
-// The file's table has 32 entries: u32 space (0: unused), u32 next serial that nobody has reserved. A view
-// takes serials from it in growing blocks, so that several programs rarely meet there.
+// The file's table has 32 entries: u32 space (0: unused), u32 next serial that nobody has reserved. Each view
+// takes blocks of serials from it, which grow, so that several programs rarely wait for each other there.
 //
 // "psd" of a shadow: 0 u64 master's replica ID   8 u32 master's version   12 512 path   524 128 title
 #include <algorithm>
@@ -33,7 +33,7 @@ uint64_t GenerateReplicaID() {
   return id & ~(uint64_t{1} << 63);
 }
 
-// Text of at most size - 1 characters in a field that is always ended.
+// Writes a field of `size` bytes: the text, cut to fit, and zeros, at least one.
 void WriteText(common::ByteWriter& out, std::string_view text, size_t size) {
   text = text.substr(0, std::min(size - 1, text.find('\0')));
   out.Append(text);
@@ -47,7 +47,7 @@ std::string ReadText(common::ByteReader& in, size_t size) {
 
 }  // namespace
 
-// The table under its lock.
+// The table of serials, locked as long as this lives.
 class CPageFileView::IdTable {
  public:
   explicit IdTable(PageFile& file)
@@ -91,8 +91,8 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
   return {serial, 0, static_cast<uint32_t>(replica), static_cast<uint32_t>(replica >> 32)};
 }
 
-// The blocks grow with every one that a view takes. When what is asked for would pass the last serial, the
-// space is used up: next is then 0.
+// Takes the next block of a space, each time a larger one. When too few serials are left, the space is used
+// up: `next` is then 0, and the file needs a new replica ID.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
   ReadIdentity();  // another program may have given the file a new replica ID
@@ -108,11 +108,11 @@ CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint
   table.SetNext(entry, usedUp ? 0 : first + block);
   table.Write();
   file_.FlushAcrossNetwork();
-  // Not before: what did not reach the file is given to others.
+  // Only now may the serials be used: had the table not reached the file, another program would get them too.
   return slot = {space, usedUp ? 0 : first, usedUp ? 0 : block, std::min(step + 1, kMaxStep)};
 }
 
-// The file goes on under a new replica ID, unless another program has seen to that already.
+// Gives the file a new replica ID, under which serials begin anew, unless another program has just done that.
 void CPageFileView::RenewReplicaID(uint32_t space, uint32_t firstSerial) {
   IdTable table(*this);
   FileIdentity identity = ReadIdentity();
@@ -167,10 +167,11 @@ void CPageFileView::SetNextUniqueID(uint32_t space, const STAVID& used) {
     table.SetNext(entry, used.serial + 1);  // 0 when that was the last one
     table.Write();
   }
-  ReserveUniqueIDs(space, 1);  // who copies many records in order comes here rarely
+  // Takes a block, so that copying many records in order changes the table only now and then.
+  ReserveUniqueIDs(space, 1);
 }
 
-// What is left of the last block goes back when nobody has reserved after it.
+// Gives back the unused serials of each block, unless another program has taken a block behind it.
 void CPageFileView::CancelUniqueIDReservations() {
   auto isOpen = [](const Reservation& slot) { return slot.count != 0; };
   if (std::any_of(reservations_.begin(), reservations_.end(), isOpen)) {
@@ -197,10 +198,10 @@ void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) 
       if (const uint32_t next = table.GetNext(entry) + 1; next != 0) {
         table.SetNext(entry, next);
         table.Write();
-        master.Flush();  // no other shadow gets it, whatever happens
+        master.Flush();  // after a power loss too no other shadow may get this number
         replica = next;
       }
-    } catch (const CException&) {  // a random one will do
+    } catch (const CException&) {  // the master can't be written: a random number is used
     }
   }
   if (replica == 0) replica = GenerateReplicaID();

@@ -1,4 +1,4 @@
-// Who edits a page file, and who waits for the right to save.
+// The user table of a page file: who edits the file, and in which order users get the right to save.
 //
 // Page 1 is divided into cells of 32 bytes. Cell 1 is the anchor of the queue, cells 2 to 125 are the users:
 //
@@ -25,8 +25,8 @@ enum UserState : uint8_t {
   kUserFree = 0,
   kUserRegistered = 1,
   kUserQueued = 2,  // waits for edit control, or has it
-  kUserSaving = 3,  // the file may be half written
-  kUserUndone = 4,  // somebody is putting back what a dead user left half written
+  kUserSaving = 3,  // the file may be half written: if this user is dead, his undo file has to be put back
+  kUserUndone = 4,  // another program is putting it back
 };
 
 // Works on the bytes of page 1, which the caller has read and will write under the lock on that page.
@@ -47,10 +47,10 @@ class UserTable {
   uint16_t Register(std::string_view name, const std::function<bool(uint16_t)>& claim);
   void Unregister(uint16_t user);
 
-  // The queue is only to be used while it is sound.
+  // False when the links of the queue are damaged. `RebuildQueue` then comes before any other use of it.
   bool IsQueueSound() const;
-  // Empties it; a living user who is in the middle of a save stays first. The others queue again by
-  // themselves.
+  // Empties the queue, but keeps a living user first who is in the middle of a save. All others queue again
+  // by themselves.
   void RebuildQueue(const std::function<bool(uint16_t)>& isAlive);
   uint16_t FirstInQueue() const;  // 0 when it is empty
   bool IsQueued(uint16_t user) const { return Next(user) != 0; }

@@ -1,4 +1,4 @@
-// Users of a page file: who edits it, who may save, and what happens to the work of those who died.
+// The users of a page file: registration, edit control, and the recovery of those who died.
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -30,8 +30,9 @@ std::vector<fs::path> ListFolderOf(const std::string& path) {
   return files;
 }
 
-// Where only its owner may write the infobase, an undo file that belongs neither to him nor to root is none:
-// whoever may add files to the folder would bring an old state back with it.
+// Whether a stranger has put this undo file beside the infobase. A recovery with it would write an old state,
+// or anything else, into an infobase that the stranger may not write. Can be told only where nobody but its
+// owner may write the infobase: then an undo file of anybody else but root is such a one.
 bool IsPlanted(const CBackupFile& undo, const std::string& infobase) {
   constexpr uid_t kRoot = 0;
   struct stat file, own;
@@ -99,12 +100,14 @@ uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
   return 0;
 }
 
-// Others edit the infobase, and their locks are not beside it: it was renamed since they began.
+// Whether other programs edit the infobase with a lock file that is not beside it. They have begun before the
+// infobase was renamed, and a new lock file would hide their locks.
 bool CPageFileView::LacksItemLocks(const UserTable& users) {
   return itemLocks_ && access_ < kOpenAsSoleWriter && FindOtherProgram(users) != 0 && !itemLocks_->AreThere();
 }
 
-// From here on the file is as the others have left it. False when somebody edits it elsewhere.
+// Makes this machine the one that writes (`EditingPlace::Enter`), and then reads the user table again as the
+// machine before has left it. False when another machine writes.
 bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
   EditingPlace* const place = file_.GetPlace();
   if (!place) return true;
@@ -133,7 +136,7 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
     LeavePlace(users);
     throw;
   }
-  LeavePlace(users);  // somebody who has the disk has begun just now
+  LeavePlace(users);  // a user on the machine that has the disk has begun in this moment
   return false;
 }
 
@@ -142,7 +145,8 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
   if (!place) return;
   bool isLast = false;
   try {
-    // With the dead still in the table, the next one here would take them for another machine's.
+    // The sign stays as long as the table has dead users: without it the next program here would take them
+    // for living ones of another machine.
     isLast = place->HasSign() && !HasOtherLiveUsers(users, 0) && !HasUsersWithoutLock(users);
     if (isLast) FlushDurable();  // the next machine reads it at once
   } catch (const CException&) {
@@ -161,7 +165,8 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   if (file_.GetPlace() && file_.GetPlace()->HasSeveralNames())
     if (const uint16_t other = FindOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
-  // A dead user who is being undone looks alive for a moment.
+  // A dead user looks alive while another program undoes his save, since that holds his lock. So wait a
+  // moment.
   for (Patience patience(kLongestUndoing); LacksItemLocks(*locked); locked.emplace(*this)) {
     locked.reset();
     if (!patience.Wait())
@@ -189,7 +194,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
       users.Unregister(user);
       users.Write();
     } catch (const CException&) {
-      // The slot looks dead to the next one who tests it.
+      // The user's lock is released below, so that the next program finds him dead and frees the slot.
     }
     file_.Unlock(kConnectionLocks + user, 1);
     LeavePlace(users);
@@ -199,7 +204,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
 }
 
 void CPageFileView::UnregisterUser(uint16_t user) {
-  if (!MayWrite()) return AbandonUser(user);  // the slot may be another's by now
+  if (!MayWrite()) return AbandonUser(user);  // another machine may have given the slot to a user of its own
   FollowName();
   LockedUsers users(*this);
   users.Unregister(user);
@@ -219,7 +224,7 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
   try {
     if (itemLocks_ && !HasOtherLiveUsers(users, 0)) itemLocks_->Delete();
   } catch (const CException&) {
-    // The next user makes them anew.
+    // The next user replaces the file.
   }
 }
 
@@ -261,7 +266,7 @@ int CPageFileView::TestUserConnections(uint16_t except) {
       }
     }
     if (dead == 0) return alive;
-    RollbackUser(dead);  // when somebody else was faster, his slot is looked at again
+    RollbackUser(dead);  // if another program was faster, the next round looks at the slot again
   }
 }
 
@@ -274,8 +279,8 @@ bool CPageFileView::TestUserConnection(uint16_t user) {
   return RollbackUser(user);
 }
 
-// An opener reads nothing while somebody puts old images back. Afterwards he reads the header again: he may
-// have read roots that have been undone since.
+// Part of opening: waits until no save is being undone any more, and then reads the header again, whose roots
+// may be those of the undone save.
 void CPageFileView::WaitForRecoveries() {
   for (Patience patience;;) {
     TestUserConnections();
@@ -298,8 +303,8 @@ void CPageFileView::WaitForRecoveries() {
   FlushCache(false);
 }
 
-// Takes over the slot of a dead user, puts back what he left half written, and frees the slot. False when
-// somebody else did, or does. A failure leaves slot, state and undo file for the next one who tries.
+// Undoes the save of a dead user and frees his slot. False when another program has done that or is doing it.
+// When this throws, slot, state and undo file are as before, so that it can be tried again.
 bool CPageFileView::RollbackUser(uint16_t dead) {
   uint8_t state, undoNumber;
   {
@@ -343,7 +348,8 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
     file_.LeavePlace(false);
     throw;
   }
-  // An undo file is needed until the file says for good that it is not.
+  // Only after this flush the undo file may go: a power loss could bring back the state in which it is
+  // needed.
   try {
     FlushDurable();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
@@ -355,7 +361,7 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   return true;
 }
 
-// False: there was nothing to undo.
+// False when the file was whole without the undo file.
 bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
   const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
@@ -373,9 +379,10 @@ bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backu
   return true;
 }
 
-// When an infobase was renamed after a crash its undo file still has the former name, and one that an earlier
-// save left behind may have the new one, and would damage it: the last that was written counts. If another
-// file has the former name by now, the undo file may be that one's, unless it says whose it is.
+// Looks through the folder for the undo file of a dead user. If the infobase was renamed after the crash, the
+// undo file still has the former name; under the new name there may be one of an earlier save, which would
+// damage the infobase. So of all that fit, the one written last is opened. One whose name belongs to another
+// file by now may be that file's, and counts only when it says that it is ours (`ReadSaveBegun`).
 bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask,
                                   CBackupFile& backup) {
   const fs::path ending = fs::path(mask).extension();  // lock files have another one
@@ -396,8 +403,9 @@ bool CPageFileView::FindOwnBackup(uint16_t dead, uint8_t number, const std::stri
   return !last.second.empty() && backup.Find(last.second, 0, {GetIdentity(), dead});
 }
 
-// A backup may have been put in the place of an infobase whose save broke off, and which has another name or
-// folder now. What that save had overwritten stands nowhere else.
+// Whether a copy of the infobase needs this undo file. That happens when a save broke off, the user then
+// renamed the infobase or moved it away, and put a backup in its place: the old images of that save are in no
+// other file.
 bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone) noexcept {
   try {
     if (!IsInfobase(GetType())) return false;
@@ -412,7 +420,8 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isU
   }
 }
 
-// Item locks never stop a recovery. When nobody else is left, their file goes as a whole.
+// Releases the item locks of a dead user, for the others who live; without others the lock file is deleted as
+// a whole. A failure does not stop the recovery.
 void CPageFileView::ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup) {
   if (!itemLocks_ || !backup.IsOpen()) return;
   {
@@ -435,7 +444,8 @@ CBackupFile::Infobase CPageFileView::DescribeToBackup() {
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
 
-// Control files hold names that the infobase itself encrypts.
+// Deletes the control files that dead users have left. Called for encrypted infobases when they are opened,
+// because lock files and undo files hold names that are not encrypted there.
 void CPageFileView::DeleteLeftOvers() noexcept {
   try {
     if (!CanWrite() || !MayWrite()) return;
@@ -443,7 +453,7 @@ void CPageFileView::DeleteLeftOvers() noexcept {
     CBackupFile::DeleteLeftOvers(mask, GetBackupOwner(0, mask), DescribeToBackup());
     const LockedUsers users(*this);
     DeleteUnusedItemLocks(users);
-  } catch (const CException&) {  // the next one who opens it tries again
+  } catch (const CException&) {  // tried again when the infobase is next opened
   }
 }
 
@@ -462,7 +472,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
     bool mine;
     {
       LockedUsers users(*this);
-      if (!users.IsQueued(user)) {  // not yet, or the queue began anew
+      if (!users.IsQueued(user)) {  // also when the queue was damaged and has begun anew
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
         users.Write();
@@ -470,7 +480,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
       const uint16_t holder = users.FirstInQueue();
       holderName = users.GetName(holder);
       mine = holder == user;
-      // Nobody builds on a file that is half written, also when its writer lost his place in the queue.
+      // While a user is saving nobody else gets edit control, also when a damaged queue has lost his place.
       for (uint16_t other = kFirstUser; other <= kLastUser; ++other) {
         if (other == user || !users.IsTaken(other)) continue;
         const bool saving = users.GetState(other) >= kUserSaving;
