@@ -31,11 +31,11 @@ namespace {
 
 constexpr uint32_t kRoom = 1024;  // for paragraphs that readers have inserted
 constexpr uint32_t kBetweenReports = 1000;
-constexpr uint32_t kFewContinue = UINT32_MAX - 1;  // which the Create step of the filters warns of
+constexpr uint32_t kFewContinue = UINT32_MAX - 1;  // as progress: the Create step of the filters then warns
 
 // ---- Reading.
 
-// How words are formatted does not matter, nor what stands between them.
+// Hashes of a record's words. Formats, and characters between the words, do not count.
 class Words {
  public:
   explicit Words(const LanguageInfo& language) {
@@ -73,7 +73,8 @@ class Words {
     hash ^= hash >> 32;
   }
 
-  // Of each word its hash in small letters, which of them are capitals, and whether it is of digits alone.
+  // Calls `take` for each word with the hash of its small letters, a bit for each letter that is a capital,
+  // and whether it has digits alone.
   template <class Take>
   void ForEach(common::Bytes text, Take&& take) const {
     constexpr uint64_t kStart = 0xCBF29CE484222325, kFactor = 0x100000001B3;
@@ -102,10 +103,10 @@ class Words {
     end();
   }
 
-  std::array<uint8_t, 256> letters_{};  // small ones and digits; 0: no part of a word
+  std::array<uint8_t, 256> letters_{};  // each character as a small letter or digit; 0: it is in no word
 };
 
-// Tells the caller of a save, who may end it.
+// Reports progress to the caller of a save. Throws when he cancels it.
 class Reporter {
  public:
   Reporter(common::CompletionProc progress, void* user) : progress_(progress), user_(user) {}
@@ -122,7 +123,7 @@ class Reporter {
   void* user_;
 };
 
-// An edition as it is stored, with the places of its records.
+// All records of an infobase, as `MatchRecords` needs them, and their positions.
 struct StoredEdition {
   StoredEdition(CInfobase& infobase, const Words& words, const std::vector<STAVID>& chosen,
                 const Reporter& report);
@@ -153,7 +154,7 @@ StoredEdition::StoredEdition(CInfobase& infobase, const Words& words, const std:
 
 // ---- Places.
 
-// Leaves the longest row of partners that count up; the others become kNoRecord.
+// Keeps the longest sequence of partners with rising numbers; the others become kNoRecord.
 void KeepInOrder(std::vector<uint32_t>& partners) {
   std::vector<uint32_t> ends;  // of the best row of each length: where it ends
   std::vector<uint32_t> previous(partners.size(), kNoRecord);
@@ -176,7 +177,8 @@ void KeepInOrder(std::vector<uint32_t>& partners) {
   }
 }
 
-// The first of `count` places that follow each other between two neighbours, of which each may be missing.
+// Finds `count` successive positions between `low` and `high`, and returns the first. Either may be empty:
+// the start or the end of the infobase.
 CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
   CTumbler first;
   for (bool isBelowHigh = !high.Empty();;) {
@@ -192,8 +194,8 @@ CTumbler FindRoom(const CTumbler& low, const CTumbler& high, uint32_t count) {
   }
 }
 
-// The places of a new edition. `partners`: for each record its number in the old one, counting up where it is
-// to stay.
+// Returns the positions for the records of a new edition. `partners` has for each the number of the old
+// record whose position it keeps, in rising order, or kNoRecord.
 Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
   Set places;
   storage::SetWriter add(places);
@@ -223,7 +225,8 @@ uint32_t SecondsSince2000() {
   return static_cast<uint32_t>(time(nullptr) - k2000);
 }
 
-// Trees that are made beside those of the infobase, and take their place once they are complete.
+// Builds the trees of an item kind anew under other names, while the old ones can still be read. `TakePlace`
+// replaces those.
 template <class Item>
 class NewTrees {
  public:
@@ -265,7 +268,7 @@ class Continuation {
         before_(master, words_, {}, report),
         partners_(MatchRecords(before_.edition, now_.edition,
                                [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
-    // Others may have saved into it meanwhile: then the save begins again.
+    // Throws when somebody has saved the master since it was read; the save then begins again.
     master.CheckStampdate();
     infobase.GetFileTransaction().SetVersion(
         std::max({infobase.GetVersion(), master.GetVersion() + 1, SecondsSince2000()}));
@@ -293,7 +296,8 @@ class Continuation {
   const std::vector<uint32_t> partners_;
 };
 
-// New ones are none that any earlier edition can have had.
+// Gives each record the ID of the old one that it continues, or a new ID. New serials begin above all that
+// any earlier edition can have used, those of records that were deleted since too.
 void Continuation::GiveIds(CInfobase& master) {
   storage::CPageFileView& view = infobase_.GetView();
   STAVID last = view.PeekNextUniqueID(storage::kRecordIds);
@@ -313,7 +317,8 @@ void Continuation::GiveIds(CInfobase& master) {
                                                 : view.GetNextUniqueID(storage::kRecordIds);
 }
 
-// Until the index is made nothing else knows the places and IDs of a new infobase's records.
+// Stores all records and headings under their new positions and IDs. Nothing else in the infobase names these
+// yet: the index is made later in the same save.
 void Continuation::StoreRecords() {
   std::vector<uint32_t> staying = partners_;
   KeepInOrder(staying);
@@ -344,7 +349,7 @@ void Continuation::StoreRecords() {
   infobase_.RefreshBinders();
 }
 
-// The index has never had them.
+// Frees old texts that wait to be taken out of the index: in a new infobase the index never had them.
 void Continuation::ForgetReplacedTexts() {
   const storage::CVRTLSession texts(work_, storage::VSTREAM_PARTITION::kRecordText);
   std::vector<storage::VHANDLE> replaced;

@@ -1,11 +1,13 @@
-// A new edition that is built from a master continues it: a record that was there keeps its ID and its place,
-// so that the notes of readers find it again.
+// An infobase that is made with `TAVCREATE_CONTINUE` is a new edition of its template. Its records get the
+// IDs and positions of the old ones that they continue (`match_records.h`), because by these the notes of
+// readers find them.
 //
-// Places are given once the new edition is complete, at its first save:
+// `Continue` runs in the first save, when the new edition is complete:
 //
-//   most records that are still in their old order   where they were
-//   others, and new ones                             behind all that stood between their neighbours, deleted
-//                                                    records too: readers may have notes on those
+//   record                                   its position
+//   continues an old one, in the old order   that of the old one
+//   all others                               behind all old records between the same neighbours, also those
+//                                            that are deleted now: readers may have notes there
 #pragma once
 
 #include "engine/model/infobase.h"

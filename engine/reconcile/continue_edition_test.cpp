@@ -32,7 +32,7 @@ class ContinueEditionTest : public ShadowTest {
       ASSERT_EQ(result, 0) << error;
     }
   }
-  // Built from the edition before, whose place it takes.
+  // Builds the next edition, and puts it in the place of the one before.
   void Build(const std::vector<Source>& sources) {
     const auto options = CreateOptions(TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE, 2);
     tagSRVTAV* next = Create("Next.tav", &options, master);
@@ -113,7 +113,7 @@ TEST_F(ContinueEditionTest, NotesStandAtTheirParagraphsInEachEdition) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// Of a book in which no text is as it was, nearly all is found again.
+// Nearly all records are found again in a book in which every text has changed a little.
 TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   constexpr int kItems = 450;
   std::mt19937 random(3);
@@ -152,7 +152,7 @@ TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   EXPECT_TRUE(isWarning) << message;
 }
 
-// However often a save is cancelled, and whatever somebody saves into the master meanwhile.
+// IDs and places come out the same when saves are cancelled, and when the master is saved meanwhile.
 TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
   WriteAll(master, {{"Trees", true}, {"Oaks grow old."}, {"Owls see by night."}});
   Commit(master);

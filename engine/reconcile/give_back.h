@@ -1,4 +1,5 @@
-// What a shadow's file holds itself, and how it lets its master's items show again.
+// Walks through the items that a shadow's own file holds, and removes them, so that the master's items show
+// again.
 #pragma once
 
 #include "engine/reconcile/reconcile_items.h"
@@ -12,7 +13,7 @@ struct HeldItem {
   bool isDeleted;
 };
 
-// In the order of a tree.
+// Calls `visit` for each, in the order of the tree.
 template <class Item, class Visit>
 void ForEachHeld(const ShadowLayers& layers, size_t tree, Visit&& visit) {
   const storage::BITEMDESCRIPTOR& kind = Item::kKind.trees[tree];
@@ -25,8 +26,8 @@ void ForEachHeld(const ShadowLayers& layers, size_t tree, Visit&& visit) {
   }
 }
 
-// What the file holds under the keys of these items goes with the next save; what is stored in its place
-// later stays.
+// Removes all items of this kind from the shadow's file with the next save. An item that is stored under the
+// same key before that save stays.
 template <class Item>
 void GiveBackAll(const ShadowLayers& layers) {
   for (size_t tree = 0; tree < Item::kKind.trees.size(); ++tree)

@@ -19,7 +19,7 @@ bool IsMark(uint32_t token) {
   return token == TXR_BOOKMARK || token == TXR_JUMPDEST;
 }
 
-// What takes a place of its own in the text.
+// The characters for which a token stands in the text. By their number places in two texts are compared.
 std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:
@@ -40,7 +40,7 @@ std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-// A text as its marks and all the rest.
+// A text, taken apart into its marks and `rest`, which is equal for texts that differ in nothing but marks.
 struct MarkedText {
   explicit MarkedText(common::Bytes text) {
     TextCopy copy;
@@ -55,7 +55,7 @@ struct MarkedText {
         LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
         links.push_back(link);
         link.type.clear();
-        link.data = {static_cast<uint8_t>(links.size())};  // links that touch stay apart
+        link.data = {static_cast<uint8_t>(links.size())};  // else links that touch would become one
         copy.SetLink(std::move(link));
       } else {
         const std::string more = CharactersOf(token, a, b);
@@ -79,7 +79,8 @@ std::vector<Thing> Without(std::vector<Thing> things, const std::vector<Thing>& 
   return things;
 }
 
-// Places of the master's text in the shadow's, where characters may have been added and deleted.
+// Finds a place of the master's text in the shadow's. Everything between their common start and their common
+// end counts as changed.
 class PlaceMap {
  public:
   PlaceMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
@@ -98,7 +99,7 @@ class PlaceMap {
   size_t same_ = 0, sameEnd_ = 0;
 };
 
-// Which link of the new text has taken the place of one in the old text.
+// Finds the link of the master's new text that stands where a link of the old one stood.
 class LinkMap {
  public:
   LinkMap(std::vector<LinkCopy> old, std::vector<LinkCopy> now)

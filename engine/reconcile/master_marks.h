@@ -1,5 +1,7 @@
-// The marks that a publisher sets in a text, which nobody sees: bookmarks, destinations of links, groups, and
-// where links lead. Word processors give them new names each time.
+// Marks in a publisher's text that readers do not see: bookmarks, destinations of links, groups, and the
+// targets of links. Word processors give them new names with each edition, so that a text may differ in
+// nothing else. A reader's own text then needs the new marks, or links would lead nowhere, but is not worth a
+// merge.
 #pragma once
 
 #include <optional>
@@ -9,8 +11,8 @@
 
 namespace engine {
 
-// The shadow's text of a record with the marks of the master's new one, in place of those that the old one
-// had; its own stay. None when the master's texts differ in more than that.
+// Replaces the marks of `old`, the master's text before, by those of `now` in the shadow's text `own`, and
+// leaves the shadow's own marks. Empty when `old` and `now` differ in more than marks.
 std::optional<std::vector<uint8_t>> TakeOverMarks(common::Bytes own, common::Bytes old, common::Bytes now);
 
 }  // namespace engine

@@ -8,7 +8,7 @@
 namespace engine {
 namespace {
 
-// Changed records are compared each with each.
+// Changed records are compared each with each other: this many of both editions at a time.
 constexpr size_t kMostChanged = 200;
 
 uint64_t Mix(uint64_t a, uint64_t b) {
@@ -71,7 +71,8 @@ void Matching::PairChosen() {
   }
 }
 
-// What makes a record's text known again; 0 for empty ones.
+// Returns a key for each record, which is equal for equal words, and with `withHeadings` for equal headings
+// above them too. 0 for empty records.
 std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, bool withHeadings) {
   std::vector<uint64_t> keys;
   std::map<uint32_t, uint64_t> headings;  // above the record, by their depths
@@ -132,8 +133,8 @@ size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& 
   return common;
 }
 
-// The pairs, in the order of both sides, that have the most words in common. Returns what is behind the last
-// one in each row: 0 when there is none.
+// Pairs records of two rows so that the pairs keep the order of both, and have the most words in common.
+// Returns the places behind the last pair in both rows, or zeros when there is no pair.
 std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
   std::vector<std::vector<uint32_t>> oldWords;
   for (const uint32_t record : old) oldWords.push_back(before_.loadWords(record));
@@ -166,8 +167,9 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
   return behind;
 }
 
-// Long rows piece by piece, each behind the last pair of the one before. Where a piece has none, something
-// long is new or gone: the longer row goes on, or both.
+// Pairs long rows piece by piece. A piece begins behind the last pair of the one before. After a piece
+// without a pair, where much was added or deleted, the longer row is moved on, or both when they are equally
+// long.
 void Matching::PairBetween(Row old, Row now) {
   while (!old.empty() && !now.empty()) {
     auto [oldDone, nowDone] = PairPiece(old.first(std::min(old.size(), kMostChanged)),
@@ -183,8 +185,8 @@ void Matching::PairBetween(Row old, Row now) {
   }
 }
 
-// What is left of the old edition from `start` up to `end`. Where these are not in order, something was moved
-// between them: then what stands directly behind the one and before the other.
+// Lists the old records without a partner from `start` up to `end`. When `end` comes before `start`, text was
+// moved: then the list has those directly behind `start` and those directly before `end`.
 Matching::Numbers Matching::ListLeft(uint32_t start, uint32_t end) const {
   Numbers left;
   if (start <= end) {

@@ -1,15 +1,16 @@
-// Which records of a new edition are those of the edition before it. Knows no infobase.
+// Finds for each record of a new edition the one of the old edition that it continues. Works on hashes,
+// without an infobase.
 //
-// Pairs are found in this order, each with what is still without a partner:
+// These rules are tried one after another, each on the records that have no partner yet:
 //
-//   the same ID, where the new edition's source has chosen it: such a record is found by nothing else
-//   the same words below the same headings, when they stand there once in each edition
-//   the same words beside a pair, behind it and before it
-//   the same words, when they stand once in each edition; then once more beside pairs
-//   all this again without numbers and capitals: items are numbered anew, headings get another look
-//   between two pairs: half of the words
+//   the same ID, if the source of the new edition has chosen it; no other rule applies to such a record
+//   the same words below the same headings, if they stand there only once in each edition
+//   the same words directly behind or before a pair
+//   the same words, if they stand only once in each edition; then again directly beside pairs
+//   all this again without numbers and capitals, since items are numbered anew and headings change their look
+//   between two pairs: at least half of the words
 //
-// A heading continues headings only, of whatever level, and ordinary text only ordinary text.
+// A heading only continues a heading, of any level, and ordinary text only ordinary text.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,7 @@ namespace engine {
 struct EditionRecord {
   STAVID id;
   uint64_t words = 0;       // a hash of all of them; 0: an empty record, which is only found beside others
-  uint64_t plainWords = 0;  // the same without numbers, and whatever is a capital
+  uint64_t plainWords = 0;  // the same without numbers, all in small letters
   uint32_t depth = 0;       // of its level; ordinary text is the deepest
   bool isChosen = false;    // by the source, in the new edition
 };
@@ -37,8 +38,8 @@ struct Edition {
 
 constexpr uint32_t kNoRecord = UINT32_MAX;
 
-// For each record of the new edition its number in the old one, or kNoRecord. `report` hears now and then how
-// many of the new records are done with.
+// Returns for each record of the new edition its number in the old one, or kNoRecord. Calls `report` now and
+// then with the number of new records that are finished.
 std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
                                    const std::function<void(uint32_t done)>& report);
 

@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-// Which paragraph a token belongs to.
+// Counts paragraphs along a row of tokens. A table counts as one.
 class Paragraphs {
  public:
   size_t Of(uint32_t token) {
@@ -32,7 +32,8 @@ bool IsCharacter(uint32_t token) {
          token == TXR_PICTURE || token == TXR_GENERATE;
 }
 
-// Windows write these before the text of their paragraph, imports where they please.
+// Tokens that hold for a whole paragraph. Text from a window has them at its start, imported text anywhere in
+// it.
 bool IsOfParagraph(uint32_t token) {
   return token == TXR_PARA_STYLE || token == TXR_PARAFORMAT || token == TXR_NOTE ||
          token == TXR_TABLEFORMAT || token == TXR_CELL || token == TXR_CELLFORMAT;
@@ -85,7 +86,8 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   });
 }
 
-// Whichever way it is stored, and whoever has highlighted over what is hidden.
+// The same for texts that read the same, however they are stored. Highlighters in the original master's
+// version do not count: that is hidden, and gets them when the reader highlights the text around it.
 uint64_t MergedText::Hash(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
   Paragraphs paragraphs;

@@ -1,8 +1,8 @@
-// A text that a merge has made of several versions, and what is the reader's own in it.
+// Takes the reader's own text out of one that an earlier merge has made of several versions.
 //
-// Each version stands in paragraphs of its own, in a field that is named after it. The next merge brings
-// newer versions, so the old ones go first, but only as long as they read as the merge has written them: then
-// the reader has not worked on them.
+// A merge writes each version into paragraphs of its own, in a field that is named after the version. The
+// next merge adds newer versions, and first removes the old ones: but only those that still read as the merge
+// wrote them. The others have been worked on by the reader, and count as his own text.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 
 namespace engine {
 
-// How the original master's version and the new master's read. 0: there is none.
+// Hashes of the original master's version and of the new master's. 0: the text has none.
 using VersionHashes = std::array<uint64_t, 2>;
 
 class MergedText {
@@ -21,7 +21,8 @@ class MergedText {
   MergedText(CInfobase& infobase, std::vector<uint8_t> text);
 
   VersionHashes GetHashes() const { return {Hash(Part::kOriginal), Hash(Part::kNew)}; }
-  // Without the versions that read so. None when the reader had left nothing but the new master's.
+  // The text without those versions whose hashes are in `unchanged`. Empty when nothing but the new master's
+  // version is left: the reader then has no text of his own.
   std::optional<std::vector<uint8_t>> GetOwn(const VersionHashes& unchanged) const;
 
  private:
@@ -34,7 +35,7 @@ class MergedText {
   std::vector<Part> paragraphs_;    // a table is one
 };
 
-// Kept in the shadow, for the next merge.
+// The hashes of the versions that the last merge wrote, kept in the shadow for the next one.
 void RememberVersions(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes);
 VersionHashes GetRememberedVersions(CInfobase& infobase, const STAVID& record);
 

@@ -36,7 +36,8 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
   sets.Add(to, record);
 }
 
-// The reader has left nothing but the master's last version, so he gets this one.
+// For a record in which the reader has left nothing but the master's version of the last merge: it shows the
+// master's present text.
 void TakeMasters(CInfobase& infobase, CBRecord record, const CBRecord& masters) {
   KeepMastersText(infobase, record.id, &masters);
   RecordStore(infobase, record, record.level, LoadText(infobase, masters));
@@ -51,7 +52,7 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   if (masters && masters->id != record.id)
     masters.reset();  // the master is a shadow with a record of its own
 
-  // What the last merge has added makes room for what this one adds.
+  // Without the versions that the last merge has added.
   auto own =
       MergedText(infobase, LoadText(infobase, record)).GetOwn(GetRememberedVersions(infobase, record.id));
   if (!own && masters) return TakeMasters(infobase, std::move(record), *masters);
@@ -77,7 +78,8 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   RememberVersions(infobase, record.id, MergedText(infobase, *merged).GetHashes());
 }
 
-// Nothing is to be merged. A merged text stays one, with its versions as they were.
+// Stores a text in which only the master's marks are new. It is not merged again. The remembered hashes of
+// its versions are adapted, or the next merge would take the versions for the reader's own text.
 void StoreRemarked(CInfobase& infobase, const RemarkedText& remarked) {
   CBRecord record = RecordGet(infobase, remarked.record);
   const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::WithId(record.id));
@@ -107,12 +109,14 @@ void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
   }
 }
 
-// Without a version there is nothing to merge: the records stay marked.
+// Whether the caller wants any version in the merged text. Without one nothing is merged, and the records
+// stay marked.
 bool HasVersions(uint32_t options) {
   return options & SRVREC_WITH_ANY;
 }
 
-// What the shadow's own texts are marked with, though neither it nor its master has the definition any more.
+// Restores fields, highlighters and groups that the shadow's own texts are marked with, although neither the
+// shadow nor its master has their definition any more. Returns them.
 std::vector<storage::CBField> RestoreMarks(CInfobase& infobase, const ShadowLayers& layers,
                                            const LoadStoredText& load) {
   std::vector<MastersMark> gone = GetRememberedMarks(infobase);
@@ -152,7 +156,8 @@ void ReconcileItems(CInfobase& infobase) {
   infobase.TestReconcileNeeded();
   infobase.Forget(Change::kRefreshed);
 
-  // The masters know the place of all headings but those near the shadow's own.
+  // The stored sets of the masters are right for all headings but those that the shadow changes, which are
+  // noted here.
   Headings& headings = infobase.Get<Headings>();
   headings.TrustStored();
   for (const auto& [position, level, mastersLevel] : records.headings)
@@ -176,7 +181,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
       ReconcileRun run(infobase, kind, options);
       if (kind != 0 && HasVersions(options)) MergeTexts(infobase, run);
     }
-    // Also when no record waits: there may be other levels.
+    // Also without changed records: levels may have changed.
     if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
     change.Commit();
   } catch (...) {

@@ -15,11 +15,12 @@ using storage::ItemKey;
 
 namespace {
 
-constexpr size_t kMostCharacters = 127;  // by which clients can name an item
+constexpr size_t kMostCharacters = 127;  // of a name: clients can't give longer ones
 
 using IsTaken = std::function<bool(const std::string& name)>;
 
-// Counts up the characters at the end of the name: 1 to 9, then 10, 20 to 90, and so on.
+// Replaces characters at the end of the name by digits until the name is free: 1 to 9, then 10, 20 to 90, and
+// so on.
 std::string CountUp(std::string name, const IsTaken& isTaken) {
   for (size_t i = name.size(); i-- > 0; name[i] = '0')
     for (name[i] = '1';; ++name[i]) {
@@ -35,14 +36,15 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
   return isTaken(longer) ? CountUp(longer, isTaken) : longer;
 }
 
-// Its name says so since an earlier edition. The last characters may have been counted up.
+// Whether the name has got "(Deleted in Master)" with an earlier edition. Its last characters may have been
+// replaced by digits (`CountUp`).
 bool SaysDeleted(const std::string& name) {
   const std::string suffix = common::GetMessageText(msg::kDeletedInMasterSuffix);
   return name.find(suffix.substr(0, suffix.size() - 1)) != name.npos;
 }
 
-// Whether one of the masters once had the item. An optimized master keeps no trace of what it has deleted,
-// but the ID tells where it was given out.
+// Whether one of the masters has had the item. The ID says in which file it was given out, also when an
+// optimized master has no entry of a deleted item any more.
 template <class Item>
 bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   const STAVID& id = byId.item.id;
@@ -54,7 +56,7 @@ bool WasInMaster(const ShadowLayers& layers, const ItemKey<Item>& byId) {
   return false;
 }
 
-// Fields and resources. `alone`: unknown to the master now.
+// Reconciles fields or resources. `alone`: items that the master does not have now.
 template <class Item>
 void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& language,
                     std::vector<Item> alone = {}) {
@@ -72,7 +74,7 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
       Store(layers.work, item);
     }
   });
-  // Whoever can keep his name does; the others make way.
+  // Items whose names are free are stored first. Then the others get names that are still free.
   std::vector<std::pair<Item, uint32_t>> renamed;
   for (Item& item : alone) {
     const bool wasMasters = WasInMaster(layers, Item::WithId(item.id));
@@ -95,7 +97,8 @@ void ReconcileNamed(const ShadowLayers& layers, const storage::LanguageInfo& lan
   }
 }
 
-// A shadow has no levels but its master's; some it keeps a copy of.
+// A shadow can't have levels of its own. It holds copies of some, which are replaced by the master's present
+// ones.
 void ReconcileLevels(const ShadowLayers& layers) {
   GiveBackAll<CBLevel>(layers);
   ForEachHeld<CBLevel>(layers, 0, [&](const HeldItem<CBLevel>& held) {

@@ -1,6 +1,6 @@
 // Brings a shadow in line with a new edition of its master.
 //
-// What the shadow holds itself of records, and what becomes of it:
+// What becomes of the records that the shadow holds itself:
 //
 //                  the master has it            the master never had it    the master has deleted it
 //   changed here   own text, where the master   -                          own text, where it was
@@ -9,18 +9,23 @@
 //   made here      -                            behind the record after    -
 //                                               which it was made
 //
-// Changed is only what differs from the master's record as it was when the shadow began to have its own: a
-// change that was undone gives way to what the master has now, if anything.
+// A record counts as changed when it differs from the master's record as that was when the shadow first
+// stored its own. So a change that the reader has undone does not count, and the master's present record
+// shows.
 //
-// A record has the level of the master's, unless the shadow gave it another one which still exists.
+// A record has the level that the master gives it, unless the shadow has given it another one that still
+// exists.
 //
-// A position where the master has a record is taken; then a record goes to the next free one behind it. One
-// that was made behind a record which is gone stays where it was. The text has to be merged when the master
-// has changed its own since the last time, or has deleted it. Where only marks are other ones that nobody
-// sees (master_marks.h), the shadow's text takes them over.
+// When the master has a record at the same position, a record of the shadow moves to the next free position
+// behind it. A record that was made behind one that is gone stays where it was.
 //
-// A record that was joined to another one, or moved by way of the clipboard, is deleted here, but its text
-// still shows. It comes back once the master's text is another one, and what holds the old text is merged.
+// A text has to be merged when the master has changed its own text since the last time, or has deleted the
+// record. When only marks have changed that readers do not see (master_marks.h), the shadow's text takes over
+// the new ones.
+//
+// When a reader joins a record to another one, or moves its text by the clipboard, the record is deleted
+// here, but its text still shows elsewhere. Once the master changes that text, the record comes back, and the
+// record that holds the old text has to be merged.
 //
 // Of definitions:
 //
@@ -30,10 +35,10 @@
 //   made here      -                            own; "(Shadow)" when the   -
 //                                               master has one of its name
 //
-// A field, highlighter or group of the master that own texts are marked with is as if it were changed here
-// once the master has deleted it.
+// A field, highlighter or group that the master has deleted counts as changed here as long as texts of the
+// shadow are marked with it.
 //
-// Everything else is the master's.
+// All other definitions are the master's.
 #pragma once
 
 #include <functional>
@@ -45,7 +50,7 @@
 
 namespace engine {
 
-// The transactions that take part. What changes is `work` alone; nothing has been changed there yet.
+// The transactions that take part. Only `work` is changed, and it has no changes when reconciling begins.
 struct ShadowLayers {
   explicit ShadowLayers(storage::CTransaction& transaction)
       : work(transaction), file(*work.GetMaster()), master(*file.GetMaster()) {}
@@ -63,8 +68,8 @@ using LoadStoredText =
 // The fields, highlighters and groups in the shadow's own texts.
 std::set<STAVID> FindMarks(const ShadowLayers& layers, const LoadStoredText& load);
 
-// Fields, resources and levels. Before the records, whose levels must be known. `lost`: fields of the master
-// that have gone there, but not from the shadow's own texts.
+// Reconciles fields, resources and levels. Comes before the records, which need the levels. `lost`: fields
+// that the master has deleted, and with which texts of the shadow are still marked.
 void ReconcileDefinitions(const ShadowLayers& layers, const storage::LanguageInfo& language,
                           std::vector<storage::CBField> lost);
 
@@ -75,7 +80,7 @@ struct ChangedPlace {
   STAVID mastersLevel;
 };
 
-// A record of which the master has changed the marks that nobody sees. It is still to be stored.
+// A record in which the master has changed nothing but marks (master_marks.h). The caller stores the text.
 struct RemarkedText {
   STAVID record;
   std::vector<uint8_t> text;  // the shadow's, with the new marks
@@ -87,8 +92,8 @@ struct ReconciledRecords {
   std::vector<RemarkedText> remarked;
 };
 
-// Records with their headings and marks. All that the shadow holds is queued for the index, which is out of
-// date until then. `masterVersion`: of the edition that the shadow knew.
+// Reconciles records with their headings. All records of the shadow are queued for the index, which is out of
+// date until its next update. `masterVersion`: that of the edition with which the shadow was last in line.
 ReconciledRecords ReconcileRecords(const ShadowLayers& layers, uint32_t masterVersion,
                                    const LoadStoredText& load);
 

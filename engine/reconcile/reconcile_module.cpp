@@ -31,7 +31,8 @@ bool ReconcileModule::Bind(const std::string& file) {
   }
 }
 
-// A registration that doesn't hold what it promises is given up.
+// Tries the module that is registered for the infobase's locale, then its language module, then the same for
+// more general locales. A registration whose module can't merge texts is deleted or replaced.
 void ReconcileModule::Load() {
   if (library_.IsLoaded()) return;
   const std::string own = infobase_.GetLanguageInfo().GetFile();

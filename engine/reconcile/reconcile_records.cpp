@@ -31,8 +31,9 @@ using storage::VSTREAM_PARTITION;
 
 namespace {
 
-// Windows and imports store the same text in different ways: groups at its start or its end, what begins or
-// ends at one place in this order or that, and formats of cells that set nothing.
+// Brings a stored text into one form, so that equal texts have equal bytes. Windows and imports store the
+// same text differently: with groups at its start or its end, with formats that begin at one place in another
+// order, and with or without empty formats of cells.
 std::vector<uint8_t> Normalized(common::Bytes text) {
   std::vector<common::SifItem> formats;  // at one place
   std::vector<uint8_t> ordered, groups;
@@ -74,15 +75,15 @@ std::string Characters(common::Bytes text) {
   return characters;
 }
 
-// Whether it has the first or the last half of the other text.
+// Whether `text` contains the first or the last half of `other`.
 bool HoldsHalf(const std::string& text, const std::string& other) {
-  constexpr size_t kShortest = 12;  // fewer characters may stand anywhere
+  constexpr size_t kShortest = 12;  // fewer characters may be the same by chance
   const size_t length = std::max(other.size() / 2, kShortest);
   return length <= other.size() && (text.find(other.substr(0, length)) != text.npos ||
                                     text.find(other.substr(other.size() - length)) != text.npos);
 }
 
-// A record of which the shadow holds something that it keeps.
+// A record that the shadow goes on to hold itself, or to hide.
 struct OwnRecord {
   STAVID id;
   bool isDeleted;
@@ -90,13 +91,13 @@ struct OwnRecord {
   CTumbler now;     // empty: not known yet
 };
 
-// Finds the positions of records that the master does not have.
+// Finds positions for records that the master does not have.
 class Placement {
  public:
   explicit Placement(const ShadowLayers& layers) : layers_(layers), masters_(layers.master, 1) {}
 
   void Keep(const OwnRecord& record) { last_[record.id] = record.now; }
-  // In the order in which the records stood.
+  // To be called in the order of the records' old positions.
   void Place(OwnRecord& record);
 
  private:
@@ -111,8 +112,8 @@ class Placement {
   std::set<CTumbler> taken_;
 };
 
-// The record behind which this one belongs, followed back to one that the master has or that was not made
-// here. Zero: the start.
+// Each record that was made in the shadow names the one behind which it was made. Follows these names back to
+// a record that the master has, or that was not made in the shadow. Zero: the start of the infobase.
 STAVID Placement::FindRoot(const STAVID& id) {
   std::vector<STAVID> path;
   STAVID root = id;
@@ -133,7 +134,8 @@ STAVID Placement::FindRoot(const STAVID& id) {
   return root;
 }
 
-// None when the root is gone.
+// Returns the position behind which the next record of this root goes. Empty when the root does not exist any
+// more.
 std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
   if (const auto last = last_.find(root); last != last_.end()) return last->second;
   if (IsNone(root)) return CTumbler();
@@ -142,7 +144,7 @@ std::optional<CTumbler> Placement::FindLast(const STAVID& root) {
   return masters->position;
 }
 
-// Empty when there is none.
+// Returns the position of the master's next record behind this one. Empty behind the last record.
 CTumbler Placement::FindNextOfMaster(const CTumbler& position) {
   if (position.Empty())
     masters_.ToFirst();
@@ -209,7 +211,8 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
-// Whether the shadow has given it another level than the master had. `record` as its file has it.
+// Whether the shadow has given the record another level than the master had. `record`: as the shadow's file
+// has it.
 bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
   if (masters && masters->version <= masterVersion_) return record.level != masters->level;
   if (!IsNone(record.level))
@@ -219,8 +222,8 @@ bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* master
   return IsMarker(PhysicalRetrieve(layers_.file, CBHeading::At(record.position)));
 }
 
-// What was typed and undone is not the reader's own: the text is the master's as it was then, and the level
-// has not changed or is the master's now.
+// Drops a record that the reader has changed and changed back: its text is the master's from that time, and
+// its level was not changed, or is the master's now. Returns whether it did.
 bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
   const auto old = Retrieve(layers_.file, CBOldRecord::Of(own.id));
   if (own.isDeleted || !old) return false;
@@ -236,7 +239,8 @@ bool RecordReconcile::GivesBack(const OwnRecord& own, const CBRecord* masters) {
 void RecordReconcile::FindPlaces() {
   Placement placement(layers_);
   std::vector<OwnRecord> alone;
-  std::map<STAVID, std::string> overtaken;  // deleted here; the master has another text, or none
+  // Deleted here, with the old text. The master has another text now, or none.
+  std::map<STAVID, std::string> overtaken;
   ForEachHeld<CBRecord>(layers_, 0, [&](const HeldItem<CBRecord>& held) {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
     const auto masters = RetrieveAll(layers_.master, CBRecord::WithId(own.id));
@@ -260,7 +264,9 @@ void RecordReconcile::FindPlaces() {
   std::sort(own_.begin(), own_.end(), [](auto& a, auto& b) { return a.now < b.now; });
 }
 
-// Where the text of records still shows that were deleted here and are another's by now in the master.
+// Looks for records whose text was joined to another record or moved there before they were deleted here, and
+// has changed in the master since. These are no longer hidden, and the records that hold their old text have
+// to be merged.
 void RecordReconcile::FindMoved(const std::map<STAVID, std::string>& deleted) {
   std::set<STAVID> moved;
   for (const OwnRecord& own : own_) {
@@ -283,7 +289,8 @@ void RecordReconcile::Unindex(CBUnindexRecord old) {
   storage::Store(layers_.work, old);
 }
 
-// The index knows the texts of all positions that the shadow holds.
+// Removes all records and headings from the shadow's file. Their texts are kept until the index has dropped
+// their words.
 void RecordReconcile::GiveUpOldPlaces() {
   GiveBackAll<CBHeading>(layers_);
   GiveBackAll<CBRecord>(layers_);
@@ -302,7 +309,7 @@ void RecordReconcile::GiveUpOldPlaces() {
   });
 }
 
-// The master's text as the user has seen it.
+// Loads the master's text from which the reader made his own.
 std::vector<uint8_t> RecordReconcile::LoadKept(const STAVID& id) const {
   const auto old = Retrieve(layers_.file, CBOldRecord::Of(id));
   return old ? load_(*old->source, VSTREAM_PARTITION::kOldText, old->text, old->compression)
@@ -315,7 +322,7 @@ std::vector<uint8_t> RecordReconcile::LoadMasters(const CBRecord* masters) const
              : std::vector<uint8_t>();
 }
 
-// Whether its user has to look at what has become of the master's text.
+// Whether the text has to be merged, because the master's text is another one than the reader has seen.
 bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) const {
   if (masters && holdMoved_.contains(record.id)) return true;
   if (masters && masters->version <= masterVersion_) return false;
@@ -323,7 +330,7 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
   return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
 }
 
-// Whether that is all that the master has changed.
+// If the master has changed nothing but marks, takes these over in the reader's text. Returns whether it did.
 bool RecordReconcile::TakesOverMarks(const CBRecord& record, const CBRecord& masters) {
   const bool isOtherLevel = !IsNone(masters.level) && masters.level != record.level;
   if (isOtherLevel || holdMoved_.contains(record.id)) return false;
@@ -376,7 +383,8 @@ void RecordReconcile::Store(const OwnRecord& own) {
   if (!masters || !TakesOverMarks(record, *masters)) toMerge_.Add(own.now);
 }
 
-// First all marks leave their old places, then they come to the new ones.
+// Moves the members of a local set with their records, and adds `added`. All old positions leave the set
+// first: one record may have moved to the old position of another.
 void RecordReconcile::MoveMarks(LocalSet marks, LocalSet gone, const Set& added) {
   const std::shared_ptr<const Set> before = SetsOf(layers_.file).Get(marks);
   Set now;

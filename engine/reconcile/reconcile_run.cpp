@@ -32,7 +32,7 @@ struct tagRECONPAGE {
 
 namespace engine {
 
-// No exception reaches the module.
+// The functions that the module calls. They return errors as codes, since the module knows no exceptions.
 struct ReconcileRun::Functions {
   template <class Work>
   static int32_t Answer(RECONCILECALLBACK* table, Work&& work) {
@@ -85,7 +85,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // Its words are found as words of the text.
+  // Creates a field whose words also count as words of the text around it.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
     return Answer(table, [&](ReconcileRun&, CInfobase& infobase) {
@@ -136,7 +136,7 @@ struct ReconcileRun::Functions {
     });
   }
 
-  // The pages stay where they are.
+  // A temporary page keeps its address until it is freed.
   static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
     return Answer(table, [&](ReconcileRun& run, CInfobase&) {
       *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();

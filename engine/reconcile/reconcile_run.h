@@ -1,4 +1,4 @@
-// A run of the module that merges texts: what it asks the engine for, and the text that it makes.
+// Merges texts with the language module, and gives it the functions of the engine that it calls for that.
 #pragma once
 
 #include <array>
@@ -16,24 +16,25 @@ struct StoredVersion {
   storage::VSTREAM_PARTITION partition = storage::VSTREAM_PARTITION::kRecordText;
   storage::VHANDLE text;  // null: empty
   uint16_t compression = 0;
-  bool isRemoved = false;                     // the master no longer has the record: a remark says so
-  std::optional<std::vector<uint8_t>> given;  // counts instead of a stored one
+  bool isRemoved = false;  // the master no longer has the record: the merged text gets a remark instead
+  std::optional<std::vector<uint8_t>> given;  // the text itself, in place of a stored one
 };
 using RecordVersions = std::array<StoredVersion, 3>;  // by the numbers in srv_rec.h
 
 class ReconcileRun : private RECONCILECALLBACK {
  public:
-  // Throws what the module answers.
+  // Throws the error that the module returns.
   ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options);
   ~ReconcileRun();
   ReconcileRun(const ReconcileRun&) = delete;
   ReconcileRun& operator=(const ReconcileRun&) = delete;
 
-  // One text of all versions, or none when the module writes none. Throws what it answers.
+  // Returns one text of all versions, or none when the module writes none. Throws the error that the module
+  // returns.
   std::optional<std::vector<uint8_t>> Merge(const RecordVersions& versions);
 
  private:
-  struct Functions;  // of the table
+  struct Functions;  // those that the module may call
   void Check(int32_t result) const;
 
   CInfobase& infobase_;

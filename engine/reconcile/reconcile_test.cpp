@@ -213,7 +213,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   const Case& left = *std::rbegin(cases);
   EXPECT_THAT(ToReconcile(shadow), testing::UnorderedElementsAre(left.first, left.second));
   EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 2);
-  // Whoever goes on writing has reconciled.
+  // A record in which the reader goes on writing counts as reconciled.
   Rewrite(shadow, left.first, "both");
   Rewrite(shadow, cases[0].first, "settled");
   Srv_DestroyBinder(binder);
@@ -221,7 +221,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_THAT(ToReconcile(shadow), ElementsAre(left.second));
   EXPECT_EQ(Reconciled(shadow).size(), 2 * std::size(cases) - 3);
 
-  // What was merged is not merged again.
+  // A merged record is not merged again.
   const std::string before = Show(shadow, cases[0].second);
   Publish();
   Reconcile();
@@ -232,7 +232,7 @@ TEST_F(ReconcileTest, TextsOfBothSidesBecomeOne) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
-// What the last merge has added goes with the next one, unless the reader has worked on it.
+// The next merge removes the versions that the last one has added, unless the reader has changed them.
 TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   const STAVID record = Write(master, {}, "old 0");
   Publish();
@@ -265,7 +265,7 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   EXPECT_EQ(Show(shadow, record),
             "[Shadow: my own/[New Master: old 11?]/][Original Master: !old 11/][New Master: old 12]");
 
-  // Who leaves nothing but the master's text gets the next one as well.
+  // When the reader leaves nothing but the master's version, the record follows the master from then on.
   const STAVID mine = *FieldIDGet(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
   const STAVID masters = *FieldIDGet(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
   TextCopy left;
@@ -384,7 +384,8 @@ TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
   EXPECT_EQ(GetRememberedMarks(*shadow->infobase).size(), 1u);
 }
 
-// By the version, clients know whether the names that they keep are still right.
+// The version changes with the names of fields: by it clients know that the names they have kept are out of
+// date.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   AddField(master, "Author");
   Publish();

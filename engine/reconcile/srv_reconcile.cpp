@@ -1,4 +1,4 @@
-// Clients bring shadows in line with their masters.
+// The engine's exported functions for reconciling shadows.
 #include "common/exception.h"
 #include "engine/model/entry_frame.h"
 #include "engine/reconcile/reconcile.h"

@@ -1,6 +1,6 @@
-// Writes a record's text anew from its tokens, of which some may be left out or changed on the way. What
-// holds for characters (their formats, fields, highlighters and links) is only written where it changes for a
-// character that comes along.
+// Writes a record's text anew from its tokens, while the caller leaves out or changes some of them. Formats,
+// fields, highlighters and links are written only where they change for a character that is written too, so
+// that none is left over around characters that were left out.
 #pragma once
 
 #include <optional>
@@ -20,7 +20,7 @@ void ForEachToken(common::Bytes text, Take take) {
   common::CReadSIF(proc, &take, text);
 }
 
-// A link with what it points to.
+// A link with its target.
 struct LinkCopy {
   LinkCopy(const tagTAVLINKA& link, const STAVID* style);
   tagTAVLINKA Get() const;
@@ -36,7 +36,8 @@ class TextCopy : private tagTAVWRITE {
  public:
   TextCopy() : tagTAVWRITE{Append} {}
 
-  // Takes note of what holds for the next characters. False: the token is of another kind.
+  // Notes a format, field, highlighter or link for the next characters. False when the token is none of
+  // these.
   bool TakeFormat(uint32_t token, uintptr_t a, uintptr_t b);
   void SetLink(std::optional<LinkCopy> link) { now_.link = std::move(link); }
   bool IsIn(const STAVID& field) const;
