@@ -5,18 +5,24 @@
 
 #include <QAbstractItemView>
 #include <QAccessibleWidget>
+#include <QComboBox>
+#include <QPointer>
+#include <QStackedWidget>
 #include <QTimer>
 #include <map>
 #include <set>
 
 #include "platform/desk/exchange/accessible_text.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/notices.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/own_widget.h"
 
 namespace desk {
 namespace {
+
+std::vector<std::string>* recorded = nullptr;  // in tests
 
 // Lines that have left the view stay for a while, since readers compare with where they were.
 constexpr size_t kMostLines = 1000;
@@ -56,10 +62,11 @@ void Announce(QAccessibleEvent&& event) {
 
 class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
  public:
+  using QAccessibleWidget::widget;
+
   explicit AccessibleWindow(OwnWidget* widget) : QAccessibleWidget(widget) { expiry_.setSingleShot(true); }
   ~AccessibleWindow() override {
     for (const auto& [id, item] : items_) QAccessible::deleteAccessibleInterface(item);
-    if (notice_) QAccessible::deleteAccessibleInterface(notice_);
   }
 
   const AccessInfo& Info() const {
@@ -86,9 +93,12 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     QAccessibleInterface* item = Item(Info().current);
     Announce(QAccessibleEvent(item ? item : this, QAccessible::Focus));
   }
-  void Say(const std::string& text);
 
-  QAccessible::Role role() const override { return RolesOf(Info().role).window; }
+  // Readers believe that a window has the focus only when it is one by its role.
+  QAccessible::Role role() const override {
+    const AccessRole role = Info().role;
+    return role == AccessRole::kPane && widget()->isWindow() ? QAccessible::Window : RolesOf(role).window;
+  }
 
   QString text(QAccessible::Text kind) const override {
     if (kind == QAccessible::Value) return ToQt(Info().text);
@@ -183,31 +193,31 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
   mutable QTimer expiry_;
   mutable AccessInfo announced_;
   mutable std::map<uint64_t, QAccessible::Id> items_;
-  QAccessible::Id notice_ = 0;
 };
 
 // A child that is no widget.
 class AccessibleChild : public QAccessibleInterface {
  public:
-  explicit AccessibleChild(AccessibleWindow* window) : window_(window) {}
+  explicit AccessibleChild(QWidget* owner) : owner_(owner) {}
 
-  bool isValid() const override { return window_->isValid(); }
+  bool isValid() const override { return owner_; }
   QObject* object() const override { return nullptr; }
-  QWindow* window() const override { return window_->window(); }
-  QAccessibleInterface* parent() const override { return window_; }
+  QWindow* window() const override { return owner_ ? parent()->window() : nullptr; }
+  QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(owner_); }
   QAccessibleInterface* child(int) const override { return nullptr; }
   QAccessibleInterface* childAt(int, int) const override { return nullptr; }
   int childCount() const override { return 0; }
   int indexOfChild(const QAccessibleInterface*) const override { return -1; }
   void setText(QAccessible::Text, const QString&) override {}
 
- protected:
-  AccessibleWindow* window_;
+ private:
+  const QPointer<QWidget> owner_;
 };
 
 class AccessibleItem : public AccessibleChild {
  public:
-  AccessibleItem(AccessibleWindow* window, const AccessItem& item) : AccessibleChild(window), item_(item) {}
+  AccessibleItem(AccessibleWindow* window, const AccessItem& item)
+      : AccessibleChild(window->widget()), window_(window), item_(item) {}
 
   QAccessible::Role role() const override { return RolesOf(window_->Info().role).item; }
   QString text(QAccessible::Text kind) const override {
@@ -243,19 +253,19 @@ class AccessibleItem : public AccessibleChild {
     return item_;
   }
 
+  AccessibleWindow* const window_;
   mutable AccessItem item_;
 };
 
 class AccessibleNotice : public AccessibleChild {
  public:
-  AccessibleNotice(AccessibleWindow* window, const std::string& text)
-      : AccessibleChild(window), text_(ToQt(text)) {}
+  AccessibleNotice(QWidget* owner, const std::string& text) : AccessibleChild(owner), text_(ToQt(text)) {}
 
   QAccessible::Role role() const override { return QAccessible::Notification; }
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? text_ : QString();
   }
-  QRect rect() const override { return window_->rect(); }
+  QRect rect() const override { return isValid() ? parent()->rect() : QRect(); }
   QAccessible::State state() const override { return {}; }
 
  private:
@@ -328,16 +338,32 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
   });
 }
 
-void AccessibleWindow::Say(const std::string& text) {
-  auto* notice = new AccessibleNotice(this, text);
-  if (notice_) QAccessible::deleteAccessibleInterface(notice_);
-  notice_ = QAccessible::registerAccessibleInterface(notice);
-  Announce(QAccessibleEvent(notice, QAccessible::ObjectShow));
+// Readers are not told by the toolkit what stands in a choice, or that the arrow keys have changed it.
+void DescribeChoice(QComboBox* choice) {
+  constexpr char kIsDescribed[] = "isDescribed";
+  if (choice->isEditable() || choice->property(kIsDescribed).toBool()) return;
+  choice->setProperty(kIsDescribed, true);
+  choice->setAccessibleDescription(choice->currentText());
+  QObject::connect(choice, &QComboBox::currentTextChanged, choice, [choice](const QString& text) {
+    choice->setAccessibleDescription(text);
+    if (choice->hasFocus()) Access_Say(Wnd_FromWidget(choice), FromQt(text));
+  });
+}
+
+// A page of a sheet or a wizard, which readers name as they come to one of its controls.
+QAccessibleInterface* MakePage(QWidget* widget) {
+  const bool isPage = widget && qobject_cast<QStackedWidget*>(widget->parent());
+  if (!isPage || widget->windowTitle().isEmpty()) return nullptr;
+  return new QAccessibleWidget(widget, QAccessible::Grouping, widget->windowTitle());
 }
 
 QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
-  auto* own = dynamic_cast<OwnWidget*>(object);
-  return own ? new AccessibleWindow(own) : MakeAccessibleField(object);
+  // Later, since the toolkit then asks for the interface that is being made here.
+  if (auto* choice = qobject_cast<QComboBox*>(object))
+    QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
+  if (auto* own = dynamic_cast<OwnWidget*>(object)) return new AccessibleWindow(own);
+  QAccessibleInterface* page = MakePage(qobject_cast<QWidget*>(object));
+  return page ? page : MakeAccessibleField(object);
 }
 
 // Null while nobody has asked about the window.
@@ -363,8 +389,19 @@ void Access_Changed(ZWND window) {
   if (AccessibleWindow* seen = ListenedTo(OwnWidget::Of(window))) seen->AnnounceChanges();
 }
 
+void Access_Record(std::vector<std::string>* notices) {
+  recorded = notices;
+}
+
 void Access_Say(ZWND window, const std::string& text) {
-  if (AccessibleWindow* seen = ListenedTo(OwnWidget::Of(window))) seen->Say(text);
+  QWidget* const owner = Wnd_ClientWidget(window);
+  if (!owner) return;
+  if (recorded) recorded->push_back(text);
+  static QAccessible::Id last = 0;
+  auto* notice = new AccessibleNotice(owner, text);
+  if (last) QAccessible::deleteAccessibleInterface(last);
+  last = QAccessible::registerAccessibleInterface(notice);
+  Announce(QAccessibleEvent(notice, QAccessible::ObjectShow));
 }
 
 // The toolkit names a window after it has given it the focus, and so after the one inside it that has passed

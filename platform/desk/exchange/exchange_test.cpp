@@ -6,6 +6,7 @@
 #include <sys/resource.h>
 
 #include <QAccessible>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QSpinBox>
 #include <fstream>
@@ -18,6 +19,7 @@
 #include "platform/desk/clipboard.h"
 #include "platform/desk/exchange/spooler.h"
 #include "platform/desk/printing.h"
+#include "platform/desk/testing/notices.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
 #include "platform/file.h"
@@ -220,6 +222,23 @@ TEST_F(ExchangeTest, AJobCanBeAbortedWhereMemoryHasRunOut) {
 }
 #endif
 
+TEST_F(ExchangeTest, ScreenReadersHearWhatStandsInAChoice) {
+  Notices notices;
+  QComboBox choice;
+  const QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(&choice);
+  Settle();
+  choice.addItems({"None", "Single"});
+  EXPECT_EQ(seen->text(QAccessible::Description), "None");
+  choice.show();
+  choice.activateWindow();
+  choice.setFocus();
+  Settle();
+  EXPECT_THAT(notices.Take(), testing::IsEmpty());
+  Press(VK_DOWN);
+  EXPECT_EQ(seen->text(QAccessible::Description), "Single");
+  EXPECT_THAT(notices.Take(), ElementsAre("Single"));
+}
+
 TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   const ZWND window = Open("Probe");
   AccessInfo info{
@@ -253,6 +272,10 @@ TEST_F(ExchangeTest, ScreenReadersGetTextAndLines) {
   EXPECT_TRUE(seen->child(0)->state().expanded);
   EXPECT_EQ(seen->focusChild()->text(QAccessible::Name), "Chapter");
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
+
+  info = {};
+  Access_Changed(window);
+  EXPECT_EQ(seen->role(), QAccessible::Window);
   Wnd_Destroy(window);
 }
 
