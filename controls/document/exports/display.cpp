@@ -224,7 +224,7 @@ int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position) {
 }
 
 int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
-  return Change(window, [&](View& view) { view.SetPlace(*position); });
+  return Lead(window, [&](View& view) { view.SetPlace(*position); });
 }
 
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {

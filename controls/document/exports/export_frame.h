@@ -39,6 +39,12 @@ int32_t Change(ZWND window, Work work) noexcept {
   return Tell(window, [&](DocumentWindow& document) { document.Operate([&] { Apply(work, document); }); });
 }
 
+// For work that leads the caret to a place that the host has chosen.
+template <class Work>
+int32_t Lead(ZWND window, Work work) noexcept {
+  return Tell(window, [&](DocumentWindow& document) { document.Lead([&] { Apply(work, document); }); });
+}
+
 // For work that changes the text.
 inline int32_t Edit(ZWND window, Right right, const std::function<void(Editor&)>& work) noexcept {
   return Tell(window, [&](DocumentWindow& document) { document.Edit(right, work); });

@@ -177,15 +177,16 @@ int32_t Document_NextLink(ZWND window) {
 }
 
 int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination) {
-  return Move(window, GoToMark, Mark::Kind::kDestination, *destination);
+  return Lead(window, [&](View& view) { GoToMark(view, Mark::Kind::kDestination, *destination); });
 }
 
 int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookmark) {
-  return Move(window, GoToMark, Mark::Kind::kBookmark, *bookmark);
+  return Lead(window, [&](View& view) { GoToMark(view, Mark::Kind::kBookmark, *bookmark); });
 }
 
 int32_t Document_SetSelection(ZWND window, uint32_t caretRecord, uint32_t caretOffset, uint32_t anchorRecord,
                               uint32_t anchorOffset) {
-  return Move(window, SelectAndShow, Position{anchorRecord, anchorOffset},
-              Position{caretRecord, caretOffset});
+  return Lead(window, [&](View& view) {
+    SelectAndShow(view, {anchorRecord, anchorOffset}, {caretRecord, caretOffset});
+  });
 }

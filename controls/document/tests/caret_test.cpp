@@ -1,5 +1,6 @@
 // Keys, the mouse, and what the selection tells.
 #include "controls/document/tests/document_test.h"
+#include "platform/desk/testing/notices.h"
 
 namespace document {
 namespace {
@@ -59,6 +60,22 @@ TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
           {VK_PRIOR, 0, "18:1"}});
   ScrollToThumb(0);
   Expect({{VK_DOWN, 0, "3:1"}});
+}
+
+TEST_F(Keys, APlaceThatACommandLeadsToIsSaidOnce) {
+  Show(Numbered(9));
+  Wnd_SetFocus(window_);
+  Notices notices;
+  const auto goTo = [&](uint32_t record) { Document_SetSelection(window_, record, 0, record, 0); };
+  goTo(7);
+  goTo(5);
+  Settle();
+  EXPECT_THAT(notices.Take(), ElementsAre("r5"));
+  Press(VK_DOWN);
+  goTo(2);
+  goTo(6);
+  Settle();
+  EXPECT_THAT(notices.Take(), IsEmpty());
 }
 
 TEST_F(Keys, SpacePagesWhereNothingCanBeTyped) {

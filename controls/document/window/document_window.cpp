@@ -89,6 +89,9 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case kCatchUpMessage:
       Present();
       return 0;
+    case kArrivedMessage:
+      SayArrival();
+      return 0;
     case kReportMessage:
       ReportFailure();
       return 0;
@@ -165,6 +168,16 @@ void DocumentWindow::Operate(const std::function<void()>& work) {
     throw;
   }
   Present();
+}
+
+void DocumentWindow::Lead(const std::function<void()>& work) {
+  CatchUp();
+  // Later, since one command may take several steps.
+  if (!ledFrom_) {
+    ledFrom_ = view_.GetPlace().caretRecord;
+    Wnd_Post(Window(), kArrivedMessage);
+  }
+  Operate(work);
 }
 
 void DocumentWindow::SetHost(DOCUMENTEVENTPROC proc, void* user) {

@@ -53,6 +53,8 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void CatchUp() override;
   // The frame of all that may change what is shown. What `work` throws is thrown on, after presenting.
   void Operate(const std::function<void()>& work);
+  // The same for a command that leads the caret elsewhere: screen readers say where it has arrived.
+  void Lead(const std::function<void()>& work);
 
   View& GetView() { return view_; }
   Binding& GetBinding() { return binding_; }
@@ -121,6 +123,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   enum Timer : uintptr_t { kLayoutTimer = 1, kDragTimer };
   static constexpr uint32_t kCatchUpMessage = desk::WM_USER + 3;
   static constexpr uint32_t kReportMessage = desk::WM_USER + 4;
+  static constexpr uint32_t kArrivedMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
   // How things stood when window and host last followed.
@@ -178,6 +181,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   // ---- presenting.cpp ----
   void Present();
+  void SayArrival();
   void FollowScrolling(const Presented& before);
   void PlaceCaret();
   void Paint(ZDC surface, const ZRECT& area);
@@ -236,6 +240,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   Presented presented_;
   SpokenText spokenText_;
+  std::optional<tagTAVID> ledFrom_;  // the caret's record, until it has been said where it is now
   bool isUpdating_ = true;
   bool isPainting_ = false;
   static inline int windowsAtWork_ = 0;

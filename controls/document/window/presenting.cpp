@@ -47,12 +47,22 @@ void DocumentWindow::Present() {
   objects_.Prune();
   if (Unfinished(view_)) Wnd_SetTimer(Window(), kLayoutTimer, 0);
   Access_Changed(Window());
-  const std::string news = SpokenNews(view_, before.atCaret, now.atCaret);
+  AtCaret atCaret = now.atCaret;
+  if (spokenText_.IsReaderAt(now.selection)) atCaret.link = before.atCaret.link;  // it is reading the text
+  const std::string news = SpokenNews(view_, before.atCaret, atCaret);
   if (!news.empty()) Access_Say(Window(), news);
   if (!hasMoved && !isTextChanged && now.verticalPosition == before.verticalPosition) return;
   SetOwnScrollBars();
   ReportPosition(Bar::kVertical);
   ReportPosition(Bar::kHorizontal);
+}
+
+// A window that gets the focus now is read by itself.
+void DocumentWindow::SayArrival() {
+  CatchUp();
+  const tagTAVID before = std::exchange(ledFrom_, std::nullopt).value_or(tagTAVID{});
+  if (Wnd_GetFocus() == Window() && view_.GetPlace().caretRecord != before)
+    Access_Say(Window(), LineAtCaret(view_));
 }
 
 // What stays in its place while the text moves can't be moved with the pixels.

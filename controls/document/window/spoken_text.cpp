@@ -104,8 +104,8 @@ Position SpokenText::End(View& view) const {
 void SpokenText::ChooseEnds(View& view) {
   const Position top = TopOf(view), bottom = BottomOf(view);
   const Position start = view.Records().Clamped(start_), end = End(view);
-  const bool isRead = view.GetSelection().IsEmpty() && view.GetSelection().caret == caretOfReader_;
-  start_ = IsNear(view, start, top, isRead ? kMostRead : kMostBefore) ? start : SomewhatBefore(view, top);
+  const uint32_t mostBefore = IsReaderAt(view.GetSelection()) ? kMostRead : kMostBefore;
+  start_ = IsNear(view, start, top, mostBefore) ? start : SomewhatBefore(view, top);
   const bool isEnough = recordsBehind_ + charactersBehind_ == 0 || !IsNear(view, bottom, end, kLeastAfter);
   if (!isEnough || !IsNear(view, bottom, end, kMostAfter)) {
     const Position further = SomewhatAfter(view, bottom);
@@ -167,12 +167,18 @@ ZRECT SpokenText::PlaceOf(View& view, int32_t offset) const {
 AtCaret AtCaret::Of(View& view) {
   AtCaret found{{view.LastHit().record, view.LastHit().offset}};
   const Selection& selection = view.GetSelection();
-  if (!selection.IsEmpty()) return found;
-  const uint32_t record = selection.caret.record;
-  const Place touched = LinkPlace(view.Records(), selection), place = view.Records().Locate(selection.caret);
+  const uint32_t record = selection.start.record;
+  const Place touched = LinkPlace(view.Records(), selection), place = view.Records().Locate(selection.start);
   if (touched.run->link) found.link = {record, LinkAround(view.Records().Text(record), touched.offset).from};
   if (place.paragraph->note) found.note = {record, place.paragraphStart};
   return found;
+}
+
+std::string LineAtCaret(View& view) {
+  const auto [record, offset] = view.GetSelection().caret;
+  RecordLayout& layout = view.Records().Layout(record);
+  const LineBox line = layout.LineOf(offset);
+  return TextOf(layout, {line.Start(), line.End()});
 }
 
 std::string CellAtCaret(View& view) {
@@ -184,16 +190,13 @@ std::string CellAtCaret(View& view) {
 }
 
 std::string SpokenNews(View& view, const AtCaret& before, const AtCaret& now) {
-  const auto [record, offset] = view.GetSelection().caret;
-  RecordLayout& layout = view.Records().Layout(record);
   std::string news;
   const auto add = [&](const std::string& text) { news += (news.empty() ? "" : ". ") + text; };
-  if (now.visitedHit != before.visitedHit) {
-    const LineBox line = layout.LineOf(offset);
-    add(TextOf(layout, {line.Start(), line.End()}));
-  }
-  if (now.link && now.link != before.link)
+  if (now.visitedHit != before.visitedHit) add(LineAtCaret(view));
+  if (now.link && now.link != before.link) {
+    const RecordLayout& layout = view.Records().Layout(now.link->record);
     add(controls::Ctl_Text(msg::kLinkHere, {TextOf(layout, LinkAround(layout.Text(), now.link->offset))}));
+  }
   if (now.note && now.note != before.note) add(controls::Ctl_Text(msg::kNoteHere));
   return news;
 }

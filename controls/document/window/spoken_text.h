@@ -17,6 +17,10 @@ class SpokenText {
   void MoveCaret(View& view, int32_t offset);
   // In the window; empty when it is out of view.
   ZRECT PlaceOf(View& view, int32_t offset) const;
+  // Whether it was the reader that has put the caret there.
+  bool IsReaderAt(const Selection& selection) const {
+    return selection.IsEmpty() && selection.caret == caretOfReader_;
+  }
 
  private:
   Position End(View& view) const;
@@ -40,6 +44,7 @@ struct AtCaret {
 
   static AtCaret Of(View& view);
 };
+std::string LineAtCaret(View& view);
 // The text of the cell, for a caret that was sent from cell to cell; nothing outside tables.
 std::string CellAtCaret(View& view);
 // What has come up there, or nothing.

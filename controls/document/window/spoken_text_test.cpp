@@ -50,6 +50,12 @@ TEST_F(Spoken, TellsOfLinksAndNotesThatTheCaretComesTo) {
   } steps[] = {{2, ""}, {4, "Link: the end"}, {9, ""}, {12, ""}, {11, "Link: the end"}, {17, "Note"},
                {18, ""}};
   for (const auto& [offset, news] : steps) EXPECT_EQ(newsAt(offset), news) << offset;
+
+  // A command that follows a link selects it for a moment.
+  newsAt(5);
+  const AtCaret before = AtCaret::Of(view);
+  view.Select({0, 4}, {0, 11});
+  EXPECT_EQ(AtCaret::Of(view).link, before.link);
 }
 
 // Else a caret that goes down as far as the text moves up would seem to stand still.
