@@ -72,6 +72,7 @@ class MainWindow::Child : public QMdiSubWindow {
       : frame_(frame), document_(std::move(document)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(frame->windowIcon());
+    setFocusPolicy(Qt::ClickFocus);  // the frame itself is no place to stop for Tab
     for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
   }
   ~Child() override { delete widget(); }

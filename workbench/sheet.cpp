@@ -5,6 +5,8 @@
 #include <QTabBar>
 #include <QTabWidget>
 
+#include "platform/desk/accessible.h"
+#include "platform/desk/toolkit.h"
 #include "workbench/mnemonics.h"
 #include "workbench/strings.enu.h"
 
@@ -21,6 +23,16 @@ void FocusFirstControl(QWidget* page) {
       if (auto* field = qobject_cast<QLineEdit*>(next)) field->selectAll();  // it may have had the focus
       return;
     }
+  }
+}
+
+// In their order.
+void CollectTexts(const QLayout* layout, QStringList& texts) {
+  for (int index = 0; index < layout->count(); ++index) {
+    QLayoutItem* item = layout->itemAt(index);
+    if (item->layout()) CollectTexts(item->layout(), texts);
+    const auto* label = qobject_cast<QLabel*>(item->widget());
+    if (label && !label->isHidden()) texts += label->text().remove('&');
   }
 }
 
@@ -99,7 +111,6 @@ Wizard::Wizard(QWidget* parent, int number, uint32_t banner, const std::vector<P
     pages_[current_]->OnWizardBack();
     Enter(Neighbour(-1));
   });
-  back_->setAutoDefault(false);
   next_ = OkButton(msg::kNext);
   for (Page* page : pages) stack_->addWidget(page);
   std::vector<Cell> buttons = {back_, next_, CancelButton()};
@@ -125,6 +136,13 @@ void Wizard::Enter(int index) {
   back_->setEnabled(Neighbour(-1) >= 0);
   FocusFirstControl(pages_[index]);
   GiveMnemonics(this);
+  // Screen readers read a page when the focus comes to it, but not to a field that has just been filled.
+  const auto* field = qobject_cast<QLineEdit*>(focusWidget());
+  const bool isRead = pages_[index]->isAncestorOf(focusWidget()) && !(field && !field->text().isEmpty());
+  if (!isVisible() || isRead) return;
+  QStringList texts;
+  CollectTexts(pages_[index]->layout(), texts);
+  desk::Access_Say(desk::Wnd_FromWidget(this), desk::FromQt(texts.join('\n')));
 }
 
 void Wizard::OnOK() {

@@ -4,8 +4,11 @@
 #include <QTabWidget>
 #include <fstream>
 
+#include "platform/desk/dialog.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/notices.h"
 #include "platform/desk/toolkit.h"
+#include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/main_window.h"
 #include "workbench/program.h"
@@ -180,16 +183,22 @@ TEST_F(Workbench, PagesMayRefuseAndOnlySeenOnesAreApplied) {
   EXPECT_EQ(log, "13a1a3");
 }
 
-TEST_F(Workbench, AWizardPassesOverSkippedPagesBothWays) {
+TEST_F(Workbench, AWizardPassesOverSkippedPagesBothWaysAndReadsOneWithoutControls) {
   std::string log;
-  Wizard wizard(nullptr, 51, 0, {new NamePage(3, &log), new NamePage(4, &log, true), new NamePage(5, &log)});
+  auto* end = new Page(6, 6);
+  end->setLayout(Column({Static(0, 6)}));
+  Wizard wizard(nullptr, 51, 0,
+                {new NamePage(3, &log), new NamePage(4, &log, true), new NamePage(5, &log), end});
+  Notices notices;
   OnDialog(51, [&](ZWND dialog) {
     Press(VK_RETURN);
-    ClickItem(dialog, Wizard::kBack);
-    Press(VK_RETURN);
-    Press(VK_RETURN);
+    Wnd_SetFocus(Dlg_Window(dialog, Wizard::kBack));
+    for (int key = 0; key < 2; ++key) Press(VK_RETURN);
+    EXPECT_THAT(notices.Take(), testing::IsEmpty());
+    for (int key = 0; key < 2; ++key) Press(VK_RETURN);
   });
   EXPECT_EQ(wizard.Run(), kOk);
+  EXPECT_THAT(notices.Take(), ElementsAre("Page"));
   EXPECT_EQ(log, "3535");
 }
 

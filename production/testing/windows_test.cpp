@@ -5,6 +5,7 @@
 #include <QProcess>
 #include <QTabWidget>
 #include <QTimer>
+#include <set>
 
 #include "fixture.h"
 #include "platform/desk/loop.h"
@@ -166,6 +167,16 @@ TEST_F(Atelier, SourcesAreSortedMovedRetypedAndRemoved) {
   EXPECT_EQ(Shown(), "c*b");
 }
 
+TEST_F(Atelier, TabGoesRoundTheWholeProject) {
+  NewProject();
+  std::set<std::string> reached;
+  for (int key = 0; key < 12; ++key) {
+    Press(VK_TAB);
+    reached.insert(QApplication::focusWidget()->objectName().toStdString());
+  }
+  EXPECT_THAT(reached, testing::IsSupersetOf({"1100", "1401", "1317", "1200", "1309", "1300", "1301", "1332"}));
+}
+
 TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
   Command(workbench::kFileNew);
   Press('C', kWithCtrl);
@@ -175,6 +186,9 @@ TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
 TEST_F(Atelier, ABuildWithFailuresShowsTheFirst) {
   Put("book.atp", "/F BrixaFlatFile\na.tmf\nnone.tmf\nb.tmf\ngone.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  EXPECT_TRUE(WaitUntil([&] {
+    return List().model()->index(1, 0).data(Qt::AccessibleTextRole).toString().contains("/none.tmf");
+  }));
   OnDialog(kCompletion, [](ZWND report) {
     EXPECT_THAT(Item<QLabel>(report, 1037)->text().toStdString(), testing::EndsWith("none.tmf"));
     Press(VK_RETURN);

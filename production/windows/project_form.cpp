@@ -65,7 +65,6 @@ CProjectForm::CProjectForm(CAtelierDoc& document, BuildList& builds, Commands& c
   desk::Wnd_AcceptFiles(desk::Wnd_Attach(this, Procedure), true);
   infobase_->setAcceptDrops(false);
   infobase_->setMinimumWidth(0);  // or two of these would not fit side by side
-  setFocusProxy(list_);
 
   connect(infobase_, &QLineEdit::textEdited, this, [this] {
     if (!beforeTyping_) beforeTyping_ = project_.infobase;

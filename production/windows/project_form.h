@@ -38,6 +38,8 @@ class CProjectForm : public QWidget {
   void OnDropFiles(const std::vector<std::string>& paths);
 
  protected:
+  // Not by a proxy, from which Tab would never come to what stands above it.
+  void focusInEvent(QFocusEvent*) override { list_->setFocus(); }
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;

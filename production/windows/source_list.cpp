@@ -79,10 +79,12 @@ class CSourceList::Model : public QAbstractTableModel {
       return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
     if (role == Qt::TextAlignmentRole) return AlignmentOf(index.column());
     if (role == Qt::DecorationRole && index.column() == kName) return IconOf(source);
-    if (role != Qt::ToolTipRole || index.column() != kName) return {};
+    if (index.column() != kName) return {};
     const std::string path = project_.GetPath(source);
-    return desk::PlainTip(source.info.status == FileInfo::kMissing ? Text(msg::kFileNotFound, {path})
-                                                                   : desk::MixedToQt(path));
+    const bool isMissing = source.info.status == FileInfo::kMissing;
+    const QString news = isMissing ? Text(msg::kFileNotFound, {path}) : desk::MixedToQt(path);
+    if (role == Qt::ToolTipRole) return desk::PlainTip(news);
+    return role == Qt::AccessibleTextRole && isMissing ? news : QVariant();
   }
 
  private:
