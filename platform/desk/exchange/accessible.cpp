@@ -5,6 +5,7 @@
 
 #include <QAbstractItemView>
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QComboBox>
 #include <QPointer>
 #include <QStackedWidget>
@@ -265,7 +266,9 @@ class AccessibleNotice : public AccessibleChild {
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? text_ : QString();
   }
-  QRect rect() const override { return isValid() ? parent()->rect() : QRect(); }
+  // Before a notice that stands in a dialog, readers would read the dialog again.
+  QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
+  QRect rect() const override { return {}; }
   QAccessible::State state() const override { return {}; }
 
  private:
