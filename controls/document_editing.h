@@ -198,6 +198,9 @@ struct tagDOCUMENTSPELLA {
 };
 
 ZRCTRL_EXPORT int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t* found);
+// How many percent of the text behind the caret the running search has passed. While it takes back what it
+// has replaced, they become less.
+ZRCTRL_EXPORT uint32_t Document_GetSearchProgress(ZWND window);
 // How many hits the last search has replaced.
 ZRCTRL_EXPORT uint32_t Document_GetReplacements(ZWND window);
 ZRCTRL_EXPORT int32_t Document_SpellCheckA(ZWND window, const tagDOCUMENTSPELLA* spell, int32_t* found);

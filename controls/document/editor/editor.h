@@ -69,6 +69,8 @@ class Editor {
   uint64_t Edits() const { return edits_; }
   // Counts what the present or last search has replaced.
   uint32_t& Replacements() { return replacements_; }
+  // How far that has come, in percent.
+  uint32_t& SearchProgress() { return searchProgress_; }
 
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
   // When it is cancelled, what it has deleted before comes back too.
@@ -184,6 +186,7 @@ class Editor {
   Store store_;
   uint64_t edits_ = 0;
   uint32_t replacements_ = 0;
+  uint32_t searchProgress_ = 0;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;

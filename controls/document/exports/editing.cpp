@@ -169,6 +169,10 @@ int32_t Document_FindReplaceA(ZWND window, const tagDOCUMENTFINDA* find, int32_t
                 find->mode == DOCUMENT_REPLACE || find->mode == DOCUMENT_REPLACE_ALL, found);
 }
 
+uint32_t Document_GetSearchProgress(ZWND window) {
+  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().SearchProgress(); });
+}
+
 uint32_t Document_GetReplacements(ZWND window) {
   return Ask(window, [](DocumentWindow& document) { return document.GetEditor().Replacements(); });
 }

@@ -79,7 +79,7 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const t
   const bool replaces = request.mode == DOCUMENT_REPLACE || request.mode == DOCUMENT_REPLACE_ALL;
   const std::string replacement = replaces ? SearchText(request.replacement) : "";
   if (pattern.Length() == 0) return;
-  Scan scan(editor, exists, request.stop, request.user);
+  Scan scan(editor, exists, request.stop, request.user, request.mode == DOCUMENT_REPLACE_ALL);
   if (replaces) {
     editor.ForgetSteps();
     found = true;

@@ -18,14 +18,17 @@ uint64_t ChangesOf(Editor& editor) {
 
 }  // namespace
 
-Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user)
+Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user, bool keepsFormer)
     : editor_(editor),
       exists_(std::move(exists)),
       stop_(stop),
       user_(user),
+      keepsFormer_(keepsFormer),
       textsShown_(GetView().TextsShown()) {
   editor_.Replacements() = 0;
+  editor_.SearchProgress() = 0;
   Enter(StartAtGoal(GetView()));
+  start_ = index_;
 }
 
 void Scan::Enter(Position position) {
@@ -45,11 +48,12 @@ bool Scan::NextRecord() {
   hasReachedEnd_ = index_ + 1 >= editor_.Records().Count();
   if (hasReachedEnd_) return false;
   editor_.GetStore().Write(editor_.Records().Get(index_));
-  if (!corrected_.empty() && corrected_.back().before.id == id_)
-    corrected_.back().version = editor_.Records().Text(index_).version;
+  if (IsLastCorrected()) versions_.back() = editor_.Records().Text(index_).version;
   if (index_ % kRecordsBetweenPrunes == 0) GetView().Prune();
   Resume();
   Enter({std::min(index_ + 1, editor_.Records().Count() - 1)});
+  const uint32_t start = std::min(start_, index_), count = editor_.Records().Count();
+  editor_.SearchProgress() = static_cast<uint32_t>(uint64_t{index_ - start} * 100 / (count - start));
   if (!stop_) return true;
   const bool isStopped = stop_(user_);
   Resume();
@@ -82,7 +86,10 @@ void Scan::Correct(const std::function<std::vector<ShownText::Correction>()>& ch
         editor_.Records().Text(index_).Length() - (shown_->OffsetOf(corrections.back().to - 1) + 1);
     const Record before = editor_.Records().Text(index_);
     editor_.Rewrite(index_, [&](const Record& record) { return shown_->Corrected(record, corrections); });
-    if (corrected_.empty() || corrected_.back().before.id != id_) corrected_.push_back({before});
+    if (keepsFormer_ && !IsLastCorrected()) {
+      former_.Add(before);
+      versions_.push_back(0);
+    }
     editor_.Replacements() += static_cast<uint32_t>(corrections.size());
     Enter({index_, editor_.Records().Text(index_).Length() - rest});
     correctedTo = at;
@@ -102,15 +109,26 @@ void Scan::CorrectSelection(const std::string& text, bool carriesCase) {
 
 void Scan::TakeBack() {
   Store& store = editor_.GetStore();
-  for (; !corrected_.empty(); corrected_.pop_back()) {
+  const size_t all = versions_.size();
+  const uint32_t progress = editor_.SearchProgress();
+  std::optional<common::CException> failure;
+  for (; !versions_.empty(); versions_.pop_back()) {
     if (!exists_()) throw TextIsGone();
-    const auto& [before, version] = corrected_.back();
-    if (store.VersionOf(before.id) == version) store.Restore(before);
+    const size_t last = versions_.size() - 1;
+    try {
+      if (store.VersionOf(former_.IdAt(last)) == versions_.back()) store.Restore(former_.At(last));
+    } catch (const common::CException& refusal) {
+      if (!failure) failure = refusal;
+    }
+    editor_.SearchProgress() = static_cast<uint32_t>(progress * last / all);
     if (stop_) stop_(user_);
   }
+  if (!exists_()) throw TextIsGone();
   editor_.Replacements() = 0;
+  editor_.GetSurroundings().NoteStaleHits();
   const Selection& selection = GetView().GetSelection();
   GetView().TextChanged(selection.anchor, selection.caret);
+  if (failure) throw *failure;
 }
 
 void Scan::Select(size_t from, size_t to) {

@@ -12,8 +12,10 @@ struct TextIsGone {};
 
 class Scan {
  public:
-  // `exists` tells whether the window is still there. `stop` may be null.
-  Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user);
+  // `exists` tells whether the window is still there. `stop` may be null. `keepsFormer`: what it corrects can
+  // be taken back.
+  Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user,
+       bool keepsFormer = false);
 
   const std::string& Text() const { return shown_->Text(); }
   // In that text: where the scan stands, and where the last replacement in this record has ended.
@@ -33,7 +35,8 @@ class Scan {
 
   // Whether it was the caller who has ended it.
   bool IsStopped() const { return !hasReachedEnd_; }
-  // Every record that it has corrected gets its old text, unless somebody else has changed it since.
+  // Every record that it has corrected gets its old text, unless somebody else has changed it since. Throws
+  // at the end when one could not.
   void TakeBack();
 
   // Selects, as found.
@@ -44,11 +47,7 @@ class Scan {
  private:
   View& GetView() { return editor_.GetView(); }
   void Enter(Position position);
-
-  struct Corrected {
-    Record before;
-    uint32_t version = 0;  // as it was written
-  };
+  bool IsLastCorrected() const { return !versions_.empty() && former_.IdAt(versions_.size() - 1) == id_; }
 
   Editor& editor_;
   std::function<bool()> exists_;
@@ -59,7 +58,10 @@ class Scan {
   tagTAVID id_{};
   std::optional<ShownText> shown_;
   bool hasReachedEnd_ = false;
-  std::vector<Corrected> corrected_;
+  const bool keepsFormer_;
+  uint32_t start_ = 0;              // the record where it has begun
+  PackedRecords former_;            // those that it has corrected, as they were before
+  std::vector<uint32_t> versions_;  // of each, as it was written
   // When it last looked.
   uint64_t textsShown_;
   uint64_t changes_ = 0;

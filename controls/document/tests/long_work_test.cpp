@@ -57,6 +57,23 @@ class LongWorkTest : public EditingTest {
             [=, this] { return Document_RemoveGroups(w, &Sample().names.at("Some"), 1); }};
   }
 
+  // Another user adds a record, changes the first one, or deletes the last, and saves.
+  static platform::TestProcess::Steps Deeds() {
+    const std::function<void(SampleInfobase&)> deeds[] = {
+        [](SampleInfobase& theirs) { theirs.InsertAfter(0, "theirs"); },
+        [](SampleInfobase& theirs) { theirs.Rewrite(0, "theirs"); },
+        [](SampleInfobase& theirs) { theirs.Remove(kRecords - 1); }};
+    platform::TestProcess::Steps steps;
+    for (const auto& deed : deeds) {
+      steps.push_back([deed] {
+        SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+        deed(theirs);
+        return Tav_CommitA(theirs.infobase, nullptr, nullptr);
+      });
+    }
+    return steps;
+  }
+
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
 
   std::mt19937 random_;
@@ -95,21 +112,8 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
   }
 }
 
-// The other user adds a record, changes the first one, or deletes the last.
 TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
-  const std::function<void(SampleInfobase&)> deeds[] = {
-      [](SampleInfobase& theirs) { theirs.InsertAfter(0, "theirs"); },
-      [](SampleInfobase& theirs) { theirs.Rewrite(0, "theirs"); },
-      [](SampleInfobase& theirs) { theirs.Remove(kRecords - 1); }};
-  platform::TestProcess::Steps steps;
-  for (const auto& deed : deeds) {
-    steps.push_back([deed] {
-      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-      deed(theirs);
-      return Tav_CommitA(theirs.infobase, nullptr, nullptr);
-    });
-  }
-  platform::TestProcess otherUser(steps);
+  platform::TestProcess otherUser(Deeds());
   const auto described = [this] {
     Texts texts;
     for (const Record& record : Flushed()) texts.push_back(Describe(record));
@@ -126,7 +130,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     const size_t kind = seed % Commands().size();
     show(seed);
     Texts before = described();
-    const uint32_t deed = Below(std::size(deeds));
+    const uint32_t deed = Below(3);
     ASSERT_DONE(Commands()[kind]());
     Texts after = described();
 
@@ -220,6 +224,52 @@ TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
   }
   EXPECT_EQ(Document_GetReplacements(window_), 4u);
   EXPECT_THAT(Stored(), ElementsAre("another|", "two another|", "three|", "another and another|", "five|"));
+}
+
+TEST_F(LongWorkTest, ReplacingAllCanBeStoppedWhileOthersSave) {
+  platform::TestProcess otherUser(Deeds());
+  for (uint32_t seed = 0; seed < 20 * Rounds() && !HasFailure(); ++seed) {
+    SCOPED_TRACE(seed);
+    random_.seed(seed);
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    std::remove("sample.tav");
+    Texts records{"first"};
+    while (records.size() + 1 < kRecords) records.push_back(Below(4) ? "one and {char bold=1}one" : "two");
+    records.push_back("last");
+    Show(records);
+    Reopen();
+    if (seed % 2) Sample().Ask("one");
+    Texts expected = Stored();
+    const uint32_t deed = Below(3);
+    int untilSave = static_cast<int>(Below(8)), untilStop = static_cast<int>(1 + Below(7));
+    uint32_t progress = 0;
+    std::function<bool()> next = [&] {
+      const uint32_t before = std::exchange(progress, Document_GetSearchProgress(window_));
+      EXPECT_TRUE(untilStop < 0 ? progress < before : progress > before) << before << ' ' << progress;
+      if (untilSave-- == 0) {
+        EXPECT_EQ(otherUser.Do(static_cast<int>(deed)), TAV_OK);
+      }
+      return untilStop-- == 0;
+    };
+    const tagDOCUMENTFINDA request{
+        .find = "one",
+        .replacement = "another",
+        .mode = DOCUMENT_REPLACE_ALL,
+        .stop = [](void* next) -> int32_t { return (*static_cast<std::function<bool()>*>(next))(); },
+        .user = &next};
+    PutCaret(0, 0);
+    ASSERT_DONE(Document_FindReplaceA(window_, &request, nullptr));
+    Document_Refresh(window_);
+    if (untilSave < 0 && deed == 0) expected.insert(expected.begin() + 1, "theirs|");
+    if (untilSave < 0 && deed == 1) expected[0] = "theirs|";
+    if (untilSave < 0 && deed == 2) expected.pop_back();
+    EXPECT_EQ(Stored(), expected);
+    EXPECT_EQ(TextsOf(RecordsIn(window_)), expected);
+    Save();
+    Reopen();
+    EXPECT_EQ(Stored(), expected);
+  }
 }
 
 }  // namespace
