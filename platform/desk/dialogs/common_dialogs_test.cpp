@@ -195,6 +195,24 @@ TEST_F(CommonDialogs, FilesAndFoldersAreChosenOrNot) {
   }
 }
 
+TEST_F(CommonDialogs, ATypedPathCountsMoreThanTheFoldersOnItsWay) {
+  std::filesystem::create_directory("annexes");
+  std::ofstream("annexes/law") << "text";
+  FileDialog request{.folder = folder_};
+  OnDialog(kFileDialog, [&](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 1; }));
+    Type(folder_ + "/annexes/law");
+    if (QWidget* names = QApplication::activePopupWidget()) names->hide();
+    files->selectionModel()->select(files->model()->index(0, 0, files->rootIndex()),
+                                    QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    ClickItem(dialog, kIdOk);
+    if (Wnd_IsVisible(dialog)) ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(request.path, folder_ + "/annexes/law");
+}
+
 TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   std::filesystem::create_directory("annexes");
   for (const char* name : {"law", "order"}) std::ofstream(name) << "text";

@@ -98,12 +98,13 @@ class FileWindow : public QFileDialog {
     if (request->extraDialog) AddExtra();
   }
 
-  // The toolkit would add no extension to "Act 1.1.2027".
+  // The toolkit would add no extension to "Act 1.1.2027". And while a path is typed it selects the folders on
+  // the way, of which one may stay selected: it would be opened, and the path forgotten.
   void accept() override {
-    if (const QString missing = MissingEnding(); !missing.isEmpty()) {
-      auto* name = findChild<QLineEdit*>("fileNameEdit");
-      name->setText(name->text() + missing);
-    }
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    if (auto* files = findChild<QTreeView*>("treeView"); files && name && name->text().contains('/'))
+      files->clearSelection();
+    if (const QString missing = MissingEnding(); !missing.isEmpty()) name->setText(name->text() + missing);
     QFileDialog::accept();
   }
 
