@@ -226,17 +226,17 @@ std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
 }
 
 // Behind which record a new edition looks for the place of this one, which was made behind `after`. It may
-// have been there before, behind one that is to come back as well.
+// have been there before, and what stood above it then may be gone, or is to come back as well.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::Of(record.id));
-  if (!former || IsNone(former->predecessor) || FindRecord(infobase, former->predecessor)) return after;
+  if (!former || former->predecessor == after) return after;
   const auto root = FindRoot(infobase, former->predecessor), above = FindRoot(infobase, after);
-  if (!root || !above || *root < *above) return after;
+  if (!root || *root < above.value_or(CTumbler())) return after;
   storage::CInfoItemIterator<CBRecord> next(work, 1);
   next.SkipTo(CBRecord::At(record.position));
-  const auto below = next ? FindRoot(infobase, next->id) : CTumbler::End();
-  return below && *root <= *below ? former->predecessor : after;
+  const auto below = next ? FindRoot(infobase, next->id) : std::nullopt;
+  return *root <= below.value_or(CTumbler::End()) ? former->predecessor : after;
 }
 
 }  // namespace

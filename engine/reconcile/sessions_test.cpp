@@ -377,10 +377,10 @@ class Sessions : public ShadowTest {
 };
 
 TEST_F(Sessions, LoseNothingOfEitherSide) {
-  for (uint32_t seed = 1; seed <= 40; ++seed) {
+  for (uint32_t seed = 41; seed <= 80; ++seed) {
     SCOPED_TRACE(seed);
     random.seed(seed);
-    if (seed > 1) {
+    if (shadow) {
       Srv_CloseInfobase(shadow);
       Srv_CloseInfobase(master);
       master = Create("Law.tav");
