@@ -11,6 +11,7 @@ namespace long_run {
 struct Shared {
   std::atomic<int> editsLeft;      // in this round
   std::atomic<bool> isOptimizing;  // the others are asked to close the infobase
+  std::atomic<int> starting;       // users who have not opened the infobase yet
   std::atomic<bool> isRenamed;     // for a moment: nobody may put another file in its place
 };
 

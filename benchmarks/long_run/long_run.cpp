@@ -142,6 +142,7 @@ class LongRun {
   void BeginUser(size_t user) {
     thisLife.name = kUsers[user] + std::to_string(++lives_);
     thisLife.seed = static_cast<uint32_t>(random_());
+    ++thisLife.shared->starting;
     users_[Begin("User.Works")] = {user, thisLife.name};
   }
 
@@ -155,7 +156,7 @@ class LongRun {
   void RenameForAMoment() {
     Shared& shared = *thisLife.shared;
     shared.isRenamed = true;
-    if (!shared.isOptimizing) {
+    if (!shared.isOptimizing && shared.starting == 0) {
       const fs::path renamed = folder_ / "renamed.tav";
       fs::rename(thisLife.infobase, renamed);
       std::this_thread::sleep_for(std::chrono::milliseconds(random_() % 300));

@@ -510,6 +510,7 @@ TEST_F(User, Works) {
                                   std::filesystem::path(thisLife.infobase).replace_filename(thisLife.name));
   for (int32_t dialog = -20; dialog < 20000; ++dialog) AllowDialog(dialog);
   Start(thisLife.infobase);
+  --thisLife.shared->starting;
   WatchDialogs();
   Work();
   LimitTime(0);
