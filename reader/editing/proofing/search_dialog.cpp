@@ -13,7 +13,7 @@ namespace {
 using namespace desk;
 
 constexpr uint64_t kMillisecondsBetweenEvents = 30, kMillisecondsUnnoticed = 300;
-constexpr int kBusy = 240;
+constexpr int kProgress = 240;
 // Room for the desktop's title bar, and for a line of the text around the selection.
 constexpr int32_t kTitleBar = 32, kClearance = 20;
 
@@ -41,6 +41,7 @@ int32_t CSearchDlg::AbortProc(void* dialog) {
   if (platform::Milliseconds() >= self->nextEvents_) {
     if (self->close_.empty() && platform::Milliseconds() - self->begin_ >= kMillisecondsUnnoticed)
       self->ShowWork(true);
+    Dlg_SetInt(self->Window(), kProgress, static_cast<int>(Document_GetSearchProgress(self->document_)));
     Loop_PumpOnly(self->Window());
     self->nextEvents_ = platform::Milliseconds() + kMillisecondsBetweenEvents;
   }
@@ -51,7 +52,7 @@ void CSearchDlg::ShowWork(bool works) {
   if (works == !close_.empty()) return;
   const std::string close = std::exchange(close_, works ? Dlg_Text(Window(), kIdCancel) : "");
   Dlg_SetText(Window(), kIdCancel, works ? uikit::FastString(msg::kStop) : close);
-  Dlg_Show(Window(), kBusy, works);
+  Dlg_Show(Window(), kProgress, works);
 }
 
 void CSearchDlg::OnCommand(int id, int code) {
