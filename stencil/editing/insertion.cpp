@@ -103,6 +103,28 @@ bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
   return true;
 }
 
+bool InsertControl(Editor& editor, Kind kind) {
+  constexpr int16_t kMargin = 8, kStep = 4;  // dialog units
+  const templates::KindInfo& info = InfoOf(kind);
+  const auto placeAt = [&](int16_t x, int16_t y) {
+    return editor.GetMetrics().ToPixels({x, y, info.cx, info.cy});
+  };
+  const auto isFree = [&](const ZRECT& place) {
+    const auto isCovered = [&](const CControl& control) {
+      return editor.GetMetrics().ToPixels(control.Place()).Intersects(place);
+    };
+    return std::ranges::none_of(editor.GetControls(), isCovered);
+  };
+  const ZRECT client = editor.GetDocumentRect();
+  for (int16_t y = kMargin; placeAt(0, y).bottom <= client.bottom; y += kStep) {
+    for (int16_t x = kMargin; placeAt(x, y).right <= client.right; x += kStep) {
+      if (const ZRECT place = placeAt(x, y); isFree(place))
+        return InsertControl(editor, kind, ZRECT::At(place.TopLeft(), {}));
+    }
+  }
+  return InsertControl(editor, kind, ZRECT::At(placeAt(kMargin, kMargin).TopLeft(), {}));
+}
+
 templates::TemplateFile NewTemplate() {
   return {{.caption = FastString(msg::kUntitled)}, AddDefaultControls({})};
 }

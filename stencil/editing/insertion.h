@@ -22,6 +22,8 @@ bool IsToolEnabled(const Editor& editor, Kind kind);
 // Adds a control in the place of the band, or of the usual size at the corner of a narrow or flat one, and
 // selects it. False when the template can't have another.
 bool InsertControl(Editor& editor, Kind kind, const ZRECT& band);
+// The same in the first place where it covers nothing, for somebody without a mouse.
+bool InsertControl(Editor& editor, Kind kind);
 
 struct WizardChoices {
   std::string caption, query, help;

@@ -186,6 +186,20 @@ TEST_F(Editing, ToolsInsertAtTheBandOrInTheirOwnSize) {
   }
 }
 
+TEST_F(Editing, WithoutAMouseControlsCoverNothing) {
+  for (const Metrics& metrics : kAllMetrics) {
+    Editor editor(metrics);
+    editor.Load(NewTemplate());
+    for (const Kind kind : {kStaticText, kEdit, kList, kCheckButton, kRadioButton, kEdit, kHelp})
+      ASSERT_TRUE(InsertControl(editor, kind));
+    for (size_t one = 0; one < editor.GetControls().size(); ++one) {
+      EXPECT_EQ(editor.GetDocumentRect().Intersected(editor.RectOf(one)), editor.RectOf(one)) << one;
+      for (size_t other = 0; other < one; ++other)
+        EXPECT_FALSE(editor.RectOf(one).Intersects(editor.RectOf(other))) << one << other;
+    }
+  }
+}
+
 TEST_F(Editing, NewControlsComeBeforeTheButtonsThatEndTheDialog) {
   editor = With(NewTemplate().items);
   for (const Kind kind : {kStaticText, kEdit, kHelp}) ASSERT_TRUE(InsertControl(editor, kind, {}));

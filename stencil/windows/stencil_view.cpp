@@ -3,15 +3,19 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 
+#include "platform/desk/accessible.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/toolkit.h"
 #include "stencil/dialogs/properties.h"
 #include "stencil/editing/clipboard.h"
+#include "stencil/editing/insertion.h"
 #include "stencil/editing/layout.h"
 #include "stencil/resources/texts.enu.h"
 #include "stencil/windows/canvas.h"
+#include "stencil/windows/commands.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/program.h"
 
 namespace stencil {
 namespace {
@@ -57,12 +61,36 @@ CStencilView::CStencilView(CStencilDoc& document, std::function<void()> statusCh
   setFocusPolicy(Qt::StrongFocus);
   canvas_->setMouseTracking(true);
   canvas_->Update();
+  Describe();
 }
 
 void CStencilView::Update() {
   canvas_->Update();
+  Describe();
   UpdateCursor();
   statusChanged_();
+}
+
+// Tells screen readers what is selected, or where it has been moved.
+void CStencilView::Describe() {
+  const auto nameOf = [](Kind kind) { return workbench::Text(ToolFor(kind)).section('\n', 1, 1); };
+  const std::vector<CControl>& controls = GetEditor().GetControls();
+  const auto primary = GetEditor().GetPrimary();
+  QString name = desk::MixedToQt(GetEditor().GetHeader().caption);
+  if (mouse_.tool) {
+    name = nameOf(*mouse_.tool) + ". " + workbench::Text(msg::kSpaceInserts);
+  } else if (primary) {
+    const CControl& control = controls[*primary];
+    name = nameOf(control.kind) + ' ' + desk::MixedToQt(control.item.text).remove('&');
+  }
+  const ZRECT rect = mouse_.GetStatusRect();
+  const QString place =
+      QString("%1, %2; %3 x %4").arg(rect.left).arg(rect.top).arg(rect.Width()).arg(rect.Height());
+  const QString news = name != accessibleName() ? name : place != accessibleDescription() ? place : QString();
+  if (news.isEmpty()) return;
+  setAccessibleName(name);
+  setAccessibleDescription(place);
+  if (hasFocus()) desk::Access_Say(desk::Wnd_FromWidget(this), desk::FromQt(news));
 }
 
 void CStencilView::UpdateCursor() {
@@ -147,6 +175,9 @@ void CStencilView::keyPressEvent(QKeyEvent* event) {
     if (key == Qt::Key_Escape) mouse_.Cancel();
   } else if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
     GetEditor().SelectNeighbour(key == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier ? -1 : 1);
+    ScrollToPrimary();
+  } else if (key == Qt::Key_Space && mouse_.tool) {
+    if (!InsertControl(GetEditor(), *std::exchange(mouse_.tool, {}))) return TellRefusal();
     ScrollToPrimary();
   } else if (const UnitSize by = StepOf(key); by != UnitSize() && GetEditor().GetPrimary()) {
     (event->modifiers() & Qt::ShiftModifier ? Stretch : Nudge)(GetEditor(), by);

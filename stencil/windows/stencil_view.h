@@ -34,6 +34,7 @@ class CStencilView : public QScrollArea {
 
  private:
   void OnMouse(const QMouseEvent& event);
+  void Describe();
   void UpdateCursor();
   void ScrollToPrimary();
   void TellRefusal();
