@@ -1,6 +1,9 @@
-// The files of one output. They are written into folders beside their places and take these together, so that
-// a failure or a kill leaves the old files as they were. Only the first, which the user has chosen, may be a
-// link or lie behind one.
+// Replaces several files as one. An export writes its files into temporary folders beside their final places,
+// and `Commit` then moves all of them there: a failure or a kill before that leaves the old files as they
+// were.
+//
+// The path of the first file was chosen by the user, and may be a link or lead through one. The names of the
+// others may come from a document of anybody, and are refused when they lead through links.
 #pragma once
 
 #include <functional>
@@ -11,8 +14,8 @@
 
 namespace platform {
 
-// The first link among the steps of `path` behind those that it shares with `known`. Empty when there is
-// none.
+// Returns the first link in `path`, without the folders that it has in common with `known`. Empty when there
+// is none.
 std::string FindLink(const std::string& path, const std::string& known = {});
 
 // All results are 0 or a FileError.
@@ -23,29 +26,30 @@ class Draft {
   Draft(const Draft&) = delete;
   Draft& operator=(const Draft&) = delete;
 
-  // Where to write the file that will lie at `path`. That is `path` itself when the first is a device. A file
-  // that may not be written, or that somebody has open, is refused, and so is a link (kIsLink).
+  // Sets `place` to the temporary path where the caller writes the file for `path`; to `path` itself when the
+  // first file is a device. Returns an error when the old file there may not be written or is open elsewhere,
+  // and kIsLink for a link.
   int Place(const std::string& path, std::string* place);
 
-  // Puts the files on the disk and in their places, with the old ones' permissions; the first one last. After
-  // a failure the old files are back, and the new ones gone.
+  // Flushes the files and moves them to their places, the first one last. They get the permissions of the old
+  // files. After a failure the old files are in their places again, and the new ones are deleted.
   int Commit();
-  // Where `Commit` will put files.
+  // The paths to which `Commit` will move files.
   std::vector<std::string> ListPlaces() const;
-  // Whether a draft has put this file here, and nobody has changed, renamed or replaced it since.
+  // Whether `Commit` has moved this file here, and nobody has changed, renamed or replaced it since.
   static bool HasMade(const std::string& path);
-  // A name beside `path`, with its extension, for a file that only the caller uses. What a killed program
-  // leaves there goes in time.
+  // Returns a new path in the folder of `path`, with the same extension, for a temporary file. If the program
+  // is killed, a later draft deletes that file.
   static std::string NameBeside(const std::string& path);
-  // The files stay beside their places, in a folder of this name with a number if need be. Gives its path;
-  // empty when there are none.
+  // Instead of `Commit`: leaves the files in a folder of this name beside their places, with a number if the
+  // name is taken. Returns its path; empty when there are no files.
   std::string Keep(const std::string& name);
   void Discard();
 
  private:
   struct Folder {
     std::string path, draft;
-    HeldFolder files;  // the draft, which others could else turn elsewhere while it is written
+    HeldFolder files;  // the temporary one, which nobody can replace by a link while files are written there
   };
   using Undo = std::vector<std::function<void()>>;
   struct Move {
@@ -56,7 +60,7 @@ class Draft {
   static int TakePlace(const Move& move, Undo* undo);
 
   std::vector<Folder> folders_;
-  std::string chosen_, first_;  // the first file, as it was given, and its place
+  std::string chosen_, first_;  // the path of the first file, as it was given, and without links
 };
 
 }  // namespace platform

@@ -10,7 +10,7 @@
 namespace platform {
 
 enum OpenFlags : uint32_t {
-  kOpenShared = 1,  // others may read and write; byte-range locks are used
+  kOpenShared = 1,  // others may write the file too, and byte-range locks keep them apart
   kOpenWrite = 2,
   kOpenReplace = 16,           // create, replacing what is there
   kOpenFallBackToRead = 32,    // on a sharing or access failure open for reading only
@@ -20,7 +20,7 @@ enum OpenFlags : uint32_t {
   kOpenSequential = 1024,
   kOpenWriteThrough = 2048,
   kOpenNameless = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
-  kOpenPrivate = 8192,   // a new file is this user's alone until it takes the permissions of another
+  kOpenPrivate = 8192,   // only this user may open a new file, until `TakePermissionsOf`
 };
 
 // The error numbers that callers compare and messages show. Others are the system's own plus 1000.
@@ -34,7 +34,8 @@ enum FileError : int {
   kDiskFull = 112,
 };
 
-// No operation throws. What fails says so by its result, and `SystemError` has the number.
+// No function throws. Those that return an int give 0 or a FileError. After any failure `SystemError` has the
+// error number.
 class CFile {
  public:
   CFile() = default;
@@ -43,35 +44,41 @@ class CFile {
   CFile& operator=(const CFile&) = delete;
 
   int TryOpen(uint32_t flags, const std::string& name);  // 0 or a FileError
-  // Makes a new file from a pattern whose question marks become random digits. Never opens, follows or
-  // replaces what exists. Deleted when closed.
+  // Makes a new file, and deletes it when it is closed. Question marks in the pattern become random digits.
+  // Never opens an existing file, nor follows a link.
   int CreateTemp(uint32_t flags, const std::string& pattern);
-  // Opens the file again with other flags, which ends its locks: 0, or an error, and it stays as it is.
+  // Opens the file again with other flags, which releases its locks. After an error the file stays open as it
+  // was.
   int ChangeOpenType(uint32_t flags);
-  // Lets others write, or keeps them from it (kSharingViolation when somebody does): 0 or an error. The file
-  // stays open and keeps its locks.
+  // Says whether others may open the file to write. kSharingViolation: they may not, but somebody has it open
+  // so already. Keeps all locks.
   int ChangeSharing(bool shared);
-  // For a network folder whose connection broke, which ends for good whatever was open there: goes on with
-  // the file that has the name now, and keeps the locks. 0 or an error.
+  // After the connection to a network folder broke, its open files can no longer be used. This opens the file
+  // that has the name now, and takes the same locks on it. kLockViolation: another program has taken one of
+  // them.
   int Reconnect();
-  // Whoever may read or write that file may do the same with this one; or only those who may write it.
+  // Gives this file the permissions of another one. `writersOnly`: users who may only read that file get
+  // none.
   int TakePermissionsOf(const std::string& path, bool writersOnly = false);
   void Close();
-  // Closes the file and deletes it, this very one and no other that has got its name since. Not when somebody
-  // else has it open (kSharingViolation), or when `confirm`, asked once nobody can open it, says no.
+  // Closes the file and deletes it. Returns kSharingViolation, and deletes nothing, when another file has its
+  // name, when somebody else has it open, or when `confirm` returns false. During that call nobody can open
+  // the file.
   int Delete(const std::function<bool()>& confirm = {});
-  // Closes the file and lets another one take its name, under the same conditions.
+  // Closes the file and renames `other` to its name, under the same conditions.
   int ReplaceWith(const std::string& other);
 
   bool IsOpen() const { return descriptor_ >= 0; }
   bool IsAt(const std::string& path) const;  // the path leads to this very file
-  // Its name no longer leads here: somebody has deleted, renamed, moved or replaced the file, or a folder
-  // above it, while it was open here.
+  // The name no longer leads to this file: since it was opened, somebody has deleted, renamed, moved or
+  // replaced it, or a folder above it.
   bool IsGone() const;
-  bool IsReplaced() const;  // another file has its name
-  // Tells this file from its copies, also when it is renamed or moved. 0: the volume can't tell.
+  bool IsReplaced() const;  // the same, and another file has the name
+  // A number that the file keeps when it is renamed or moved, and that its copies do not have. 0: the volume
+  // has none.
   uint32_t GetMark() const;
-  // Goes on under the name that the file has got since. False when it has none, or lies in a trash.
+  // Changes `GetPath` to the present name of a file that was renamed or moved. False when the file was
+  // deleted, or lies in a trash.
   bool Follow();
   const std::string& GetPath() const { return path_; }
   uint32_t GetOpenFlags() const { return flags_; }
@@ -82,21 +89,22 @@ class CFile {
   bool SetSize(uint64_t size);     // only ever cuts
   bool ExpandSize(uint64_t size);  // grows with reserved space, or cuts
   uint64_t GetSize();              // on failure 0, and SystemError is not 0
-  // 0, or the system's error. After an error nothing is known of the writes since the last good flush.
+  // Returns when all writes are on the disk: 0, or the system's error. After an error any write since the
+  // last successful flush may be lost, and flushing again does not bring it back.
   int Flush();
-  // The next reads see what other machines have written by now, also where a network folder's content is
-  // remembered here.
+  // Drops what this machine has cached of a file in a network folder, so that the next reads see what other
+  // machines have written.
   void ForgetCached();
 
-  // Locks belong to this handle, between processes and within one. They never wait. A range that overlaps
-  // one that this handle holds counts as locked. Only exact ranges are unlocked. Two handles that only read
-  // and ask for the same range at the same moment may both be refused, so that whoever tries again waits a
-  // little, and not always the same time.
+  // ---- Byte-range locks. They belong to this object, and keep off other processes as well as other objects
+  // of this one. None of these functions waits. A range that overlaps one that this object holds counts as
+  // locked. `Unlock` takes only ranges that were locked as a whole. When two files that are open for reading
+  // only lock one range at the same moment, both may be refused: wait for a random time before you try again.
   bool Lock(uint64_t offset, uint64_t length);
   bool LockShared(uint64_t offset, uint64_t length);
   bool Unlock(uint64_t offset, uint64_t length);
-  bool IsLock(uint64_t offset, uint64_t length);       // held by anybody, this handle too; takes nothing
-  bool Holds(uint64_t offset, uint64_t length) const;  // this handle's own lock covers the whole range
+  bool IsLock(uint64_t offset, uint64_t length);       // anybody has locked some of it, this object included
+  bool Holds(uint64_t offset, uint64_t length) const;  // a lock of this object covers the whole range
 
  private:
   struct Range {
@@ -117,19 +125,21 @@ class CFile {
   std::vector<Range> held_;
 };
 
-// Deletes a file that nobody has open: 0, or kSharingViolation when somebody has, or another error.
+// Deletes a file. Returns kSharingViolation, and deletes nothing, when somebody has it open.
 int DeleteFile(const std::string& path);
-// How often it looked to this process as if a connection to a network folder, or a disk, had broken.
+// Counts the errors of this process that a broken connection to a network folder, or a broken disk, causes. A
+// caller that compares two counts knows whether opening the file again may help.
 uint32_t CountBrokenConnections();
-// Makes a created, renamed or deleted name in this file's directory survive a power loss.
+// Flushes the directory of this file, so that a name that was created, changed or deleted there survives a
+// power loss.
 int FlushDirectoryOf(const std::string& path);
 
-// Told of every change before it happens, process-wide. Tests record the changes, replay any part of them
-// and let them fail.
+// Hears of every change of a file in this process before it happens. With it tests record the changes, let
+// some of them fail, and replay a part of them, as a power loss would leave it.
 class FileJournal {
  public:
   virtual ~FileJournal() = default;
-  // Each returns 0, or the error with which the operation fails instead.
+  // Each returns 0, or an error: then nothing is changed, and the caller gets that error.
   virtual int OnCreate(const std::string& path) = 0;
   virtual int OnWrite(const std::string& path, uint64_t offset, const void* bytes, size_t count) = 0;
   virtual int OnResize(const std::string& path, uint64_t size) = 0;
