@@ -96,6 +96,17 @@ class Book {
     sample_->Ask(query);
     QApplication::processEvents();
   }
+  double Ask(const char* query) {
+    return Time([&] { sample_->Ask(query); });
+  }
+  // One record, as the reader does it: what has been found is brought up to date.
+  double RewriteAndSave() {
+    return Time([&] {
+      sample_->Rewrite(1, texts_[1] + " of the");
+      Save();
+      Must(Tav_RefreshInfobase(sample_->infobase));
+    });
+  }
 
   double Change(int32_t (*change)(ZWND)) {
     Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, 0, 0);
@@ -187,6 +198,19 @@ void PrintMemory(const Texts& texts) {
   printf("Deleting everything and its Undo take %.0f MB.\n", Megabytes("VmHWM:") - before);
 }
 
+// With hits in sight a save may not take much longer than without.
+void PrintSaving(const Texts& texts) {
+  constexpr char kPhrase[] = "[orderedprox,0:of the]";
+  Book book(texts);
+  book.RewriteAndSave();
+  const double alone = book.RewriteAndSave(), search = book.Ask(kPhrase), again = book.Ask(kPhrase);
+  const double saving = book.RewriteAndSave();
+  printf("Finding a phrase takes %.0f ms, and %.1f ms when it is asked for again.\n", search, again);
+  printf(
+      "Saving a record takes %.0f ms, and %.0f ms with the phrase's hits: %.2f times as long (goal %.1f).\n",
+      alone, saving, saving / alone, kMostOfWriting);
+}
+
 Texts Take(const Texts& verses, uint32_t count) {
   Texts texts;
   for (uint32_t at = 0; at < count; ++at)
@@ -213,6 +237,7 @@ int main(int count, char** arguments) {
            time / small[at].time, kMostGrowth, time / writing, kMostOfWriting);
   }
   PrintMemory(Take(verses, records));
+  PrintSaving(Take(verses, records));
   ZrCtrl_Terminate();
   std::filesystem::remove(kInfobase);
 }

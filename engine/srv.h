@@ -152,6 +152,9 @@ SRV_EXPORT int32_t Srv_OpenInfobaseEx(tagSRVSESSION* session, const char* locato
 SRV_EXPORT void Srv_CloseInfobase(tagSRVTAV* tav);
 /* Takes in what others have saved. */
 SRV_EXPORT int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error);
+/* The same for a client who may not want to wait until all queries are answered anew. */
+SRV_EXPORT int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version,
+                                         char* error);
 SRV_EXPORT int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version,
                               char* error);
 SRV_EXPORT int32_t Srv_Rollback(tagSRVTAV* tav, uint32_t* version, char* error);
@@ -457,12 +460,12 @@ SRV_EXPORT void Srv_DumpTav(void);
   X(Srv_BeginAsyncQuery) X(Srv_UpdateAsyncQuery) X(Srv_EndAsyncQuery)                                   \
   X(Srv_CreateRecord) X(Srv_DestroyRecord) X(Srv_OpenRecord) X(Srv_CloseRecord) X(Srv_WriteRecord)      \
   X(Srv_GetRecordVersion) X(Srv_LogRecord) X(Srv_LogPageRecords)
-/* clang-format on */
 
 /* A library may lack these. */
-#define SRV_OPTIONAL(X)    \
-  X(Srv_SetContentSession) \
-  X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx) X(Srv_MemoryUsage) X(Srv_SetWaitProc)
+#define SRV_OPTIONAL(X)                                                                                 \
+  X(Srv_SetContentSession) X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx)          \
+  X(Srv_MemoryUsage) X(Srv_SetWaitProc) X(Srv_RefreshInfobaseEx)
+/* clang-format on */
 
 #ifdef __cplusplus
 #define SRV_MEMBER(name) decltype(&::name) name;
@@ -477,7 +480,7 @@ typedef struct SrvTable {
 
 #ifdef __cplusplus
 static_assert(sizeof(tagBRIXASRVINFO) == 1352 && sizeof(tagTAVSECURE_PASSBLK) == 66);
-static_assert(sizeof(SrvTable) == (107 + 6) * sizeof(void*));
+static_assert(sizeof(SrvTable) == (107 + 7) * sizeof(void*));
 #endif
 
 #endif

@@ -146,8 +146,11 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
 
-void Refresh(CInfobase& infobase) {
-  infobase.Ask(&SrvTable::Srv_RefreshInfobase);
+void Refresh(CInfobase& infobase, TavQueryProc progress, void* user) {
+  if (infobase.srv.Srv_RefreshInfobaseEx)
+    infobase.Ask(&SrvTable::Srv_RefreshInfobaseEx, progress, user);
+  else
+    infobase.Ask(&SrvTable::Srv_RefreshInfobase);
   infobase.ForgetInfo();
   infobase.RecordsChanged();
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
@@ -170,11 +173,30 @@ void ForgetDefinitions(CInfobase& infobase) {
     infobase.iterators.Reload(kind);
 }
 
+// Whoever waits for a job also waits for the queries that are asked again at its end.
+struct Job {
+  TavProgressProc progress;
+  void* user;
+
+  static int32_t GoOn(void* job, uint32_t, uintptr_t) {
+    constexpr int32_t kGoOn = 0, kCancel = -1;
+    const auto& [progress, user] = *static_cast<const Job*>(job);
+    return !progress || progress(user, 100, "Queries") ? kGoOn : kCancel;
+  }
+};
+
+void RefreshWithin(Job job, CInfobase& infobase) {
+  if (infobase.srv.Srv_RefreshInfobaseEx)
+    infobase.Change(&SrvTable::Srv_RefreshInfobaseEx, TavQueryProc{Job::GoOn}, static_cast<void*>(&job));
+  else
+    infobase.Change(&SrvTable::Srv_RefreshInfobase);
+}
+
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options, TavProgressProc progress,
                      void* user) {
   infobase.Ask(&SrvTable::Srv_ReconcileShadow, kind, options, progress, user);
   infobase.isModified = true;
-  infobase.Change(&SrvTable::Srv_RefreshInfobase);
+  RefreshWithin({progress, user}, infobase);
   ForgetDefinitions(infobase);
   infobase.RecordsChanged();
   std::vector<CPage*> firstPages;
@@ -225,7 +247,11 @@ uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator) {
 }
 
 int32_t Tav_RefreshInfobase(tagTAV* infobase) {
-  return Call([&] { Refresh(Get(infobase)); });
+  return Tav_RefreshInfobaseEx(infobase, nullptr, nullptr);
+}
+
+int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* user) {
+  return Call([&] { Refresh(Get(infobase), progress, user); });
 }
 
 int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {

@@ -170,6 +170,9 @@ TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* loca
    "mv", is not seen: close the infobase and open it again. When it was copied over the file, as by "cp",
    whatever reads on says so. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
+/* The same, with progress as Tav_ChangeQueryA reports it. When it is cancelled, queries that have no new
+   answer yet keep what they had found, and the call succeeds. */
+TAV_EXPORT int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* user);
 /* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. */
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
 /* Nonzero when something is not saved yet. */

@@ -250,12 +250,12 @@ void CInfobase::Forget(Change change) {
   for (auto& part : parts_) part.second->Changed(change);
 }
 
-void CInfobase::RefreshBinders() {
-  TellBinders([](Binder& binder) { binder.Refresh(); });
+void CInfobase::RefreshBinders(TavQueryProc progress, void* user) {
+  TellBinders([=](Binder& binder) { binder.Refresh(progress, user); });
 }
 
 // Others who use the file are looked after, so that nobody who died holds anything up.
-void CInfobase::Refresh() {
+void CInfobase::Refresh(TavQueryProc progress, void* user) {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
     if (view.GetAccess() == storage::kOpenForCreating) continue;
@@ -264,7 +264,7 @@ void CInfobase::Refresh() {
     view.CheckWait();
     view.FlushCache(true);
   }
-  RefreshBinders();
+  RefreshBinders(progress, user);
 }
 
 bool CInfobase::Reconnect() {

@@ -92,7 +92,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void Save(common::CompletionProc progress, void* user);  // with the index; afterwards open for reading
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE accessAfterwards);
   void Rollback();
-  void Refresh();
+  void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);
   // After a connection to its folders may have broken. False when they are none that go on afterwards.
   bool Reconnect();
   void UpdateIndex(common::CompletionProc progress, void* user);
@@ -181,7 +181,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
     for (Binder* binder : std::list(binders_))
       if (std::find(binders_.begin(), binders_.end(), binder) != binders_.end()) tell(*binder);
   }
-  void RefreshBinders();
+  void RefreshBinders(TavQueryProc progress = nullptr, void* user = nullptr);
 
   // The client has closed it, while one of its calls was at work: that may only come to its end.
   void SetClosed() { isClosed_ = true; }

@@ -52,7 +52,8 @@ class Binder {
                                const STAVID& newLevel) = 0;
   virtual void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                                 const STAVID& newLevel) = 0;
-  virtual void Refresh() = 0;  // anything may have changed
+  // Anything may have changed. The client may be asked whether to go on, as by a query.
+  virtual void Refresh(TavQueryProc progress, void* user) = 0;
   virtual void Saved() = 0;    // the locks on its records are gone
 };
 

@@ -90,7 +90,11 @@ void Srv_CloseInfobase(tagSRVTAV* tav) {
 }
 
 int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [](CInfobase& infobase) { infobase.Refresh(); });
+  return Srv_RefreshInfobaseEx(tav, nullptr, nullptr, version, error);
+}
+
+int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
+  return ReadEntry(tav, version, error, [=](CInfobase& infobase) { infobase.Refresh(proc, user); });
 }
 
 int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,

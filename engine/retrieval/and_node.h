@@ -11,6 +11,9 @@ class AndNode final : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
+  Reach GetOwnReach(bool hasPartition) const override {
+    return hasPartition ? Reach::kPartition : Reach::kRecord;
+  }
   Simplified Simplify(const CQueryTreeNode* parent) override;
 };
 

@@ -1,6 +1,7 @@
 #include "engine/retrieval/binder.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "common/exception.h"
 #include "engine/model/records.h"
@@ -10,6 +11,7 @@
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
+#include "engine/retrieval/some_records.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 
@@ -183,8 +185,7 @@ void CBinder::SetNewQuery(const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
   const bool isReplaced = !tree_ && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searched, "");
-  const QueryResult result =
-      tree->DoQuery(searched, GetUniverse(tree->IsSelected()), nullptr, countsPartitions);
+  const QueryResult result = Ask(*tree, GetUniverse(tree->IsSelected()), nullptr);
   SetQueryChange(isReplaced ? "" : text, result, std::move(tree));
 }
 
@@ -194,25 +195,138 @@ void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
   TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
 }
 
-void CBinder::Refresh() {
+void CBinder::Refresh(TavQueryProc progress, void* user) {
   if (!tree_) return;
+  const auto kept = shared_from_this();
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text_);
   const SetPtr universe = GetUniverse(tree->IsSelected(), asked_);
-  QueryResult result = tree->DoQuery(searched, universe, nullptr, countsPartitions);
-  if (!wantsNewOrder_) result = KeepOrder(result, *tree, universe);
-  TakeOver(text_, asked_, result, std::move(tree), true,
-           wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame);
+  const auto ask = [&](QueryProgress* watched) {
+    const QueryResult result = Ask(*tree, universe, watched);
+    return wantsNewOrder_ || result.isCancelled ? result : KeepOrder(result, *tree, universe);
+  };
+  std::optional<WatchedQuery> watched;
+  if (progress && !query) watched.emplace(*this, progress, user);
+  const QueryResult result = watched ? query->Follow(ask) : ask(nullptr);
+  try {
+    if (!result.isCancelled)
+      return TakeOver(text_, asked_, result, std::move(tree), true,
+                      wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame);
+  } catch (const common::CException& failure) {
+    if (failure.GetCode() != kCancelled || infobase.IsClosed()) throw;
+  }
+  watched.reset();
+  TakeOver(text_, asked_, GetWhatIsLeft(), std::move(tree_), true, Query::kSame);
+  changes_.reset();
+}
+
+// The infobase may hold less than when this was found.
+QueryResult CBinder::GetWhatIsLeft() const {
+  const SetPtr all = GetEffectiveUniverseSet(searched);
+  QueryResult left;
+  const CRankSet* const ranked = AsRanked(hits_.records);
+  if (ranked) {
+    left.hits = Within(*ranked, *all);
+  } else {
+    const Set records = Intersection(hits_.records->GetOrderedSet(), *all);
+    const CSmartSet found = Within(dynamic_cast<const CSmartSet&>(*found_.records), records);
+    const Set changed = changes_ ? Intersection(records, GetChanged()) : Set();
+    left.hits = std::make_shared<const CSmartSet>(Merge(found, CSmartSet(changed, found.Has()), {}));
+  }
+  if (IsNone(hits_.partition)) return left;
+  RangeSetPtr ranges = PartitionRangeSet(searched, hits_.partition, left.hits->GetOrderedSet());
+  if (const CRankSet* const before = AsRanked(hits_.partitions)) {
+    std::vector<uint32_t> asStored(ranges->GetCount());
+    std::iota(asStored.begin(), asStored.end(), 0);
+    left.partitions = InOrderOf(*before, CRankSet(*ranges, std::move(asStored)));
+  } else {
+    left.partitions = std::move(ranges);
+  }
+  return left;
+}
+
+QueryResult CBinder::Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
+  const bool isTried = tried_.tree && tried_.revision == searched.GetRevision() &&
+                       tried_.countsPartitions == countsPartitions && tree.IsSame(*tried_.tree) &&
+                       AreSame(tried_.universe, universe);
+  const SetPtr outdated = isTried ? nullptr : FindOutdated(tree, universe);
+  if (!isTried && !outdated) return tree.DoQuery(searched, universe, progress, countsPartitions);
+  if (!isTried && !outdated->Empty()) return AskOf(*outdated, tree, universe, progress);
+  QueryResult result = isTried ? tried_.result : AskOf({}, tree, universe, nullptr);
+  if (isTried) tree.TakeRecords(*tried_.tree, {}, searched);
+  try {
+    if (progress) progress->Results();
+  } catch (const common::CException& failure) {
+    if (failure.GetCode() != kCancelled) throw;
+    return {.isCancelled = true};
+  }
+  return result;
+}
+
+SetPtr CBinder::FindOutdated(const CQueryTree& tree, const SetPtr& universe) const {
+  using Reach = CQueryTree::Reach;
+  if (!changes_ || !tree_ || !tree.GetRoot() || !tree.IsSame(*tree_) || !universe != !universe_)
+    return nullptr;
+  Set changed = GetChanged();
+  if (universe && !AreSame(universe, universe_))
+    changed = Union(changed, Union(Difference(*universe, *universe_), Difference(*universe_, *universe)));
+  const Reach reach = tree.GetReach();
+  if (reach == Reach::kInfobase) {
+    const bool isAnswered = changed.Empty() && revision_ == searched.GetRevision() && !isInKeptOrder_;
+    return isAnswered ? std::make_shared<const Set>() : nullptr;
+  }
+  if (reach == Reach::kPartition) {
+    const RangeSetPtr now = GetPartitionSet(searched, tree.GetPartitionId());
+    CRangeSet touched;
+    for (uint32_t i = 0; i < now->GetCount(); ++i) {
+      const CTumbler start = now->Starts().At(i), end = now->Ends().At(i);
+      const Found then = partitions_->FindExactTumbler(start);
+      if (then.order != 0 || partitions_->Ends().At(then.ordinal) != end || changed.GetCount(start, end) > 0)
+        touched.Append(start, end);
+    }
+    changed = Union(changed, Within(*GetEffectiveUniverseSet(searched), touched));
+  }
+  return std::make_shared<const Set>(std::move(changed));
+}
+
+QueryResult CBinder::AskOf(const Set& outdated, CQueryTree& tree, const SetPtr& universe,
+                           QueryProgress* progress) {
+  QueryResult result{found_.records, tree.IsPartitionTree() ? found_.partitions : nullptr};
+  if (!outdated.Empty()) {
+    const auto records = std::make_shared<const Set>(
+        Intersection(outdated, universe ? *universe : *GetEffectiveUniverseSet(searched)));
+    SomeRecords some(searched, *records);
+    const QueryResult now = tree.DoQuery(some, records, progress, countsPartitions);
+    if (now.isCancelled) return now;
+    result.hits =
+        std::make_shared<const CSmartSet>(Merge(dynamic_cast<const CSmartSet&>(*found_.records),
+                                                dynamic_cast<const CSmartSet&>(*now.hits), outdated));
+  }
+  if (result.partitions && !AsRanked(result.partitions))
+    result.partitions = PartitionRangeSet(searched, tree.GetPartitionId(), result.hits->GetOrderedSet());
+  tree.TakeRecords(*tree_, outdated, searched);
+  tree.GetRoot()->SetHitCount((result.partitions ? result.partitions : result.hits)->GetCount());
+  return result;
 }
 
 void CBinder::NoteChange(std::set<CTumbler> Changes::*kind, const CTumbler& record) {
   constexpr size_t kMost = 100'000;  // then they are worth no memory
-  if (changes_ && changes_->made.size() + changes_->rewritten.size() >= kMost) changes_.reset();
+  if (changes_ && changes_->made.size() + changes_->rewritten.size() + changes_->removed.size() >= kMost)
+    changes_.reset();
   if (changes_) ((*changes_).*kind).insert(record);
+  tried_ = {};
+}
+
+// These may still be found by what they were before.
+void CBinder::NoteUnindexed() {
+  const SetPtr unindexed = searched.GetUnindexedSet();
+  for (storage::SetCursor at(*unindexed); changes_ && !at.AtEnd(); at.Next())
+    NoteChange(&Changes::rewritten, at.Position());
 }
 
 Set CBinder::GetChanged() const {
   std::set<CTumbler> all = changes_->made;
   all.insert(changes_->rewritten.begin(), changes_->rewritten.end());
+  all.insert(changes_->removed.begin(), changes_->removed.end());
   Set changed;
   storage::SetWriter writer(changed);
   for (const CTumbler& record : all) writer.Append(record);
@@ -255,6 +369,9 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
                        tree->GetPartitionId()};
   const bool isOtherPartition = hits.partition != hits_.partition;
+  SetPtr universe = GetUniverse(tree->IsSelected(), branches);
+  RangeSetPtr partitions =
+      tree->GetReach() == CQueryTree::Reach::kPartition ? GetPartitionSet(searched, hits.partition) : nullptr;
 
   struct Change {
     std::shared_ptr<CPage> page;
@@ -262,6 +379,9 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
     uint32_t event;
   };
   std::vector<Change> changes;
+  PageWork work(*this);
+  std::optional<TimeShared> shared;
+  if (PageWork::IsWatched(*this)) shared.emplace(searched, &work);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
@@ -276,13 +396,20 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
     }
   }
 
+  shared.reset();
   text_ = text;
   asked_ = branches;
+  universe_ = std::move(universe);
+  partitions_ = std::move(partitions);
+  isInKeptOrder_ = query == Query::kSame && AsRanked(hits.records);
   hits_ = found_ = hits;
   tree_ = std::move(tree);
-  tree_->FreeSets();
+  tree_->RememberRecords();
+  tried_ = {};
+  revision_ = searched.GetRevision();
   version_ = infobase.GetVersion();
   changes_.emplace();
+  NoteUnindexed();
   wantsNewOrder_ = false;
   for (Change& change : changes) change.page->CommitBuiltSets(std::move(change.sets));
   const uint32_t isSame = query != Query::kNew;
@@ -418,6 +545,7 @@ uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& p
 
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   if (!IsNone(level)) ForgetBranch(origin, position);
+  NoteChange(&Changes::removed, position);
   RecordChange change(*this, origin, position);
   hits_.records = change.Without(hits_.records);
   hits_.partitions = change.Without(hits_.partitions);

@@ -21,6 +21,15 @@ class CProcessQuery;
 
 inline const storage::CTumbler kRoot{0};  // of the contents
 
+// What a query has found that the client did not take, and the tree and the records that it was asked of.
+struct TriedQuery {
+  std::unique_ptr<CQueryTree> tree;  // null: nothing
+  SetPtr universe;
+  QueryResult result;
+  uint64_t revision = 0;  // of the infobase
+  bool countsPartitions = false;
+};
+
 class CBinder final : public tagSRVBINDER,
                       public engine::Binder,
                       public std::enable_shared_from_this<CBinder> {
@@ -41,6 +50,10 @@ class CBinder final : public tagSRVBINDER,
   // Takes over what was evaluated. When a page can't be built, everything stays as it was, and the tree with
   // the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
+  // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
+  // the same was asked, and it judges each by itself, only these are asked again.
+  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress);
+  void Remember(TriedQuery tried) { tried_ = std::move(tried); }
   // Where to look; null: everywhere.
   SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
 
@@ -84,8 +97,8 @@ class CBinder final : public tagSRVBINDER,
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
   // What was found keeps its order, and what is new comes behind, until the client has asked a page that
-  // gives texts for the same again.
-  void Refresh() override;
+  // gives texts for the same again. A client that cancels keeps what was found.
+  void Refresh(TavQueryProc progress, void* user) override;
   void Saved() override;
   void OthersHaveSaved() { changes_.reset(); }
 
@@ -96,12 +109,18 @@ class CBinder final : public tagSRVBINDER,
   enum class Query { kNew, kSame, kSameInNewOrder };
   void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
                 std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query);
-  // The records that were made or rewritten since the query was asked.
+  // Records that have changed since the query was asked.
   struct Changes {
-    std::set<storage::CTumbler> made, rewritten;
+    std::set<storage::CTumbler> made, rewritten, removed;
   };
   void NoteChange(std::set<storage::CTumbler> Changes::*kind, const storage::CTumbler& record);
+  void NoteUnindexed();
   storage::Set GetChanged() const;
+  // The records that this query may judge otherwise than when the binder asked it. Null: any.
+  SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
+  QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
+                    QueryProgress* progress);
+  QueryResult GetWhatIsLeft() const;
   QueryResult KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
@@ -115,9 +134,14 @@ class CBinder final : public tagSRVBINDER,
   QueryHits hits_, found_;  // as they are now, and as they were when the query was asked last
   storage::CRangeSet selected_;
   storage::CRangeSet asked_;                       // those that were selected when the query was asked
-  uint32_t version_ = 0;                           // of the infobase, when the query was evaluated
+  SetPtr universe_;                                // where it was asked
+  RangeSetPtr partitions_;                         // all that there were then; null: it judges each record
+  bool isInKeptOrder_ = false;                     // not as it would be ranked now
+  uint64_t revision_ = 0;                          // of the infobase's sets, and of the infobase
+  uint32_t version_ = 0;                           // when the query was evaluated
   std::optional<Changes> changes_{std::in_place};  // none: there are more
   bool wantsNewOrder_ = false;
+  TriedQuery tried_;
 };
 
 // The binders that clients have open. They go with the infobase.

@@ -21,6 +21,7 @@ class ItemNode final : public LeafNode {
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
     return Share(storage::CSmartSet(*evaluation.infobase.FieldSetGet(item.id)));
   }
+  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
   std::string GetParameter() const override { return GetNameParameter(); }
 };
 

@@ -36,13 +36,16 @@ std::shared_ptr<const CRankSet> Arrange(Set set, std::vector<Member> members) {
 
 template <class Set>
 std::shared_ptr<const CRankSet> ArrangeBoth(Set all, const CRankSet& a, const CRankSet& b) {
-  std::vector<Member> members;
-  CTumbler position;
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
   for (const CRankSet* part : {&a, &b}) {
-    for (uint32_t rank = 0; part->ReadAt(rank, position); ++rank)
-      members.push_back({part == &b, rank, all.FindExactTumbler(position).ordinal, part->GetValue(rank)});
+    const std::vector<uint32_t> ordinals = FindOrdinals(all.GetOrderedSet(), part->GetOrderedSet());
+    for (uint32_t rank = 0; rank < part->GetCount(); ++rank) {
+      ranked.push_back(ordinals[part->GetOrder()[rank]]);
+      values.push_back(part->GetValue(rank));
+    }
   }
-  return Arrange(std::move(all), std::move(members));
+  return std::make_shared<const CRankSet>(std::move(all), std::move(ranked), std::move(values));
 }
 
 CRangeSet Merge(const CRangeSet& a, const CRangeSet& b) {
@@ -73,14 +76,26 @@ std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet
   return Arrange(*now.GetRanges(), std::move(members));
 }
 
+std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CSmartSet records) {
+  constexpr uint32_t kGone = UINT32_MAX;
+  std::vector<uint32_t> ordinals(before.GetCount(), kGone);  // that those from before have now
+  for (uint32_t now = 0; const uint32_t then : FindOrdinals(before.GetOrderedSet(), records))
+    ordinals[then] = now++;
+  std::vector<uint32_t> ranked;
+  std::vector<double> values;
+  ranked.reserve(records.GetCount());
+  values.reserve(records.GetCount());
+  for (uint32_t rank = 0; rank < before.GetCount(); ++rank) {
+    const uint32_t ordinal = ordinals[before.GetOrder()[rank]];
+    if (ordinal == kGone) continue;
+    ranked.push_back(ordinal);
+    values.push_back(before.GetValue(rank));
+  }
+  return std::make_shared<const CRankSet>(std::move(records), std::move(ranked), std::move(values));
+}
+
 std::shared_ptr<const CRankSet> Within(const CRankSet& records, const storage::Set& some) {
-  CSmartSet kept = Within(*records.GetRecords(), some);
-  std::vector<Member> members;
-  CTumbler position;
-  for (uint32_t rank = 0; records.ReadAt(rank, position); ++rank)
-    if (const Found found = kept.FindTumbler(position); found.order == 0)
-      members.push_back({0, rank, found.ordinal, records.GetValue(rank)});
-  return Arrange(std::move(kept), std::move(members));
+  return InOrderOf(records, Within(*records.GetRecords(), some));
 }
 
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b) {

@@ -18,6 +18,9 @@ class NotNode final : public CQueryTreeNode {
                                         : Difference(*evaluation.infobase.FieldSetGet(item.id), *denied)));
   }
   bool MayLeaveScope() const override { return true; }
+  Reach GetOwnReach(bool hasPartition) const override {
+    return hasPartition ? Reach::kPartition : Reach::kRecord;
+  }
   Simplified Simplify(const CQueryTreeNode*) override {
     return children.empty() ? Simplified::kRemoved : Simplified::kKept;
   }

@@ -91,6 +91,12 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
     return Share(work_.GetMaster() ? Load(work_, Item::Of(term_.field, Stored<Value>::ValueOf(term_)), want)
                                    : LoadHits(*term_.source, term_.Hits(), want));
   }
+  HitSetPtr GetSetAmong(Hits want, const storage::Set& among) const override {
+    if constexpr (std::is_same_v<Item, CBTextTerm>)
+      return Share(MergeSet(work_, Item::Of(term_.field, term_.word), want, among));
+    else
+      return FoundTerm::GetSetAmong(want, among);
+  }
 
  private:
   CTransaction& work_;

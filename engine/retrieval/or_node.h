@@ -20,6 +20,7 @@ class OrNode : public CQueryTreeNode {
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     return Share(NeedsPlaces() ? UnionOfWords(Pointers(sets), GetHits()) : Union(Pointers(sets), GetHits()));
   }
+  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
   Simplified Simplify(const CQueryTreeNode* parent) override {
     if (children.empty()) return Simplified::kRemoved;
     const bool isNested = parent && typeid(*parent) == typeid(*this);

@@ -20,6 +20,11 @@ const CRankSet* AsRanked(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
 }
 
+const CRangeSet* RangesOf(const AnySetPtr& set) {
+  const CRankSet* const ranked = AsRanked(set);
+  return ranked ? ranked->GetRanges() : dynamic_cast<const CRangeSet*>(set.get());
+}
+
 // Ranked sets keep their order with one another.
 AnySetPtr Join(const AnySetPtr& a, const AnySetPtr& b) {
   const CRankSet *first = AsRanked(a), *second = AsRanked(b);
@@ -55,20 +60,24 @@ AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBa
   const auto* const withPlaces = dynamic_cast<const storage::CSmartSet*>(&now);
   const storage::CSmartSet all = withPlaces ? *withPlaces : storage::CSmartSet(now);
   const storage::CSmartSet known = Within(all, sorted->GetOrderedSet());
-  std::vector<uint32_t> asStored(known.GetCount());
-  std::iota(asStored.begin(), asStored.end(), 0);
-  const auto kept = InOrderOf(*sorted, CRankSet(known, std::move(asStored)));
   const storage::CSmartSet others = Within(all, Difference(now, Union(then, known)));
+  auto kept = InOrderOf(*sorted, known);
   return others.Empty() ? kept : Concatenate(*kept, *SortRecords(binder_.searched, others, description));
 }
 
 AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryHits& hits,
                                 const QueryHits* before) const {
   OpenInfobase& infobase = binder_.searched;
-  const auto ranges = SortRanges(
-      infobase, *PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet()), description);
+  const RangeSetPtr now = PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet());
   const CRankSet* const sorted = before ? AsRanked(sets_.sortedPartitions) : nullptr;
-  return sorted && sorted->GetRanges() ? InOrderOf(*sorted, *ranges) : ranges;
+  if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
+  CRangeSet others = Difference(*now, *sorted->GetRanges());
+  CRangeSet known = Difference(*now, others);
+  std::vector<uint32_t> asStored(known.GetCount());
+  std::iota(asStored.begin(), asStored.end(), 0);
+  const auto kept = InOrderOf(*sorted, CRankSet(std::move(known), std::move(asStored)));
+  if (const CRangeSet* then = RangesOf(before->partitions)) others = Difference(others, *then);
+  return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }
 
 PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& kept,

@@ -24,6 +24,20 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
+// The text before the first heading has no branch. Once a heading is gone, it goes on behind that.
+CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& gone) {
+  for (const CTumbler& heading : {start, gone}) {
+    try {
+      return infobase.GetRangeEnd(heading);
+    } catch (const CException& failure) {
+      if (failure.GetCode() != TAV_FAILED) throw;
+    }
+  }
+  const Set headings = infobase.GetChildren({}, false, nullptr);
+  const uint32_t next = headings.LowerBound(gone);
+  return next < headings.GetCount() ? headings.At(next) : CTumbler::End();
+}
+
 const Set& PlainOnly(const CBasicSet& set) {
   if (set.GetType(SetType::Plain) != SetType::Plain)
     CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
@@ -60,7 +74,7 @@ AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTum
 AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record) {
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
-    changed->RemoveBoundary(record, [&](const CTumbler& start) { return infobase.GetRangeEnd(start); });
+    changed->RemoveBoundary(record, [&](const CTumbler& start) { return FindEnd(infobase, start, record); });
     return changed;
   }
   if (set->FindExactTumbler(record).order != 0) return set;

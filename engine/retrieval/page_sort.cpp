@@ -1,11 +1,9 @@
 #include "engine/retrieval/page_sort.h"
 
-#include <future>
-#include <list>
 #include <queue>
-#include <thread>
 
 #include "engine/retrieval/infobase_sets.h"
+#include "engine/retrieval/parsed_texts.h"
 #include "engine/storage/sets/smart_set.h"
 
 namespace retrieval {
@@ -40,23 +38,6 @@ class FirstMembers {
   std::priority_queue<Member> members_;  // the last one on top
 };
 
-// Some records in a row. Their texts are read on the calling thread, and expanded and parsed on another.
-struct Batch {
-  std::vector<uint32_t> ordinals;
-  std::vector<engine::PackedText> texts;
-  std::future<FirstMembers> found;  // ends first, and waits for the thread
-
-  FirstMembers Find(const engine::ParsedInfobase& infobase, const PageDescription& description) const {
-    SortParseInfo parser(infobase, description.sortFields);
-    FirstMembers best(description.sortCount);
-    for (size_t i = 0; i < texts.size(); ++i) {
-      parser.Read(Expand(texts[i]));
-      if (parser.HasValue()) best.Add(parser.TakeKey(), ordinals[i]);
-    }
-    return best;
-  }
-};
-
 // Records that may have a value in one of the fields.
 storage::Set FindHolders(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
   storage::Set holders = *infobase.GetUnindexedSet();
@@ -67,33 +48,22 @@ storage::Set FindHolders(SearchedInfobase& infobase, const std::vector<SortField
 // Those that have a value.
 std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
                                        const PageDescription& description) {
-  constexpr size_t kBatchBytes = 256 * 1024;
-  std::shared_ptr<engine::FieldSource> fields;  // once there is work for other threads
-  FirstMembers first(description.sortCount);
-  std::list<Batch> batches;
   const storage::Set holders = Intersection(records, FindHolders(infobase, description.sortFields));
-  storage::SetCursor record(records);
-  for (storage::SetCursor at(holders); !at.AtEnd();) {
-    Batch& batch = batches.emplace_back();
-    for (size_t bytes = 0; bytes < kBatchBytes && !at.AtEnd(); at.Next()) {
-      record.SkipTo(at.At());
-      batch.ordinals.push_back(record.Ordinal());
-      bytes += sizeof(engine::PackedText) +
-               batch.texts.emplace_back(infobase.ReadPackedText(at.Position())).bytes.size();
+  const auto find = [&](const engine::ParsedInfobase& parsed, const TextBatch& batch) {
+    SortParseInfo parser(parsed, description.sortFields);
+    FirstMembers best(description.sortCount);
+    for (uint32_t i = 0; i < batch.texts.size(); ++i) {
+      parser.Read(Expand(batch.texts[i]));
+      if (parser.HasValue()) best.Add(parser.TakeKey(), batch.first + i);
     }
-    engine::ParsedInfobase parsed = infobase.GetParsed();
-    if (at.AtEnd()) {
-      first.Add(batch.Find(parsed, description));
-      batches.pop_back();
-    } else {
-      if (!fields) fields = infobase.GetAllFields();
-      parsed.fields = fields.get();
-      batch.found = std::async([&batch, &description, parsed] { return batch.Find(parsed, description); });
-    }
-    for (; batches.size() > (at.AtEnd() ? 0 : std::thread::hardware_concurrency()); batches.pop_front())
-      first.Add(batches.front().found.get());
-  }
-  return first.Finish();
+    return best;
+  };
+  FirstMembers first(description.sortCount);
+  ParseTexts(infobase, holders, find, [&](FirstMembers found) { first.Add(std::move(found)); });
+  std::vector<uint32_t> ranked = first.Finish();
+  const std::vector<uint32_t> ordinals = FindOrdinals(records, holders);
+  for (uint32_t& ordinal : ranked) ordinal = ordinals[ordinal];
+  return ranked;
 }
 
 }  // namespace

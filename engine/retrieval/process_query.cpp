@@ -67,12 +67,24 @@ bool CProcessQuery::Evaluate() {
   const Busy busy(isBusy_);
   ++attempts_;
   result_ = {};
-  const SetPtr universe = binder_.GetUniverse(tree_->IsSelected());
+  universe_ = binder_.GetUniverse(tree_->IsSelected());
   revision_ = binder_.searched.GetRevision();
-  result_ = tree_->DoQuery(binder_.searched, universe, this, binder_.countsPartitions);
+  result_ = binder_.Ask(*tree_, universe_, this);
   attempts_ = 0;
   if (result_.isCancelled) result_ = {};
   return result_.hits != nullptr;
+}
+
+QueryResult CProcessQuery::Follow(const std::function<QueryResult(QueryProgress*)>& ask) {
+  const Busy busy(isBusy_);
+  revision_ = binder_.searched.GetRevision();
+  return ask(this);
+}
+
+TriedQuery CProcessQuery::TakeResult() {
+  if (!IsCurrent()) return {};
+  tree_->RememberRecords();
+  return {std::move(tree_), std::move(universe_), std::move(result_), revision_, binder_.countsPartitions};
 }
 
 bool CProcessQuery::TellPartition() {

@@ -2,6 +2,7 @@
 // other before the binder takes one over.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -26,6 +27,11 @@ class CProcessQuery final : public QueryProgress {
   const CQueryTree* GetTree() const { return tree_.get(); }
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
   int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
+
+  // The client waits for other work on the binder's query, and can cancel it in the same way.
+  QueryResult Follow(const std::function<QueryResult(QueryProgress*)>& ask);
+  // What the last text has found, when the client didn't want more than that.
+  TriedQuery TakeResult();
 
   // Gives the result of the last text to the binder, unless the client has cancelled. Once, but again after a
   // failure.
@@ -53,9 +59,24 @@ class CProcessQuery final : public QueryProgress {
 
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
+  SetPtr universe_;
   QueryResult result_;
   uint64_t revision_ = 0;  // of the infobase, when the evaluation began
   STAVID partition_{};     // as the client knows it
+};
+
+// One that is evaluated within a single call.
+class WatchedQuery {
+ public:
+  WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {
+    binder.query = std::make_unique<CProcessQuery>(binder, proc, user, false);
+  }
+  ~WatchedQuery() { binder_.query = nullptr; }
+  WatchedQuery(const WatchedQuery&) = delete;
+  WatchedQuery& operator=(const WatchedQuery&) = delete;
+
+ private:
+  CBinder& binder_;
 };
 
 }  // namespace retrieval

@@ -4,6 +4,7 @@
 
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
+#include "engine/retrieval/parsed_texts.h"
 #include "engine/storage/sets/hit_merge.h"
 
 namespace retrieval {
@@ -14,32 +15,34 @@ void Gather(const CQueryTreeNode& node, Alternatives& words) {
   for (const auto& child : node.children) Gather(*child, words);
 }
 
-// Finds the positions of each operand's words while the texts of records are parsed.
+// Where the words of an operand stand in a record.
+struct FoundWords {
+  uint32_t record;  // its ordinal
+  size_t operand;
+  std::vector<uint32_t> places;
+};
+
 class PositionFinder final : public engine::ParseInfo {
  public:
-  PositionFinder(SearchedInfobase& infobase, const STAVID& field, const std::vector<Alternatives>& operands,
-                 storage::Hits keep)
-      : infobase_(infobase),
-        textField_(infobase.GetTextField()),
+  PositionFinder(const engine::ParsedInfobase& infobase, const STAVID& field,
+                 const std::vector<Alternatives>& operands)
+      : textField_(infobase.textField),
         field_(field),
         operands_(operands),
         found_(operands.size()),
-        parser_(this, infobase.GetParsed()) {
-    for (size_t i = 0; i < operands.size(); ++i) out_.push_back(std::make_unique<storage::SmartWriter>(keep));
-  }
+        parser_(this, infobase) {}
 
-  void Read(const storage::Place& record) {
-    for (auto& positions : found_) positions.clear();
-    parser_.newRecord();
-    parser_.writeRecord(infobase_.ReadText(record.Position()));
-    parser_.closeRecord();
-    for (size_t i = 0; i < found_.size(); ++i)
-      if (!found_[i].empty()) out_[i]->Append(record, static_cast<uint32_t>(found_[i].size()), found_[i]);
-  }
-  std::vector<HitSetPtr> Finish() {
-    std::vector<HitSetPtr> sets;
-    for (const auto& out : out_) sets.push_back(Share(out->Finish()));
-    return sets;
+  std::vector<FoundWords> Find(const TextBatch& batch) {
+    std::vector<FoundWords> all;
+    for (uint32_t i = 0; i < batch.texts.size(); ++i) {
+      parser_.newRecord();
+      parser_.writeRecord(Expand(batch.texts[i]));
+      parser_.closeRecord();
+      for (size_t operand = 0; operand < found_.size(); ++operand)
+        if (!found_[operand].empty()) all.push_back({batch.first + i, operand, std::move(found_[operand])});
+      for (auto& places : found_) places.clear();
+    }
+    return all;
   }
 
  private:
@@ -54,11 +57,9 @@ class PositionFinder final : public engine::ParseInfo {
     }
   }
 
-  SearchedInfobase& infobase_;
   const STAVID textField_, field_;
   const std::vector<Alternatives>& operands_;
   std::vector<std::vector<uint32_t>> found_;  // in this record
-  std::vector<std::unique_ptr<storage::SmartWriter>> out_;
   engine::ParseSif parser_;
 };
 
@@ -67,12 +68,24 @@ class PositionFinder final : public engine::ParseInfo {
 std::vector<HitSetPtr> ReadPlaces(const Evaluation& evaluation, const STAVID& field,
                                   const std::vector<Alternatives>& operands, const storage::Set& records,
                                   storage::Hits keep) {
-  PositionFinder finder(evaluation.infobase, field, operands, keep);
-  for (storage::SetCursor at(records); !at.AtEnd(); at.Next()) {
-    evaluation.Tick();
-    finder.Read(at.At());
-  }
-  return finder.Finish();
+  std::vector<std::unique_ptr<storage::SmartWriter>> out;
+  for (size_t i = 0; i < operands.size(); ++i) out.push_back(std::make_unique<storage::SmartWriter>(keep));
+  storage::SetCursor record(records);
+  ParseTexts(
+      evaluation.infobase, records,
+      [&](const engine::ParsedInfobase& infobase, const TextBatch& batch) {
+        return PositionFinder(infobase, field, operands).Find(batch);
+      },
+      [&](const std::vector<FoundWords>& found) {
+        evaluation.Tick();
+        for (const FoundWords& words : found) {
+          record.SkipToOrdinal(words.record);
+          out[words.operand]->Append(record.At(), static_cast<uint32_t>(words.places.size()), words.places);
+        }
+      });
+  std::vector<HitSetPtr> sets;
+  for (const auto& words : out) sets.push_back(Share(words->Finish()));
+  return sets;
 }
 
 HitSetPtr GetMarks(SearchedInfobase& infobase, std::string_view mark) {

@@ -20,6 +20,7 @@ class ProximityNode : public CQueryTreeNode {
                                       storage::Hits keep, const storage::FieldMarks* field) const = 0;
 
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override;
+  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
   Simplified Simplify(const CQueryTreeNode*) override {
     return children.empty()       ? Simplified::kRemoved
            : children.size() == 1 ? Simplified::kLifted

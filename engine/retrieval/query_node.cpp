@@ -12,11 +12,6 @@ namespace {
 
 constexpr size_t kMaxShown = 255;
 
-template <class Shared>
-bool AreSame(const Shared& a, const Shared& b) {
-  return a == b || (a && b && *a == *b);
-}
-
 // Nothing is cut from what the index knows.
 bool IsEverything(const Evaluation& evaluation, const Scope& scope) {
   return !scope.universe && !scope.partitions && !evaluation.gone;
@@ -166,6 +161,30 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluati
 void CQueryTreeNode::ResetHitCount() {
   hitCount_ = kNotCounted;
   for (const auto& child : children) child->ResetHitCount();
+}
+
+void CQueryTreeNode::RememberRecords() {
+  if (set_) remembered_ = std::make_shared<const storage::Set>(*set_);
+  for (const auto& child : children) child->RememberRecords();
+}
+
+void CQueryTreeNode::TakeRecords(const CQueryTreeNode& same, const storage::Set& asked,
+                                 SearchedInfobase& infobase) {
+  remembered_ = same.remembered_;
+  hitCount_ = same.hitCount_;
+  if (!asked.Empty()) {
+    const storage::Set now = set_ ? storage::Set(*set_) : storage::Set();
+    if (remembered_)
+      remembered_ = std::make_shared<const storage::Set>(Union(Difference(*remembered_, asked), now));
+    hitCount_ = remembered_ ? tree_->CountHits(*remembered_) : CountRecords({infobase}).value_or(hitCount_);
+  }
+  for (size_t i = 0; i < children.size(); ++i) children[i]->TakeRecords(*same.children[i], asked, infobase);
+}
+
+CQueryTreeNode::Reach CQueryTreeNode::GetReach(bool hasPartition) const {
+  Reach reach = GetOwnReach(hasPartition);
+  for (const auto& child : children) reach = std::max(reach, child->GetReach(hasPartition));
+  return reach;
 }
 
 void CQueryTreeNode::FreeSets() {

@@ -37,6 +37,12 @@ struct QueryResult {
   bool isCancelled = false;
 };
 
+// Sets that may be null.
+template <class Shared>
+bool AreSame(const Shared& a, const Shared& b) {
+  return a == b || (a && b && *a == *b);
+}
+
 // Where the records of a node may lie.
 struct Scope {
   SetPtr universe;         // null: anywhere
@@ -84,11 +90,19 @@ class CQueryTreeNode {
   // As the root of a query. Sets the hit count to what the query has found.
   virtual QueryResult EvaluateRoot(const Evaluation& evaluation, const Scope& scope);
 
+  // What decides whether a record is found: the record alone, the records of its partition, or anything.
+  enum class Reach { kRecord, kPartition, kInfobase };
+  Reach GetReach(bool hasPartition) const;  // of the whole subtree
+
   HitSetPtr GetSet() const { return set_; }  // as evaluated last
   storage::Hits GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
   void ResetHitCount();                    // in the whole subtree
+  // Without hits its records take little room. They are kept for whoever asks for the same again.
+  void RememberRecords();
+  // What a node that asks for the same remembers, except for some records: of these, what this one has found.
+  void TakeRecords(const CQueryTreeNode& same, const storage::Set& asked, SearchedInfobase& infobase);
   void FreeSets();                         // the same, all but the counts
   bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
 
@@ -120,6 +134,8 @@ class CQueryTreeNode {
   virtual bool WasAskedFor(const Evaluation&) const { return false; }
   // Whether it may find records that none of its children has. These are cut to the universe afterwards.
   virtual bool MayLeaveScope() const { return false; }
+  // Its own part in GetReach. An operator that does not say so is asked anew whenever a record has changed.
+  virtual Reach GetOwnReach(bool /*hasPartition*/) const { return Reach::kInfobase; }
 
   // Its children are simplified already.
   virtual Simplified Simplify(const CQueryTreeNode* parent) = 0;
@@ -155,6 +171,7 @@ class CQueryTreeNode {
   HitSetPtr whole_;  // of a leaf: before it was cut
   HitSetPtr set_;
   Scope scope_;  // of `set_`
+  std::shared_ptr<const storage::Set> remembered_;
   uint32_t hitCount_ = kNotCounted;
 };
 

@@ -125,12 +125,27 @@ void CQueryTree::FreeSets() {
   if (root_) root_->FreeSets();
 }
 
+void CQueryTree::RememberRecords() {
+  if (root_) root_->RememberRecords();
+  FreeSets();
+}
+
+void CQueryTree::TakeRecords(const CQueryTree& same, const storage::Set& asked, SearchedInfobase& infobase) {
+  if (root_) root_->TakeRecords(*same.root_, asked, infobase);
+  FreeSets();
+}
+
 void CQueryTree::ResetHitCount() {
   if (root_) root_->ResetHitCount();
 }
 
 bool CQueryTree::Compare(const CQueryTree& other) const {
   return root_ && other.root_ ? root_->Compare(*other.root_) : !root_ && !other.root_;
+}
+
+bool CQueryTree::IsSame(const CQueryTree& other) const {
+  return Compare(other) && partition_ == other.partition_ && isSelected_ == other.isSelected_ &&
+         error_ == other.error_;
 }
 
 bool CQueryTree::CompareCurrent(const CQueryTree& other) const {

@@ -54,8 +54,17 @@ class CQueryTree {
   void FreeSets();  // all but the counts
   void ResetHitCount();
 
+  // ---- Asked again.
+  using Reach = CQueryTreeNode::Reach;
+  Reach GetReach() const { return root_ ? root_->GetReach(IsPartitionTree()) : Reach::kRecord; }
+  // Keeps the records of each node, but not their hits.
+  void RememberRecords();
+  // What another tree knows that asks for the same. This one has only been asked of some records.
+  void TakeRecords(const CQueryTree& same, const storage::Set& asked, SearchedInfobase& infobase);
+
   // ---- Comparing.
   bool Compare(const CQueryTree& other) const;  // the same query, whatever its partition
+  bool IsSame(const CQueryTree& other) const;   // with its partition, and with what is wrong with it
   // Whether this tree's evaluation, as far as it has come, also serves the other one. Called while it runs.
   bool CompareCurrent(const CQueryTree& other) const;
 

@@ -58,6 +58,17 @@ std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked) {
   return kept;
 }
 
+std::vector<uint32_t> FindOrdinals(const Set& all, const Set& part) {
+  std::vector<uint32_t> ordinals;
+  ordinals.reserve(part.GetCount());
+  storage::SetCursor in(all);
+  for (storage::SetCursor at(part); !at.AtEnd(); at.Next()) {
+    in.SkipTo(at.At());
+    ordinals.push_back(in.Ordinal());
+  }
+  return ordinals;
+}
+
 std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record, uint32_t rank) {
   return With(set, CSmartSet(Set{record}, set.GetRecords()->Has()), rank);
 }

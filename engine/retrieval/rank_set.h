@@ -50,6 +50,9 @@ class CRankSet final : public storage::CBasicSet {
 // What the ordinals of ranked members become once only these are left. Returns the old ones in order.
 std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked);
 
+// The ordinal that each member of `part` has in `all`.
+std::vector<uint32_t> FindOrdinals(const storage::Set& all, const storage::Set& part);
+
 // With a further record at this rank, as good as its neighbour.
 std::shared_ptr<const CRankSet> With(const CRankSet& records, const storage::CTumbler& record, uint32_t rank);
 std::shared_ptr<const CRankSet> With(const CRankSet& records, const storage::CSmartSet& record,

@@ -112,6 +112,9 @@ class SearchedInfobase {
    public:
     virtual TermKey GetKey() const = 0;
     virtual HitSetPtr GetSet(storage::Hits want) const = 0;
+    virtual HitSetPtr GetSetAmong(storage::Hits want, const storage::Set& among) const {
+      return std::make_shared<const storage::CSmartSet>(Within(*GetSet(want), among));
+    }
 
    protected:
     ~FoundTerm() = default;

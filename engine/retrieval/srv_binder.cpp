@@ -14,6 +14,7 @@ using retrieval::CProcessQuery;
 using retrieval::Get;
 using retrieval::InfobaseOf;
 using retrieval::OpenBinders;
+using retrieval::WatchedQuery;
 
 namespace {
 
@@ -39,29 +40,18 @@ void CheckNoQueryRuns() {
   if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
-// The query that the client watches, until the end of the call.
-class WatchedQuery {
- public:
-  WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {
-    binder.query = std::make_unique<CProcessQuery>(binder, proc, user, false);
-  }
-  ~WatchedQuery() { binder_.query = nullptr; }
-  WatchedQuery(const WatchedQuery&) = delete;
-  WatchedQuery& operator=(const WatchedQuery&) = delete;
-
-  // Whether the client takes what it found.
-  bool Run(const std::string& text) {
-    if (!binder_.query->Update(text)) return false;
-    int32_t answer;
-    do {
-      answer = binder_.query->Ask(TAV_QUERY_DONE, binder_.query->GetHitCount());
-    } while (answer == 1);
-    return answer == 0 && binder_.query->Apply();
-  }
-
- private:
-  CBinder& binder_;
-};
+// Whether the client takes what it found. Who has only tried it mostly asks for the same next.
+bool AskWatched(CBinder& binder, const std::string& text, TavQueryProc proc, void* user) {
+  const WatchedQuery watched(binder, proc, user);
+  if (!binder.query->Update(text)) return false;
+  int32_t answer;
+  do {
+    answer = binder.query->Ask(TAV_QUERY_DONE, binder.query->GetHitCount());
+  } while (answer == 1);
+  if (answer == 0) return binder.query->Apply();
+  binder.Remember(binder.query->TakeResult());
+  return false;
+}
 
 CProcessQuery& GetStepwiseQuery(CBinder& binder) {
   if (!binder.query || !binder.query->LendsLock()) CException::Throw(TAV_FAILED, msg::kInvalidData);
@@ -107,7 +97,7 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
     engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
     if (!proc) return open->SetNewQuery(TextOf(query));
-    if (!WatchedQuery(*open, proc, user).Run(TextOf(query))) CException::Throw(TAV_FAILED, msg::kCanceled);
+    if (!AskWatched(*open, TextOf(query), proc, user)) CException::Throw(TAV_FAILED, msg::kCanceled);
   });
 }
 

@@ -18,6 +18,7 @@ class XorNode final : public CQueryTreeNode {
     if (!GetHits().Any()) return Share(storage::CSmartSet(std::move(either)));
     return Share(Within(Union(Pointers(sets), GetHits()), either));
   }
+  Reach GetOwnReach(bool) const override { return Reach::kRecord; }
   Simplified Simplify(const CQueryTreeNode*) override {
     return children.empty()       ? Simplified::kRemoved
            : children.size() == 1 ? Simplified::kLifted

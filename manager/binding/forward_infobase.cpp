@@ -7,6 +7,11 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
   return Forward(&SrvTable::Srv_RefreshInfobase, tav, version, error);
 }
 
+int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
+  if (tav && !binding::Get(tav).srv.Srv_RefreshInfobaseEx) return Srv_RefreshInfobase(tav, version, error);
+  return Forward(&SrvTable::Srv_RefreshInfobaseEx, tav, proc, user, version, error);
+}
+
 int32_t Srv_Commit(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t* version, char* error) {
   return Forward(&SrvTable::Srv_Commit, tav, progress, user, version, error);
 }

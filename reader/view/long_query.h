@@ -16,4 +16,8 @@ enum class Answer { kFound, kCancelled, kFailed };
 Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                    const std::function<void()>& whenFound = {});
 
+// Tav_RefreshInfobase. After a second the user can cancel what is asked anew; then the hits stay that there
+// were.
+int32_t RefreshInfobase(tagTAV* infobase, ZWND owner);
+
 }  // namespace reader

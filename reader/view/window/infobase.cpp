@@ -15,6 +15,7 @@
 #include "reader/shell/frame.h"
 #include "reader/shell/notifications.h"
 #include "reader/view/commands/commands.enu.h"
+#include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_names.h"
@@ -260,7 +261,7 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !AskAnew(view->documentPage)) return false;
-  if (!uikit::ManagerDid(Tav_RefreshInfobase(view->infobase.get()))) return false;
+  if (!uikit::ManagerDid(RefreshInfobase(view->infobase.get(), view->window))) return false;
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);
   if (dropsChanged) TavView_LoadHitListColumns(view);

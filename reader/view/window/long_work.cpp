@@ -32,6 +32,23 @@ class LateProgress {
   uikit::Progress progress_;
 };
 
+struct Search {
+  LateProgress progress;
+  std::function<void()> whenFound;
+  bool isCancelled = false;
+
+  static int32_t Follow(void* user, uint32_t code, uintptr_t) {
+    constexpr int32_t kGoOn = 0, kCancel = -1;
+    Search& search = *static_cast<Search*>(user);
+    if (code != TAV_QUERY_DONE)
+      search.isCancelled =
+          !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
+    else if (search.whenFound)
+      search.whenFound();  // pages that it changes report here, too
+    return search.isCancelled ? kCancel : kGoOn;
+  }
+};
+
 struct DocumentWork {
   LateProgress progress;
   uint32_t state = DOCUMENT_WORK_DONE;
@@ -58,23 +75,14 @@ bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
 
 Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
                    const std::function<void()>& whenFound) {
-  struct Search {
-    LateProgress progress;
-    const std::function<void()>& whenFound;
-    bool isCancelled = false;
-  } search{LateProgress(owner), whenFound};
-  const auto follow = [](void* user, uint32_t code, uintptr_t) -> int32_t {
-    constexpr int32_t kGoOn = 0, kCancel = -1;
-    Search& search = *static_cast<Search*>(user);
-    if (code != TAV_QUERY_DONE)
-      search.isCancelled =
-          !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
-    else if (search.whenFound)
-      search.whenFound();  // pages that it changes report here, too
-    return search.isCancelled ? kCancel : kGoOn;
-  };
-  if (Tav_ChangeQueryA(binder, query.c_str(), follow, &search) == TAV_OK) return Answer::kFound;
+  Search search{LateProgress(owner), whenFound};
+  if (Tav_ChangeQueryA(binder, query.c_str(), &Search::Follow, &search) == TAV_OK) return Answer::kFound;
   return search.isCancelled ? Answer::kCancelled : Answer::kFailed;
+}
+
+int32_t RefreshInfobase(tagTAV* infobase, ZWND owner) {
+  Search search{LateProgress(owner)};
+  return Tav_RefreshInfobaseEx(infobase, &Search::Follow, &search);
 }
 
 }  // namespace reader

@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/path.h"
 #include "reader/shell/frame.h"
+#include "reader/view/long_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
@@ -50,7 +51,7 @@ void ReadAgain() {
   for (const ZWND window : ViewSite_GetViews()) {
     tagTAV* const infobase = TavView_GetTav(window);
     if (!ShowsAnyOf(files, infobase)) continue;
-    if (Tav_RefreshInfobase(infobase) != TAV_OK) {
+    if (RefreshInfobase(infobase, window) != TAV_OK) {
       ReadLater(std::string(common::SplitUIL(GetLocator(infobase)).path));
       continue;
     }

@@ -1,0 +1,191 @@
+// After a save, only records that have changed are asked again. What comes out is what a new window finds.
+#include <random>
+
+#include "engine/retrieval/test_pages.h"
+
+namespace retrieval {
+namespace {
+
+class AskedAgainTest : public PagesTest {
+ protected:
+  struct Window {
+    std::string query;
+    tagSRVBINDER* binder;
+    std::vector<tagSRVPAGE*> pages;
+  };
+  struct Record {
+    STAVID id, level;
+    std::string text;
+  };
+
+  size_t Any(size_t count) { return random() % count; }
+  std::string AnyWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Any(5)]; }
+
+  // With fields, notes, popups, groups and paragraphs.
+  std::string AnyText() {
+    std::string text;
+    for (size_t left = Any(9); left > 0; --left) {
+      const size_t kind = Any(10);
+      if (kind < items_.size()) {
+        const STAVID& item = items_[kind];
+        text += MemoryInfobase::Begin(item) + (item == year_ ? std::to_string(1990 + Any(9)) : AnyWord()) +
+                MemoryInfobase::End(item) + ' ';
+      } else {
+        text += AnyWord() + (kind == 9 ? "\x09" : " ");
+      }
+    }
+    return text;
+  }
+
+  std::string AnyQuery(int depth = 3) {
+    const auto next = [&] { return AnyQuery(depth - 1) + ' '; };
+    if (depth == 0 || Any(6) == 0) return AnyWord();
+    const std::string number = std::to_string(Any(6));
+    switch (Any(20)) {
+      case 0:
+      case 1:
+        return "[and:" + next() + next() + ']';
+      case 2:
+        return "[or:" + next() + next() + ']';
+      case 3:
+        return "[xor:" + next() + next() + ']';
+      case 4:
+        return "[not:" + next() + ']';
+      case 5:
+      case 6:
+        return "[orderedprox," + number + ':' + AnyWord() + " [or:" + AnyWord() + ' ' + AnyWord() + "]]";
+      case 7:
+        return "[windowprox," + number + ':' + AnyWord() + ' ' + AnyWord() + ']';
+      case 8:
+        return "[paraorderedprox,1:" + AnyWord() + ' ' + AnyWord() + ']';
+      case 9:
+        return std::string("[field,") + std::array{"Note", "Popup", "Marked"}[Any(3)] + ":[and:" + AnyWord() +
+               ' ' + AnyWord() + "]]";
+      case 10:
+        return "[field,Year:[>:199" + number + "]]";
+      case 11:
+        return std::array{"[group,Old]", "[group,O*]", "[field,Note]", "[field,Year]"}[Any(4)];
+      case 12:
+        return std::array{"?o?", "c*", "*u", "*"}[Any(4)];
+      case 13:
+        return "[recordprox," + number + ':' + AnyWord() + ' ' + AnyWord() + ']';
+      case 14:
+        return "[levelprox,Chapter:" + next() + next() + ']';
+      case 15:
+        return "[headings,Chapter]";
+      case 16:
+        return "[parents,Chapter:" + next() + ']';
+      case 17:
+        return "[children,Chapter:" + next() + ']';
+      case 18:
+        return "[tocheadings,Chapter," + AnyWord() + ']';
+      default:
+        return "[approxphrase:" + AnyWord() + ' ' + AnyWord() + ']';
+    }
+  }
+
+  Window AskIn(const std::string& query) {
+    Window window{query, Ask(query, {"[include:[universe][fulltext][highlight]]",
+                                     "[include:[hitrecords][kwic,2]]", "[include:[hitpartheadings]]",
+                                     "[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]"})};
+    EXPECT_EQ(result, 0) << error;
+    window.pages = pages;
+    return window;
+  }
+  // Equal, but for the order in which sorted hits came.
+  void Compare(const Window& window) {
+    const Window fresh = AskIn(window.query);
+    for (size_t i = 0; i < window.pages.size(); ++i) {
+      const tagTAVCOUNT own = Count(window.pages[i]), other = Count(fresh.pages[i]);
+      ASSERT_EQ(own.hits, other.hits) << window.query;
+      ASSERT_EQ(own.partitionHits, other.partitionHits) << window.query;
+      std::vector<std::string> texts = Read(window.pages[i]), wanted = Read(fresh.pages[i]);
+      if (i == 3) std::ranges::sort(texts), std::ranges::sort(wanted);
+      ASSERT_EQ(texts, wanted) << window.query << ", page " << i;
+    }
+    Srv_DestroyBinder(fresh.binder);
+  }
+
+  void Edit(tagSRVPAGE* page) {
+    const size_t at = Any(records_.size());
+    Record& record = records_[at];
+    const STAVID level = Any(5) ? STAVID{} : chapter_;
+    tagSRVRECORD* open;
+    const auto write = [&](Record& to) {
+      const std::string heading = IsNone(to.level) ? "" : '\7' + AnyWord() + '\7';
+      to.text = heading + AnyText();
+      to.id = Finish(open, to.text, to.level);
+      ASSERT_EQ(result, 0) << error;
+    };
+    if (const size_t kind = Any(5); kind == 0) {
+      ASSERT_EQ(Srv_CreateRecord(tav, page, &record.id, nullptr, nullptr, &open, &version, error), 0);
+      Record made{.level = level};
+      write(made);
+      records_.insert(records_.begin() + static_cast<ptrdiff_t>(at) + 1, made);
+    } else if (kind == 1 && records_.size() > 8) {
+      ASSERT_EQ(Srv_DestroyRecord(tav, page, &record.id, &version, error), 0) << error;
+      const Record gone = record;
+      records_.erase(records_.begin() + static_cast<ptrdiff_t>(at));
+      if (at == 0 || Any(2)) return;
+      // Undo, or a move.
+      const size_t behind = Any(2) ? at : 1 + Any(records_.size() - 1);
+      ASSERT_EQ(
+          Srv_CreateRecord(tav, page, &records_[behind - 1].id, &gone.id, nullptr, &open, &version, error), 0)
+          << error;
+      Finish(open, gone.text, gone.level);
+      records_.insert(records_.begin() + static_cast<ptrdiff_t>(behind), gone);
+    } else {
+      ASSERT_EQ(Srv_OpenRecord(tav, page, &record.id, &open, &version, error), 0) << error;
+      record.level = Any(3) ? record.level : level;
+      write(record);
+    }
+  }
+
+  void Prepare() {
+    random.seed(seed_);
+    chapter_ = AddLevel(tav, "Chapter");
+    const uint32_t words = engine::kIndexWords | engine::kIndexOutside;
+    year_ = AddField("Year", 2, engine::kIndexValue);
+    STAVID group{};
+    ASSERT_EQ(Srv_AddItem(tav, SRV_GROUP, "Old", nullptr, &group, &version, error), 0) << error;
+    items_ = {year_, AddField("Note", 1, words), AddField("Popup", 1, words | engine::kIndexPositions),
+              AddField("Marked", 1, words | engine::kIndexTags), group};
+    for (int i = 0; i < 30; ++i) {
+      const STAVID level = i % 7 == 3 ? chapter_ : STAVID{};
+      const std::string text = (IsNone(level) ? "" : '\7' + AnyWord() + '\7') + AnyText();
+      records_.push_back({Append(text, level), level, text});
+    }
+    Commit(tav);
+  }
+  std::string AnyWholeQuery() {
+    return std::array{"", "", "[partition,Chapter]", "[selected]"}[Any(4)] + AnyQuery();
+  }
+
+  std::mt19937 random;
+  const unsigned seed_ = std::random_device()();
+  testing::ScopedTrace trace_{__FILE__, __LINE__, seed_};
+  STAVID chapter_{}, year_{};
+  std::vector<STAVID> items_;
+  std::vector<Record> records_;
+};
+
+TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
+  ASSERT_NO_FATAL_FAILURE(Prepare());
+  for (int books = 0; books < 40; ++books) {
+    const Window windows[] = {AskIn(AnyWholeQuery()), AskIn(AnyWholeQuery())};
+    for (int saves = 0; saves < 6; ++saves) {
+      for (size_t edits = Any(4); edits > 0; --edits)
+        ASSERT_NO_FATAL_FAILURE(Edit(Any(3) ? windows[Any(2)].pages[0] : nullptr));
+      if (Any(5)) Commit(tav);
+      ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+      if (Any(5) == 0) Srv_UpdateIndex(tav, nullptr, nullptr, &version, error);
+    }
+    Commit(tav);
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    for (const Window& window : windows) ASSERT_NO_FATAL_FAILURE(Compare(window));
+    for (const Window& window : windows) Srv_DestroyBinder(window.binder);
+  }
+}
+
+}  // namespace
+}  // namespace retrieval
