@@ -85,6 +85,7 @@ class AskedAgainTest : public PagesTest {
   }
 
   Window AskIn(const std::string& query) {
+    if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
     Window window{query, Ask(query, {"[include:[universe][fulltext][highlight]]",
                                      "[include:[hitrecords][kwic,2]]", "[include:[hitpartheadings]]",
                                      "[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]"})};
@@ -184,6 +185,32 @@ TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     for (const Window& window : windows) ASSERT_NO_FATAL_FAILURE(Compare(window));
     for (const Window& window : windows) Srv_DestroyBinder(window.binder);
+  }
+}
+
+TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
+  const STAVID one = Append("cat"), two = Append("cat dog");
+  Commit(tav);
+  const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
+  for (const char* query : {"[rank,9:[sum:cat]]", "[recordprox,2:cat [or:cat dog]]", "cat"}) {
+    const Window window = AskIn(query);
+    ASSERT_EQ(Count(window.pages[1]).hits, 2u) << query;
+    Rewrite(tav, two, "emu");
+    Commit(tav);
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(Count(window.pages[1]).hits, 2u) << query;
+    Destroy(tav, one);
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(Count(window.pages[1]).hits, 1u) << query;
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    EXPECT_EQ(Count(window.pages[1]).hits, 0u) << query;
+    Srv_DestroyBinder(window.binder);
+    const STAVID first{};
+    tagSRVRECORD* record;
+    ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &first, &one, nullptr, &record, &version, error), 0) << error;
+    Finish(record, "cat");
+    Rewrite(tav, two, "cat dog");
+    Commit(tav);
   }
 }
 
