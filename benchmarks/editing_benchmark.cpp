@@ -175,6 +175,26 @@ void CompareManyRecords(const Texts& verses) {
         EngineAlone(verses, [](Book& book, const tagTAVID& id,
                                const std::string&) { Must(Tav_DestroyPageRecord(book.page, &id)); }),
         1.5);
+  // One by one, as whoever can stop it needs it; the engine gets them all at once.
+  const Texts some(verses.begin(), verses.begin() + kManyRecords);
+  Print("replacing a word in 10,000 records",
+        InWindow(some,
+                 [](const Window& own) {
+                   Document_StartOfView(own.window, 0);
+                   const tagDOCUMENTFINDA request{
+                       .find = "and", .replacement = "plus", .wholeWord = 1, .mode = DOCUMENT_REPLACE_ALL};
+                   const int32_t code = Document_FindReplaceA(own.window, &request, nullptr);
+                   return code == ZRCTRL_NO_DATA ? 0 : code;
+                 }),
+        EngineAlone(some,
+                    [](Book& book, const tagTAVID& id, const std::string& verse) {
+                      tagTAVRECORD* record = nullptr;
+                      Must(Tav_OpenPageRecord(book.page, &id, &record));
+                      Must(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>(verse.data()),
+                                            verse.size()));
+                      Must(Tav_CloseRecord(record, nullptr));
+                    }),
+        5);
   Print("highlighting 10,000 records",
         InWindow(
             verses,
