@@ -98,8 +98,10 @@ void Save(CTransaction& transaction, int me, Told& told) {
 }
 
 // Whether the error says that another machine edits the infobase, or may have done so while this one slept.
+// When that interrupts a save, only the next call hears why.
 bool IsElsewhere(const std::exception& error) {
-  return std::string_view(error.what()).find("on another computer") != std::string_view::npos;
+  const std::string_view text = error.what();
+  return text.find("on another computer") != text.npos || text.find("others have taken it over") != text.npos;
 }
 
 bool BeginEditing(CPageFileTransaction& transaction) {
@@ -159,7 +161,7 @@ class SharedEditing : public platform::TestFolder {
     try {
       Work(me, seed, *told_);
     } catch (const std::exception& error) {
-      if (!IsElsewhere(error))
+      if (machines_ == 1 || !IsElsewhere(error))
         snprintf(told_->problem, sizeof told_->problem, "program %d: %s", me, error.what());
     }
     _exit(1);
