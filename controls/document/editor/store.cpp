@@ -223,6 +223,9 @@ void Store::Write(LoadedRecord& record) {
   record.layout.SetText(std::move(text));
   record.MarkWritten();
   record.isLocked = false;
+  // One that could not be found again has left the window, which may show what was stored before.
+  const auto isIt = [&record](const auto& loaded) { return loaded.second.get() == &record; };
+  if (std::ranges::none_of(Records().Loaded(), isIt)) surroundings_.NoteStaleHits();
 }
 
 void Store::EndLocks() {

@@ -15,6 +15,7 @@ struct Mishaps {
   uint32_t rights = 0xFFFFFFFF;
   // So many calls that open, create or destroy a record go through, and the next one fails; negative for all.
   int writesBeforeFailure = -1;
+  bool findsNoRecord = false;
   // What somebody else does right before the next lock, and before the next record is read.
   std::function<void()> beforeLock, beforeReading;
   // By so much the window's clock is ahead.

@@ -51,6 +51,10 @@ int32_t Tav_DestroyPageRecord(tagTAVPAGE* page, const tagTAVID* id) {
   return Write(__func__, page, id);
 }
 
+int32_t Tav_FindRecordByID(tagTAVPAGE* page, const tagTAVID* id, uint32_t* index, int32_t* flag) {
+  return document::mishaps.findsNoRecord ? TAV_FAILED : Call(__func__, page, id, index, flag);
+}
+
 int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count) {
   Meet(document::mishaps.beforeLock);
   return Call(__func__, page, first, count);

@@ -670,6 +670,56 @@ TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoin
   }
 }
 
+TEST_F(WritingBackTest, WhatIsWrittenOnceTheInfobaseIsInReachAgainIsShown) {
+  Show({"one", "two"});
+  Type("my ");
+  Sample().Rewrite(1, "theirs");
+  RecordsOf(Sample().page);  // the manager still has them
+  mishaps = {.writesBeforeFailure = 0, .findsNoRecord = true};
+  Settle();
+  mishaps = {};
+  EXPECT_THAT(Stored(), ElementsAre("my one|", "theirs|"));
+  EXPECT_THAT(Shown(), ElementsAre("my one", "theirs"));
+}
+
+// An infobase answers nobody while it is saved.
+TEST_F(WritingBackTest, AWindowThatPaintsAndGrowsDuringASaveThenShowsWhatIsStored) {
+  Show(Numbered(20));
+  Reopen();
+  MakeShadow();
+  SampleInfobase shadow("mine.sdw", SampleInfobase::Existing{});
+  const TavProgressProc paintAndGrow = [](void* user, uint32_t, const char*) {
+    constexpr int32_t kHighest = 280;
+    const ZWND window = static_cast<ZWND>(user);
+    const ZSIZE size{348, std::min(Wnd_GetClientRect(window).bottom + 40, kHighest)};
+    Wnd_Move(window, ZRECT::At({0, 0}, size));
+    Shown(window);
+    return 1;
+  };
+  const std::pair<SampleInfobase*, bool> cases[] = {
+      {&shadow, false}, {&shadow, true}, {&Sample(), false}, {&Sample(), true}};
+  for (const auto& [saved, isKnown] : cases) {
+    Wnd_Move(window_, ZRECT::At({0, 0}, {348, 160}));
+    ASSERT_DONE(Document_SetBinderPage(window_, saved->page));
+    PutCaret(0, 0);
+    Type("mine");
+    saved->Rewrite(1, "theirs");
+    if (isKnown) RecordsOf(saved->page);  // then the manager can answer by itself
+    Must(Tav_CommitA(saved->infobase, paintAndGrow, window_));
+    Settle();
+    ASSERT_DONE(Document_Flush(window_));
+    Texts stored = TextsOf(RecordsOf(saved->otherPage));
+    for (std::string& text : stored) text.pop_back();
+    const Texts shown = Shown();
+    EXPECT_GT(shown.size(), 10u);
+    stored.resize(shown.size());
+    EXPECT_EQ(shown, stored);
+    EXPECT_THAT(stored.front(), StartsWith("mine"));
+    EXPECT_THAT(Heard(DOCUMENT_EVENT_ERROR), IsEmpty());
+  }
+  Document_SetBinderPage(window_, nullptr);
+}
+
 TEST_F(WritingBackTest, OnlyWhatWasSelectedIsDeletedOrCutWhateverOthersDoMeanwhile) {
   constexpr uint32_t kLast = 40;
   const auto select = [&] { Document_SetSelection(window_, kLast, 1, 1, 1); };

@@ -1,5 +1,6 @@
 #include "controls/document/window/binding.h"
 
+#include "controls/errors/answering.h"
 #include "controls/errors/errors.h"
 
 namespace document {
@@ -106,6 +107,10 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
     for (LoadedRecord* const record : view_.Records().Dirty()) record->isLocked = false;
     view_.Records().NoteUpheaval(LoadedRecords::kSave);
+    // A window that has grown meanwhile could not read what it had room for.
+    const auto isError = [](const auto& entry) { return entry.second->layout.Text().isError; };
+    if (std::ranges::any_of(view_.Records().Loaded(), isError)) NoteNewRecords(LoadedRecords::kReload);
+    if (news_) onNews_();  // it has had to wait
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewLooks = true;
     NoteNewRecords(LoadedRecords::kSave);
@@ -132,6 +137,10 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
   (isCounted && !view_.Records().IsReading() ? Note().hasNewCount : Note().hasNewRecords) = true;
   if (event == TAV_PAGE_INSERTED) view_.Inserted(first, count);
   if (event == TAV_PAGE_REMOVED) view_.Removed(first, count);
+}
+
+bool Binding::CanCatchUp() const {
+  return !news_ || !infobase_ || controls::IsAnswering(infobase_);
 }
 
 bool Binding::CatchUp() {

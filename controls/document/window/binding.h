@@ -34,6 +34,8 @@ class Binding {
   // Everything is read again at the next `CatchUp`.
   void NoteNewRecords(LoadedRecords::Upheaval kind = LoadedRecords::kAnything);
   bool HasNewRecords() const { return news_ && news_->hasNewRecords; }
+  // False while there is news that can't be read yet.
+  bool CanCatchUp() const;
   // Returns whether there was news.
   bool CatchUp();
 

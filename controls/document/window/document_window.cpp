@@ -152,7 +152,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
 }
 
 void DocumentWindow::CatchUp() {
-  if (isPainting_ || isReporting_) return;
+  if (isPainting_ || isReporting_ || !binding_.CanCatchUp()) return;
   // What another window's work has read must not change before that has ended.
   if (binding_.HasNewRecords() && windowsAtWork_ == 0) WriteBack();
   if (!binding_.CatchUp()) return;
