@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "controls/errors/answering.h"
 #include "controls/errors/errors.h"
 #include "controls/errors/strings.enu.h"
 #include "controls/rows/manager_calls.h"
@@ -46,8 +47,8 @@ void PageRows::MarkStale(Change change) {
 }
 
 PageRows::Change PageRows::Update() {
+  if (pending_ == Change::kNone || (Infobase() && !IsAnswering(Infobase()))) return Change::kNone;
   const Change change = std::exchange(pending_, Change::kNone);
-  if (change == Change::kNone) return change;
   rows_.clear();
   count_ = 0;
   if (Page() && !withheld_) Guarded([&] { count_ = CountOf(Page()).view; });

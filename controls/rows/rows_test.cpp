@@ -71,6 +71,23 @@ std::vector<std::string> TextsOf(PageRows& rows) {
   return texts;
 }
 
+TEST_F(RowsTest, RowsThatAreShownDuringASaveKeepTheirPlace) {
+  std::mt19937 random(3);
+  book_.FillAtRandom(random, 90);
+  ContentsRows rows;
+  RowView view(rows);
+  rows.Bind(book_.NewPage(rows.Description()));
+  view.SetHeight(5);
+  view.GoTo(3);
+  book_.Remove(book_.records.size() - 1);
+  const TavProgressProc show = [](void* view, uint32_t, const char*) -> int {
+    return !static_cast<RowView*>(view)->Lines(5).empty();
+  };
+  rows.MarkStale();
+  ASSERT_EQ(Tav_CommitA(book_.infobase, show, &view), TAV_OK) << Tav_GetErrorA();
+  EXPECT_EQ(view.CurrentRecord(), 3u);
+}
+
 TEST_F(RowsTest, TheContentsAlwaysEqualThePageReadAfresh) {
   std::mt19937 random(3);
   book_.FillAtRandom(random, 90);
