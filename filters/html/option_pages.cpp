@@ -1,6 +1,7 @@
 #include "filters/html/option_pages.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/html/html.enu.h"
 #include "filters/html/reading/options.h"

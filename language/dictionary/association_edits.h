@@ -5,6 +5,7 @@
 //   word, tab, "-", tab, text                  taken out
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
 #include <vector>

@@ -9,6 +9,7 @@
 // Words are in small letters. Text is in the code page of stored text.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>

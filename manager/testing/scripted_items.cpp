@@ -1,4 +1,6 @@
 // Named items, objects and properties, and their lists.
+#include <algorithm>
+
 #include "scripted_model.h"
 
 namespace {

@@ -1,4 +1,6 @@
 // Binders, pages and records.
+#include <algorithm>
+
 #include "scripted_model.h"
 
 namespace {

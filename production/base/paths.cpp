@@ -1,5 +1,6 @@
 #include "production/base/paths.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "filters/kit/files.h"

@@ -1,5 +1,7 @@
 #include "production/base/session.h"
 
+#include <utility>
+
 #include "filters/tavflt.h"
 #include "production/resources/messages.enu.h"
 

@@ -1,5 +1,7 @@
 #include "production/base/tools.h"
 
+#include <algorithm>
+
 #include <openssl/sha.h>
 
 #include "filters/kit/files.h"

@@ -1,6 +1,7 @@
 #include "production/builds/build.h"
 
 #include <charconv>
+#include <utility>
 
 #include "production/base/settings.h"
 #include "production/resources/messages.enu.h"

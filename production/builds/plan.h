@@ -2,6 +2,7 @@
 // by it. Its paths are full ones.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>

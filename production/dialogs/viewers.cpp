@@ -1,5 +1,7 @@
 #include "production/dialogs/viewers.h"
 
+#include <utility>
+
 #include "common/ascii.h"
 #include "controls/file_kind/file_kind.h"
 #include "filters/kit/files.h"

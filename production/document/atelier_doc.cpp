@@ -1,6 +1,7 @@
 #include "production/document/atelier_doc.h"
 
 #include <filesystem>
+#include <utility>
 
 #include "filters/tavflt.h"
 #include "platform/code_page.h"

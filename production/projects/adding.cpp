@@ -1,5 +1,8 @@
 #include "production/projects/adding.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "filters/tavflt.h"
 #include "platform/code_page.h"
 #include "platform/path.h"

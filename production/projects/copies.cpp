@@ -1,5 +1,6 @@
 #include "production/projects/copies.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 

@@ -7,6 +7,7 @@
 #include <deque>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "filters/tavflt.h"
 #include "production/base/session.h"

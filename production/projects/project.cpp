@@ -1,5 +1,6 @@
 #include "production/projects/project.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include "filters/kit/files.h"

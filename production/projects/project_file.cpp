@@ -1,6 +1,8 @@
 #include "production/projects/project_file.h"
 
+#include <algorithm>
 #include <set>
+#include <utility>
 
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"

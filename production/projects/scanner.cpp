@@ -1,5 +1,7 @@
 #include "production/projects/scanner.h"
 
+#include <algorithm>
+
 #include "platform/foreign_path.h"
 #include "platform/path.h"
 #include "production/base/paths.h"

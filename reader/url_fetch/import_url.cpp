@@ -1,5 +1,7 @@
 #include "reader/url_fetch/import_url.h"
 
+#include <utility>
+
 #include "controls/document.h"
 #include "controls/document_editing.h"
 #include "filters/kit/messages.h"

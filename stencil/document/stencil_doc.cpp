@@ -1,5 +1,7 @@
 #include "stencil/document/stencil_doc.h"
 
+#include <utility>
+
 #include "common/message.h"
 #include "controls/queries.h"
 #include "platform/path.h"

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "ways_fixture.h"
 
 namespace reader::test {

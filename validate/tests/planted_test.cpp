@@ -1,4 +1,5 @@
 // Sources with known faults among sound links.
+#include <algorithm>
 #include <random>
 
 #include "fixture.h"

@@ -1,4 +1,5 @@
 // The tools, their pages, and the files through which they hand on what they find.
+#include <algorithm>
 #include <random>
 
 #include "filters/kit/testing/fake_page.h"

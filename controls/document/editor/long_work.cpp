@@ -1,5 +1,7 @@
 #include "controls/document/editor/long_work.h"
 
+#include <utility>
+
 namespace document {
 
 void LongWork::Begin(uint32_t state) {

@@ -1,5 +1,7 @@
 #include "controls/document/exchange/carried_objects.h"
 
+#include <algorithm>
+
 #include "handlers/hypergraphic/links/transfer.h"
 
 namespace document {

@@ -1,5 +1,7 @@
 #include "controls/document/exchange/definition_kinds.h"
 
+#include <algorithm>
+
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/exchange/carried_objects.h"
 

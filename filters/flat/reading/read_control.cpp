@@ -1,4 +1,7 @@
 // The codes that steer the reading: comments, conditions and includes.
+#include <algorithm>
+#include <utility>
+
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 #include "platform/path.h"

@@ -1,4 +1,5 @@
 // The codes that define styles, fields and objects, and that tell of the infobase itself.
+#include <algorithm>
 #include <cmath>
 
 #include "filters/flat/flat.enu.h"

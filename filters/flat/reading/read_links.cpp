@@ -1,4 +1,6 @@
 // The codes of links, and of the texts that stand apart: popups, notes and sub-documents.
+#include <utility>
+
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
 

@@ -1,5 +1,6 @@
 // The codes of records, their text and formats, objects and tables.
 #include <algorithm>
+#include <utility>
 
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"

@@ -1,6 +1,7 @@
 #include "filters/flat/reading/source.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/ascii.h"
 #include "filters/flat/syntax/words.h"

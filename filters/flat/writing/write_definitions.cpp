@@ -1,5 +1,6 @@
 // What goes into the definition file, and the files of objects.
 #include <filesystem>
+#include <utility>
 
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/writing/writer.h"

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "filters/flat/writing/writer.h"
 
 namespace flat {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "common/ascii.h"
 #include "filters/flat/flat.enu.h"

@@ -1,6 +1,7 @@
 #include "filters/framework/reader/content_sender.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"

@@ -1,4 +1,6 @@
 // The part of ContentSender that sends links, popups and notes.
+#include <utility>
+
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/reader/content_sender.h"
 

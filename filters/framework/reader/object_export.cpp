@@ -1,5 +1,7 @@
 #include "filters/framework/reader/object_export.h"
 
+#include <utility>
+
 #include "common/bytes.h"
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"

@@ -1,5 +1,7 @@
 #include "filters/framework/reader/reader.h"
 
+#include <utility>
+
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/reader/content_sender.h"
 #include "filters/framework/reader/definition_sender.h"

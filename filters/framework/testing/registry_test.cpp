@@ -1,6 +1,7 @@
 #include <atomic>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include "framework_fixture.h"
 

@@ -1,5 +1,6 @@
 // Tools for the framework's tests. The files of "Codes" hold printed codes.
 #include <fstream>
+#include <utility>
 
 #include "filters/kit/entry_points.h"
 #include "filters/kit/testing/code_text.h"

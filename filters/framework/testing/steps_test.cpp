@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <utility>
+
 #include "filters/kit/formats.h"
 #include "framework_fixture.h"
 #include "platform/test_process.h"

@@ -1,6 +1,7 @@
 #include "filters/framework/writer/levels.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/framework/infobase/stored.h"
 #include "filters/framework/infobase/strings.enu.h"

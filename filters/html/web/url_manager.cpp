@@ -1,6 +1,7 @@
 #include "filters/html/web/url_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/message.h"
 #include "filters/html/syntax/characters.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "filters/kit/formats.h"
 #include "filters/kit/names.h"

@@ -1,6 +1,7 @@
 #include "filters/rtf/reading/parser.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/rtf/rtf.enu.h"
 

@@ -1,6 +1,7 @@
 // The part of Parser that reads pictures, shapes and embedded objects. Each of them comes in several forms,
 // of which one is taken.
 #include <algorithm>
+#include <utility>
 
 #include "filters/rtf/reading/parser.h"
 #include "filters/rtf/rtf.enu.h"

@@ -1,6 +1,7 @@
 // The part of Parser that reads notes, headers, information, bookmarks and fields.
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "filters/rtf/reading/parser.h"
 #include "filters/rtf/rtf.enu.h"

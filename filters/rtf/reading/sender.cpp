@@ -1,5 +1,8 @@
 #include "filters/rtf/reading/sender.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "filters/kit/field_instruction.h"
 #include "filters/rtf/reading/grid.h"
 #include "filters/rtf/rtf.enu.h"

@@ -1,6 +1,7 @@
 #include "filters/rtf/reading/story.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace rtf::reading {
 namespace {

@@ -1,6 +1,7 @@
 #include "filters/rtf/reading/tokenizer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/kit/filter.h"
 

@@ -1,6 +1,7 @@
 #include "filters/rtf/writing/composer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/kit/field_instruction.h"
 

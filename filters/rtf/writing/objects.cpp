@@ -1,5 +1,7 @@
 #include "filters/rtf/writing/objects.h"
 
+#include <utility>
+
 #include "filters/rtf/rtf.enu.h"
 #include "platform/code_page.h"
 #include "platform/metafile_header.h"

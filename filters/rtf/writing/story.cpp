@@ -1,5 +1,7 @@
 #include "filters/rtf/writing/story.h"
 
+#include <utility>
+
 #include "filters/kit/note_mark.h"
 #include "platform/code_page.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <charconv>
+#include <utility>
 
 #include "filters/kit/formats.h"
 #include "language/nl.h"

@@ -1,5 +1,6 @@
 // TextIO: the tools for plain text and table text.
 #include <algorithm>
+#include <utility>
 
 #include "filters/kit/entry_points.h"
 #include "filters/text/plain/table_text.h"

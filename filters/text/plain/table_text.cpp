@@ -1,6 +1,7 @@
 #include "filters/text/plain/table_text.h"
 
 #include <functional>
+#include <utility>
 
 #include "filters/kit/formats.h"
 #include "filters/text/plain/text_input.h"

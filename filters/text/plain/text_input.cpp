@@ -1,5 +1,7 @@
 #include "filters/text/plain/text_input.h"
 
+#include <utility>
+
 #include "filters/kit/count_until.h"
 #include "filters/kit/formats.h"
 #include "filters/text/text.enu.h"

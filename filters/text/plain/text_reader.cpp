@@ -1,5 +1,7 @@
 #include "filters/text/plain/text_reader.h"
 
+#include <utility>
+
 #include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 

@@ -1,6 +1,7 @@
 #include "filters/word/model/document.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/exception.h"
 #include "filters/kit/names.h"

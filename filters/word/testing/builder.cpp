@@ -1,6 +1,7 @@
 #include "filters/word/testing/builder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "platform/cursor.h"

@@ -1,6 +1,7 @@
 #include "filters/word/walk/old_numbers.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "filters/kit/number_text.h"
 

@@ -2,6 +2,7 @@
 #include "filters/word/walk/story.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace word {
 namespace {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "filters/kit/field_instruction.h"
 #include "filters/word/walk/objects.h"

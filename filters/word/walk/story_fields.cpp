@@ -1,6 +1,7 @@
 // A story's fields: a mark, the instruction, maybe a separator and the result that Word showed last, and a
 // mark. They nest.
 #include <algorithm>
+#include <utility>
 
 #include "filters/kit/names.h"
 #include "filters/word/walk/story.h"

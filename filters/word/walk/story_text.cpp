@@ -1,5 +1,6 @@
 // A story's characters, and the marks that both readers treat alike.
 #include <algorithm>
+#include <utility>
 
 #include "filters/word/walk/characters.h"
 #include "filters/word/walk/story.h"

@@ -1,5 +1,7 @@
 #include "filters/word/walk/table.h"
 
+#include <utility>
+
 namespace word {
 
 Row ReadRow(const Document& document, Range range) {

@@ -5,6 +5,7 @@
 //
 // The three tables in the middle begin with their sizes; an entry of length 255 is not given.
 #include <algorithm>
+#include <utility>
 
 #include "filters/word/word27/document.h"
 

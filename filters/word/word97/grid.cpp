@@ -1,6 +1,7 @@
 #include "filters/word/word97/grid.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace word::modern {
 namespace {

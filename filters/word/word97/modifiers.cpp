@@ -2,6 +2,7 @@
 // 15 how long the operand is. Where later versions have two codes for a property they mostly write both, the
 // earlier one first. Colours are taken from the later one, which has more than sixteen.
 #include <algorithm>
+#include <utility>
 
 #include "filters/word/word97/document.h"
 

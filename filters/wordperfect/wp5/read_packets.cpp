@@ -1,4 +1,6 @@
 // The part of Document that reads what stands before the text.
+#include <utility>
+
 #include "filters/kit/names.h"
 #include "filters/wordperfect/wp5/document.h"
 #include "platform/code_page.h"

@@ -1,4 +1,6 @@
 // The part of Document that takes the codes which hold a text of their own, references, figures and styles.
+#include <utility>
+
 #include "filters/wordperfect/shared/dates.h"
 #include "filters/wordperfect/wp5/document.h"
 

@@ -1,4 +1,6 @@
 // The part of Document that takes tables.
+#include <utility>
+
 #include "filters/wordperfect/wp5/document.h"
 
 namespace wp::v5 {

@@ -1,4 +1,6 @@
 // The part of Document that cuts a text into codes, and takes those for characters, paragraphs and formats.
+#include <utility>
+
 #include "filters/wordperfect/wp5/document.h"
 #include "filters/wordperfect/wp5/fonts.h"
 

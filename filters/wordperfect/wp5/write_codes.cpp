@@ -1,4 +1,6 @@
 // The part of Encoder5 that writes the codes of a text.
+#include <utility>
+
 #include "filters/wordperfect/wp5/encoder.h"
 
 namespace wp::v5 {

@@ -1,4 +1,6 @@
 // The part of Document that follows codes to their packets: headers, notes, comments, links and boxes.
+#include <utility>
+
 #include "common/ascii.h"
 #include "filters/wordperfect/wp6/document.h"
 

@@ -1,4 +1,6 @@
 // The part of Document that defines and applies styles, and finds fonts.
+#include <utility>
+
 #include "filters/kit/names.h"
 #include "filters/wordperfect/wp6/document.h"
 #include "filters/wordperfect/wp6/faces.h"

@@ -1,4 +1,6 @@
 // The part of Document that takes tables.
+#include <utility>
+
 #include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/document.h"
 

@@ -1,5 +1,6 @@
 // The part of Document that takes characters, line ends, tabs and formats.
 #include <array>
+#include <utility>
 
 #include "filters/wordperfect/wordperfect.enu.h"
 #include "filters/wordperfect/wp6/document.h"

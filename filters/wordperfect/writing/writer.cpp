@@ -1,5 +1,7 @@
 #include "filters/wordperfect/writing/writer.h"
 
+#include <utility>
+
 #include "filters/wordperfect/wordperfect.enu.h"
 #include "platform/code_page.h"
 

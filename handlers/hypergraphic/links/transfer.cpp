@@ -1,6 +1,7 @@
 #include "handlers/hypergraphic/links/transfer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/ascii.h"
 #include "platform/cursor.h"

@@ -1,6 +1,7 @@
 #include "reader/editing/item_kinds/item_kinds.h"
 
 #include <unordered_set>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "reader/editing/item_kinds/item_kinds.enu.h"

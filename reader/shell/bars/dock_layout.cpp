@@ -1,6 +1,7 @@
 #include "reader/shell/bars/dock_layout.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "reader/shell/bars/bar_layout.h"
 

@@ -1,5 +1,7 @@
 #include "reader/shell/dialogs/command_cells.h"
 
+#include <utility>
+
 #include "platform/desk/drawing.h"
 #include "platform/desk/window.h"
 #include "reader/shell/bars/bar_units.h"

@@ -1,5 +1,6 @@
 #include "reader/shell/extensions/extension_manager.h"
 
+#include <algorithm>
 #include <deque>
 #include <set>
 

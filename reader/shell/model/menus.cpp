@@ -3,6 +3,7 @@
 #include "reader/shell/menus.h"
 
 #include <map>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "platform/desk/resources.h"

@@ -1,4 +1,6 @@
 // A query that the user asks, as a step that can be found again and taken back.
+#include <utility>
+
 #include "reader/shell/notifications.h"
 #include "reader/view/links/link.h"
 #include "reader/view/links/strings.enu.h"

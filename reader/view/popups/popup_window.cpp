@@ -1,6 +1,7 @@
 // The windows of popups. They lie on top of each other, and only the newest takes input.
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"

@@ -1,4 +1,6 @@
 // Writing back what was typed, and asking the user about a record that somebody else has taken meanwhile.
+#include <utility>
+
 #include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"

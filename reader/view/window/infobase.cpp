@@ -1,6 +1,7 @@
 // What a view takes from its infobase: pages, rights, caption, font, title page and hit list columns.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "common/bytes.h"
 #include "common/locator.h"

@@ -1,4 +1,6 @@
 // The progress of work that may take long.
+#include <utility>
+
 #include "controls/document.h"
 #include "platform/clock.h"
 #include "reader/view/long_query.h"

@@ -1,5 +1,6 @@
 // The tabs of a view, the controls in their panes, and the scroll bars and ruler beside those.
 #include <algorithm>
+#include <utility>
 
 #include "controls/contents.h"
 #include "controls/hit_list.h"

@@ -2,6 +2,7 @@
 #include "reader/view/window/view_window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "controls/contents.h"
 #include "controls/hit_list.h"
