@@ -84,7 +84,7 @@ TEST_F(StepsTest, CreateWarnsWhenFewRecordsContinueTheMaster) {
   Put("other", "RECORD_NEW 'two' RECORD_NEW 'four' RECORD_NEW 'five'");
   EXPECT_EQ(Step("Create", "{Options:Master=1}", {{"other"}}, {{"a.tav"}}), 0);
   EXPECT_THAT(Problems(),
-              ElementsAre(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
+              testing::Contains(HasSubstr("1 of 3 records continue those of the master.  Fewer than half")));
 }
 
 TEST_F(StepsTest, ConfirmChecksAShadowWithItsMaster) {

@@ -161,19 +161,19 @@ TEST_F(ExchangeTest, APrinterThatDoesNotAnswerIsGivenUpWhenTheUserSaysSo) {
   const std::string path = getenv("PATH");
   std::filesystem::create_directory("bin");
   setenv("PATH", (std::filesystem::absolute("bin").string() + ":" + path).c_str(), 1);
-  const auto spool = [](const char* script) {
+  const auto spool = [](const char* script, int patience = 1000) {
     std::ofstream("bin/lp") << "#!/bin/sh\n" << script;
     std::filesystem::permissions("bin/lp", std::filesystem::perms::owner_all);
     std::string error;
     int asked = 0;
     const bool isDone = Spool(
-        open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < 3; }, &error);
+        open("/dev/null", O_RDONLY | O_CLOEXEC), {}, [&] { return ++asked < patience; }, &error);
     return isDone ? "done" : error;
   };
   EXPECT_EQ(spool("exit 0"), "done");
   EXPECT_EQ(spool("echo no paper >&2; exit 1"), "no paper");
   const uint64_t start = platform::Milliseconds();
-  EXPECT_EQ(spool("exec sleep 60"), "");
+  EXPECT_EQ(spool("exec sleep 60", 3), "");
   EXPECT_LT(platform::Milliseconds() - start, 10'000);
   setenv("PATH", path.c_str(), 1);
 }
