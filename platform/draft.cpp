@@ -304,7 +304,7 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
   Undo undo;
   int error = 0;
   for (const Move& move : moves)
-    if (!error) error = TakePlace(move, &undo);
+    if (!error) error = TakePlace(move, &move == &moves.back(), &undo);
   if (error)
     for (const auto& step : undo | std::views::reverse) step();
   std::set<std::string> changed;
@@ -314,7 +314,7 @@ int Draft::TakePlaces(const std::vector<Move>& moves) {
 }
 
 // Others may write in the folder too, and exchange what is in it for a link at any moment.
-int Draft::TakePlace(const Move& move, Undo* undo) {
+int Draft::TakePlace(const Move& move, bool isLast, Undo* undo) {
   HeldFolder folder;
   if (const int error = HoldOrMake(GetDir(move.to), &folder, undo)) return error;
   const std::string to = folder.At(GetFileName(move.to)), old = move.from + kOldEnding;
@@ -326,7 +326,7 @@ int Draft::TakePlace(const Move& move, Undo* undo) {
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
   if (!isNew && !isKept) {
     const int error = CopyContent(to, old, true);
-    if (error && staysInPlace) return error;
+    if (error && (staysInPlace || !isLast)) return error;  // a later failure could not bring it back
     isKept = !error;
   }
   if (const int error = staysInPlace ? ChangeContent(move.from, to, old) : TakeName(move.from, to))

@@ -57,7 +57,7 @@ class Draft {
   };
   std::vector<Move> ListMoves() const;
   int TakePlaces(const std::vector<Move>& moves);
-  static int TakePlace(const Move& move, Undo* undo);
+  static int TakePlace(const Move& move, bool isLast, Undo* undo);
 
   std::vector<Folder> folders_;
   std::string chosen_, first_;  // the path of the first file, as it was given, and without links

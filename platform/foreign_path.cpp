@@ -79,6 +79,7 @@ bool IsHiddenFrom(const std::string& document, const std::string& file) {
   if (missing || place == fs::canonical(native, error)) return false;
   const fs::path home = fs::canonical(native.parent_path(), error);  // a link there opens no other folder
   const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());
+  if (own == place.end()) return false;  // the document's folder, or one above it
   const auto name = std::prev(place.end());
   const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
   // A book's attached files keep their names, in folders of its own.

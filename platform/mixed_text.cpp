@@ -3,18 +3,14 @@
 #include <algorithm>
 
 #include "platform/code_page.h"
+#include "platform/damaged_utf8.h"
 
 namespace platform {
 
 std::string MixedToUtf8(std::string_view text) {
   std::string converted;
   converted.reserve(text.size());
-  while (!text.empty()) {
-    std::string_view rest = text;
-    const std::optional<char32_t> code = TakeUtf8(rest);
-    AppendUtf8(code ? *code : ToUnicode(static_cast<uint8_t>(text.front())), &converted);
-    text = code ? rest : text.substr(1);
-  }
+  while (!text.empty()) AppendUtf8(TakeDamagedUtf8(text), &converted);
   return converted;
 }
 

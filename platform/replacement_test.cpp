@@ -22,6 +22,13 @@ std::string Content(const char* file) {
   return word;
 }
 
+TEST_F(FilesTest, TheFoldersOfADocumentAreNotHiddenFromIt) {
+  fs::create_directory("law");
+  std::ofstream("law/tax.tmf") << "x";
+  for (const char* folder : {"law", "law/..", "/"})
+    EXPECT_FALSE(IsHiddenFrom("law/tax.tmf", folder)) << folder;
+}
+
 TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
   std::ofstream("book") << "old";
   fs::permissions("book", fs::perms(0640));

@@ -42,8 +42,8 @@ struct AccessInfo {
   // beginning stays the same, so does the place of a character.
   std::string text;
   uint64_t part = 0;  // another number when it begins or ends elsewhere
-  uint64_t edits =
-      0;  // another one when the user has changed it, which is announced while the part is the same
+  // Another number when the user has changed the text. That is announced while the part is the same.
+  uint64_t edits = 0;
   std::vector<int32_t> lines;   // where each begins; when empty, lines are paragraphs
   std::vector<AccessRun> runs;  // may end before the text does
   int32_t caret = 0;

@@ -14,10 +14,10 @@ std::string MessageText(uint32_t number, std::initializer_list<common::Insert> i
 }
 
 const std::vector<std::string>& ListMessageTexts(uint32_t number) {
-  static std::mutex mutex;
-  static std::map<uint32_t, std::vector<std::string>> known;
-  const std::lock_guard lock(mutex);
-  const auto [texts, isNew] = known.try_emplace(number);
+  static auto* const mutex = new std::mutex;
+  static auto* const known = new std::map<uint32_t, std::vector<std::string>>;
+  const std::lock_guard lock(*mutex);
+  const auto [texts, isNew] = known->try_emplace(number);
   if (!isNew) return texts->second;
   for (const uint32_t locale : common::ListLocales()) {
     const uikit::ResourceModule* module = uikit::LoadLocaleDLL(nullptr, locale, kResourcePattern);

@@ -1,9 +1,8 @@
 #include "production/builds/run.h"
 
-#include <fcntl.h>
-
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "filters/kit/files.h"
 #include "filters/kit/run_files.h"
@@ -11,14 +10,13 @@
 #include "manager/tav.h"
 #include "platform/code_page.h"
 #include "platform/draft.h"
-#include "platform/mixed_text.h"
+#include "platform/held_folder.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/session.h"
 #include "production/base/settings.h"
 #include "production/projects/makers.h"
 #include "production/resources/messages.enu.h"
-#include "uikit/base/locale_resources.h"
 
 namespace production {
 namespace {

@@ -55,6 +55,7 @@ TEST_F(Editions, ContinueWhateverIsAddedOrLeftOut) {
   for (const Source& source : kSources) {
     Build("one", {source}, "");
     const Counts whole = Build("same", {source}, "one");
+    ASSERT_GT(whole.all, 0);
     ASSERT_EQ(whole.continued, whole.all);
     for (const Source& other : kSources) {
       if (source.file == other.file) continue;
