@@ -154,6 +154,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // is only the entry. Those that find nothing throw TAV_NOT_FOUND with msg::kIdNotFound.
   void SimpleContainerNew(const STAVID& id, storage::VSTREAM_PARTITION partition,
                           std::optional<common::Bytes> bytes = {});
+  storage::CBContainer FindContainer(const STAVID& id);
   std::vector<uint8_t> SimpleContainerRead(const STAVID& id);
   void SimpleContainerWrite(const STAVID& id, storage::VSTREAM_PARTITION partition,
                             std::optional<common::Bytes> bytes = {});
@@ -242,8 +243,6 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void CommitFile(common::CompletionProc progress, void* user);
   void EndAccess(storage::TAV_OPENTYPE access);
   bool ContinueWork() noexcept;
-
-  storage::CBContainer FindContainer(const STAVID& id);
 
   // In the order in which they must be destroyed, backwards.
   CSession& session_;

@@ -36,7 +36,8 @@ common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// The folder of the two may have moved. Nobody reconciles a shadow while others can save in it.
+// Stores where the master was found: it may have been moved since the last save. The rest of the info is
+// written again as it was read. Only reconciling changes that, and needs the shadow for itself.
 void StoreMastersPath(CInfobase& shadow) {
   storage::CTransaction &work = shadow.GetWorkingTransaction(), &file = shadow.GetFileTransaction();
   auto info = storage::CPageFileView::GetShadowInfo(work);

@@ -113,11 +113,9 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resourc
 }
 
 void ReadResource(CInfobase& infobase, const CBResource& resource, const NewContent::Take& take) {
-  const auto container =
-      storage::Retrieve(infobase.GetWorkingTransaction(), CBContainer::WithId(resource.id));
-  if (!container) ThrowMissing(msg::kContainerWord, resource.id);
-  const auto partition = static_cast<VSTREAM_PARTITION>(container->partition);
-  storage::CReadBlob stored(CVRTLSession(*container->source, partition), container->stream);
+  const CBContainer container = infobase.FindContainer(resource.id);
+  const auto partition = static_cast<VSTREAM_PARTITION>(container.partition);
+  storage::CReadBlob stored(CVRTLSession(*container.source, partition), container.stream);
   std::optional<storage::TextUnpacker> packed;
   if (resource.compressed) packed.emplace();
   for (common::Bytes piece; !(piece = stored.ReadPiece()).empty();)

@@ -105,10 +105,11 @@ class LinkMap {
   LinkMap(std::vector<LinkCopy> old, std::vector<LinkCopy> now)
       : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
 
-  // Null: the link is the shadow's own.
+  // Null: the link is the shadow's own. At their ends the two texts may have different numbers of links
+  // without characters.
   const LinkCopy* Find(const LinkCopy& link) {
     const LinkCopy* found = nullptr;
-    for (size_t i = 0; i < old_.size(); ++i) {
+    for (size_t i = 0; i < std::min(old_.size(), now_.size()); ++i) {
       if (old_[i].type != link.type || old_[i].data != link.data) continue;
       found = &now_[i];
       if (!isUsed_[i]) {

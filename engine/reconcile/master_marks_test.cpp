@@ -8,8 +8,8 @@ namespace engine {
 namespace {
 
 // "1" to "9" are bookmarks, and destinations behind a "!"; "#12" the groups 1 and 2; "(x" begins a link that
-// leads to x, and
-// ")" ends it; "*" begins and ends a highlight; "/" ends a paragraph.
+// leads to x, and ")" ends it; "[x" is a link without characters; "*" begins and ends a highlight; "/" ends a
+// paragraph.
 std::vector<uint8_t> Write(const std::string& shown) {
   TextCopy copy;
   bool isHighlighted = false;
@@ -26,6 +26,10 @@ std::vector<uint8_t> Write(const std::string& shown) {
     } else if (c == '(') {
       tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
       copy.TakeFormat(TXR_LINK, at(link), 0);
+    } else if (c == '[') {
+      const tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
+      copy.Write(TXR_LINK, at(link));
+      copy.Write(TXR_LINK);
     } else if (c == ')') {
       copy.TakeFormat(TXR_LINK, 0, 0);
     } else if (c == '*') {
@@ -49,6 +53,7 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
       {"1ab/cd2", "3ab/!4c5d", "1a7*b/cd*2", "3a7*b/!4c5d*"},
       {"abc1def", "ab2cdef", "abXYc1def", "ab2XYcdef"},
       {"abcdef", "1abcd2ef3", "a new cdef", "1a new cd2ef3"},
+      {"(xa) text[y", "(pa) text", "(xa) *text*[y", "(pa) *text*"},
       {"#12text", "#23text", "#128*text*", "#283*text*"},
       {"(xlink) text", "(ylink) words", "(xlink) *text*", ""},  // there is more to look at
       {"(xlink) text", "link text", "(xlink) *text*", ""},

@@ -82,7 +82,7 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
 // its versions are adapted, or the next merge would take the versions for the reader's own text.
 void StoreRemarked(CInfobase& infobase, const RemarkedText& remarked) {
   CBRecord record = RecordGet(infobase, remarked.record);
-  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::WithId(record.id));
+  const auto masters = storage::Retrieve(GetMaster(infobase), CBRecord::At(record.position));
   const VersionHashes before = MergedText(infobase, LoadText(infobase, record)).GetHashes();
   const VersionHashes now = MergedText(infobase, remarked.text).GetHashes();
   VersionHashes known = GetRememberedVersions(infobase, record.id);
@@ -91,7 +91,7 @@ void StoreRemarked(CInfobase& infobase, const RemarkedText& remarked) {
   const bool isMerged =
       storage::SetsOf(infobase.GetWorkingTransaction()).Get(LocalSet::kReconciled)->Contains(record.position);
 
-  KeepMastersText(infobase, record.id, &*masters);
+  KeepMastersText(infobase, record.id, masters ? &*masters : nullptr);
   RecordStore(infobase, record, record.level, remarked.text);
   if (isMerged) MoveMark(infobase, record.position, LocalSet::kNotReconciled, LocalSet::kReconciled);
   if (known != VersionHashes{}) RememberVersions(infobase, record.id, known);

@@ -281,6 +281,32 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   EXPECT_EQ(Show(shadow, record), "old 13");
 }
 
+// An edition in which only the target of a link is new is not merged, but its text is what the next merge
+// shows as the original.
+TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {
+  const auto linkTo = [](const char* target) {
+    const tagTAVLINKA link{sizeof link, "Jump", 1, target};
+    TextCopy copy;
+    copy.TakeFormat(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
+    copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("ol"), 2);
+    copy.TakeFormat(TXR_LINK, 0, 0);
+    copy.WriteFormatted(TXR_TEXT, reinterpret_cast<uintptr_t>("d"), 1);
+    const std::vector<uint8_t> text = copy.Finish();
+    return std::string(text.begin(), text.end());
+  };
+  const STAVID record = Write(master, {}, linkTo("a"));
+  Publish();
+  Rewrite(shadow, record, "mine");
+  for (const auto& [text, shown] : {std::pair(linkTo("b"), "mine"),
+                                    {"new", "[Shadow: mine/][Original Master: !old/][New Master: new]"}}) {
+    Rewrite(master, record, text);
+    Publish();
+    Reconcile();
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(Show(shadow, record), shown);
+  }
+}
+
 TEST_F(ReconcileTest, UntilThenTheMastersNewRecordsDoNotStandForOwnOnes) {
   const STAVID first = Write(master, {}, "first");
   Publish();

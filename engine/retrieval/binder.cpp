@@ -1,7 +1,6 @@
 #include "engine/retrieval/binder.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "common/exception.h"
 #include "engine/model/records.h"
@@ -235,9 +234,7 @@ QueryResult CBinder::GetWhatIsLeft() const {
   if (IsNone(hits_.partition)) return left;
   RangeSetPtr ranges = PartitionRangeSet(searched, hits_.partition, left.hits->GetOrderedSet());
   if (const CRankSet* const before = AsRanked(hits_.partitions)) {
-    std::vector<uint32_t> asStored(ranges->GetCount());
-    std::iota(asStored.begin(), asStored.end(), 0);
-    left.partitions = InOrderOf(*before, CRankSet(*ranges, std::move(asStored)));
+    left.partitions = InOrderOf(*before, *ranges);
   } else {
     left.partitions = std::move(ranges);
   }

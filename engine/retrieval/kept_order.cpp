@@ -1,6 +1,7 @@
 #include "engine/retrieval/kept_order.h"
 
 #include <algorithm>
+#include <numeric>
 #include <tuple>
 
 namespace retrieval {
@@ -74,6 +75,12 @@ std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet
   }
   if (const CSmartSet* records = now.GetRecords()) return Arrange(*records, std::move(members));
   return Arrange(*now.GetRanges(), std::move(members));
+}
+
+std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CRangeSet now) {
+  std::vector<uint32_t> asStored(now.GetCount());
+  std::iota(asStored.begin(), asStored.end(), 0);
+  return InOrderOf(before, CRankSet(std::move(now), std::move(asStored)));
 }
 
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CSmartSet records) {

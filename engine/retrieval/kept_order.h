@@ -9,6 +9,7 @@ namespace retrieval {
 // The members of `now` in the order of `before`. What lies in no member of that comes behind, in its own
 // order. Both have records, or both have ranges.
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet& now);
+std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, storage::CRangeSet now);
 // What is left of it: `records` are all among its own, and bring their hits.
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, storage::CSmartSet records);
 // Only these of its records.

@@ -1,7 +1,5 @@
 #include "engine/retrieval/page.h"
 
-#include <numeric>
-
 #include "engine/model/infobase.h"
 #include "engine/retrieval/binder.h"
 #include "engine/retrieval/infobase_sets.h"
@@ -72,10 +70,7 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
   const CRankSet* const sorted = before ? AsRanked(sets_.sortedPartitions) : nullptr;
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
   CRangeSet others = Difference(*now, *sorted->GetRanges());
-  CRangeSet known = Difference(*now, others);
-  std::vector<uint32_t> asStored(known.GetCount());
-  std::iota(asStored.begin(), asStored.end(), 0);
-  const auto kept = InOrderOf(*sorted, CRankSet(std::move(known), std::move(asStored)));
+  const auto kept = InOrderOf(*sorted, Difference(*now, others));
   if (const CRangeSet* then = RangesOf(before->partitions)) others = Difference(others, *then);
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }

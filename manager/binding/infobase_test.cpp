@@ -166,7 +166,6 @@ TEST_F(InfobaseTest, ShadowFindsItsMasterWhereverItWent) {
   EXPECT_EQ(result, TAV_OK) << Tav_GetErrorA();
 }
 
-// Files of an older format have an engine of their own.
 TEST_F(InfobaseTest, ListsTheHeadingsOfALevelWithAndWithoutAnIndexOfThem) {
   tagTAVCREATEOPTIONSA indexed;
   TAV_INIT(indexed);
@@ -223,6 +222,7 @@ TEST_F(InfobaseTest, ListsTheNamesOfTodayAfterReconciling) {
   EXPECT_THAT(names(), ElementsAre("New Master", "Original Master", "Shadow", "Writer", "Green", "Writer"));
 }
 
+// Files of an older format have an engine of their own.
 TEST_F(InfobaseTest, EachFileHasItsEngine) {
   const auto engine = common::ReadOption(common::kMachineRoot, kServers, "1:Brixa 4 Infobase Server");
   ASSERT_TRUE(engine);

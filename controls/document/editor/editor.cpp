@@ -482,10 +482,12 @@ void Editor::UndoCommand() {
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
   const LongWork::WayBack wayBack(work_, 0);
+  bool isWhole = true;
   while (!steps_.empty() && steps_.back().command == command) {
     const bool isFoundAgain = steps_.back().saves != saves_;
     if (isFoundAgain && !FindAgain(steps_.back())) {
       steps_.clear();
+      isWhole = false;
       break;
     }
     const uint32_t byOthers = isFoundAgain ? 0 : moved();
@@ -503,6 +505,7 @@ void Editor::UndoCommand() {
   place.record += moved();
   view_.TextChanged(place, place);
   if (hits != HitsNow()) surroundings_.NoteStaleHits();
+  if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 }  // namespace document

@@ -76,6 +76,23 @@ class EditingTest : public DocumentTest {
     return *builder.Finish();
   }
 
+  static constexpr char kShadow[] = "mine.sdw";
+  // The next `Show` makes a new infobase.
+  void StartAnew() {
+    Document_SetBinderPage(window_, nullptr);
+    sample_.reset();
+    for (const char* file : {"sample.tav", kShadow}) std::remove(file);
+  }
+  // A reader's notes on the infobase.
+  void MakeShadow() {
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
+    tagTAV* made = nullptr;
+    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), kShadow, &options, &made));
+    Must(Tav_CommitA(made, nullptr, nullptr));
+    Tav_CloseInfobase(made);
+  }
+
   // Closes the infobase, which forgets what is not saved, and shows it again as one of several users.
   void Reopen() {
     const Names names = Sample().names;

@@ -8,7 +8,6 @@ namespace {
 class EditionsTest : public EditingTest {
  protected:
   static constexpr uint32_t kLaws = 12, kAllVersions = 7;
-  static constexpr char kShadow[] = "mine.sdw";
 
   static std::string LawOf(uint32_t number) { return "Law " + std::to_string(number) + '.'; }
 
@@ -17,12 +16,7 @@ class EditionsTest : public EditingTest {
     for (uint32_t law = 0; law < kLaws; ++law) laws.push_back(LawOf(law) + " Keep off the grass.");
     Show(laws);
     Reopen();
-    const tagTAVCREATEOPTIONSA options{
-        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
-    tagTAV* made = nullptr;
-    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), kShadow, &options, &made));
-    Must(Tav_CommitA(made, nullptr, nullptr));
-    Tav_CloseInfobase(made);
+    MakeShadow();
   }
 
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
@@ -104,9 +98,7 @@ TEST_F(EditionsTest, NotesAreAtTheirWordsWhateverIsPutAboveThemOrMoved) {
     random_.seed(seed);
     trace_ = "seed " + std::to_string(seed);
     notes_.clear();
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    for (const char* file : {"sample.tav", kShadow}) std::remove(file);
+    StartAnew();
     Publish();
     for (int edition = 0; edition < 3 && !HasFailure(); ++edition) {
       trace_ += "\nreader:";

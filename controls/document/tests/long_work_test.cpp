@@ -24,9 +24,7 @@ class LongWorkTest : public EditingTest {
         "",
         "{para align=2}{char italic=1}some{p}{parastyle Quote}more"};
     random_.seed(seed);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Sample().AddLevel("Chapter", "bold=1");
     Sample().AddParaStyle("Quote", "italic=1");
     Sample().AddGroup("Some");
@@ -231,9 +229,7 @@ TEST_F(LongWorkTest, ReplacingAllCanBeStoppedWhileOthersSave) {
   for (uint32_t seed = 0; seed < 20 * Rounds() && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     random_.seed(seed);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Texts records{"first"};
     while (records.size() + 1 < kRecords) records.push_back(Below(4) ? "one and {char bold=1}one" : "two");
     records.push_back("last");

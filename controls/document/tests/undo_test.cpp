@@ -103,9 +103,7 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
   enum { kNothing, kElsewhere, kAbove, kChanged, kBetween };
   for (const int others : {kNothing, kElsewhere, kAbove, kChanged, kBetween}) {
     SCOPED_TRACE(others);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show({"zero", "one", "two", "three", "red"});
     Reopen();
     Document_SetUndoLevels(window_, 10);
@@ -171,9 +169,7 @@ TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
                                            }};
   for (size_t i = 0; i < std::size(changes); ++i) {
     SCOPED_TRACE(i);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show(Numbered(300));
     Reopen();
     Document_SetUndoLevels(window_, 10);

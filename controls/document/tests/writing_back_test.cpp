@@ -10,15 +10,6 @@ class WritingBackTest : public EditingTest {
  protected:
   static constexpr uint32_t kAllVersions = 7;
 
-  void MakeShadow() {
-    const tagTAVCREATEOPTIONSA options{
-        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Sample().infobase};
-    tagTAV* made = nullptr;
-    Must(Tav_CreateInfobaseA(Tav_GetInfobaseSession(Sample().infobase), "mine.sdw", &options, &made));
-    Must(Tav_CommitA(made, nullptr, nullptr));
-    Tav_CloseInfobase(made);
-  }
-
   Texts Written() { return TextsOf(RecordsOf(Sample().otherPage)); }
 
   std::optional<std::string> Conflict() {
@@ -131,9 +122,7 @@ TEST_F(WritingBackTest, WhatAnotherUserHasTakenIsKeptBesideOrGivenUp) {
       {lock, true, {"a|", "b|", "mine b|", "c|"}},
       {lock, false, {"a|", "b|", "c|"}}};
   for (const auto& [take, keep, outcome] : cases) {
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show({"a", "b", "c"});
     PutCaret(1, 0);
     Type("mine ");
@@ -292,9 +281,7 @@ TEST_F(WritingBackTest, WhatIsPutAboveAParagraphLeavesItsRecordAndItsNoteWithIt)
                                          [&] { Type("new"), Press(VK_RETURN); }};
   for (size_t i = 0; i < std::size(cases); ++i) {
     SCOPED_TRACE(i);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show({"a", "{note N}{link Jump j}l{/link}aws", "new", "c"});
     const tagTAVID laws = Sample().IdAt(1);
     PutCaret(1, 0);
@@ -335,9 +322,7 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
 TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show({"x", "red one", "y", "red two", "z"});
     Sample().Ask("red");
     for (const uint32_t index : {1u, 3u}) {
@@ -366,9 +351,7 @@ TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) 
 TEST_F(WritingBackTest, UndoPutsEachRecordBackBetweenThoseThatTheViewDoesNotShow) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    std::remove("sample.tav");
+    StartAnew();
     Show({"red 1", "2", "3", "red 4", "5", "6", "red 7", "8", "9"});
     Sample().Ask("red");
     for (const uint32_t index : {0u, 3u, 6u}) {
@@ -531,9 +514,7 @@ TEST_F(WritingBackTest, ReconcilingReportsWhatTheReaderHadNotSeenWhenHeBeganToWr
       {type, undo, "new|"},
       {remove, undo, "new|"}};
   for (const auto& [before, after, outcome] : cases) {
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    for (const char* file : {"sample.tav", "mine.sdw"}) std::remove(file);
+    StartAnew();
     Show({"one", "two"});
     Reopen();
     MakeShadow();
@@ -651,9 +632,7 @@ TEST_F(WritingBackTest, ReconcilingShowsWhatHasBecomeOfTextsThatTheReaderHasJoin
       {move, change, {"Dogs on a lead.|", "No fires at night.|", "No dogs in the park.|", "end|"}},
       {remove, change, {"No fires at night.|", "end|"}}};
   for (const auto& [read, edit, outcome] : cases) {
-    Document_SetBinderPage(window_, nullptr);
-    sample_.reset();
-    for (const char* file : {"sample.tav", "mine.sdw"}) std::remove(file);
+    StartAnew();
     Show({"No dogs in the park.", "No fires at night.", "end"});
     Reopen();
     MakeShadow();

@@ -12,8 +12,7 @@
 namespace storage {
 
 // A level owns the pages that it made or changed. The former content of a changed page stays as its saved
-// image
-// (`PageCache::SaveImage`), which belongs to the level that owned the page before.
+// image (`PageCache::SaveImage`), which belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
   NamedRoots roots;

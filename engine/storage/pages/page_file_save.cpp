@@ -7,9 +7,8 @@
 //   4  title and first copy of the transaction data; flush
 //   5  second copy; the slot says "not saving"; flush: from here on the save counts
 //   6  freed pages join the free ones
-//   7  edit control and item locks are given back, the slot names no undo file, and the undo file is deleted.
-//   It
-//      was of no use since 5.
+//   7  edit control and item locks are given back, the slot names no undo file, and the undo file, which
+//      nobody has needed since 5, is deleted
 //
 // When a step up to 5 fails, the old images are written back (`UndoSave`), and edit control is given back.
 // The item locks stay. The next save needs a new undo file (`isBackupSpent_`), because nobody knows what an

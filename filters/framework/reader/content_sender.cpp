@@ -50,12 +50,16 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
 void ContentSender::SendShown(const Content::Node& node) {
   hidden_->Take(node.code, content_.A(node), content_.B(node));
   const bool isText = IsText(node.code);
-  if (node.code == TXR_NOTE) {
+  if (node.code == TXR_PARA_STYLE) showsText_ = false;  // every paragraph begins with it
+  if (node.code == TXR_NOTE && !showsText_) {
     heldNote_ = &node;
   } else if (!isText && node.code != TXR_END_PARA && node.code != TXR_LINK) {
+    const bool endsCell = node.code == TF_COLBRK || node.code == TF_ROWBRK || node.code == TF_END_TABLE;
+    if (heldNote_ && endsCell) SendNode(*std::exchange(heldNote_, nullptr));
     SendNode(node);
   } else if (!hidden_->IsHere()) {
     if (heldNote_ && (isText || node.code == TXR_END_PARA)) SendNode(*std::exchange(heldNote_, nullptr));
+    showsText_ |= isText;
     SendNode(node);
   } else {
     if (isText) heldNote_ = nullptr;

@@ -56,6 +56,7 @@ class ContentSender {
   size_t depth_;
   std::optional<HiddenText> hidden_;         // when it is left out
   const Content::Node* heldNote_ = nullptr;  // of a paragraph that has not shown any text yet
+  bool showsText_ = false;                   // the paragraph, so far
   std::optional<Name> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

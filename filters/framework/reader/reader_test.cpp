@@ -213,6 +213,14 @@ TEST_F(ReaderTest, PopupsEndAtADepthOf32) {
   EXPECT_EQ(Count(codes, "START_LINK_TEXT"), 32);
 }
 
+TEST_F(ReaderTest, ANoteBehindShownTextStaysThere) {
+  Import(
+      "RECORD_NEW BEGIN_TABLE BEGIN_ROW BEGIN_CELL 'a' NOTE 'n' END_NOTE BEGIN_CELL 'b' END_TABLE "
+      "RECORD_NEW 'c' NOTE 'm' END_NOTE CHARFORMAT({hidden=1}) 'd'");
+  EXPECT_THAT(Export("RejectDef=1;NoHiddenText=1"),
+              testing::AllOf(HasSubstr("'a' NOTE("), HasSubstr("'c' NOTE(")));
+}
+
 TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
   Import(
       "DEFINE_FIELD('Old', {char={hidden=1}}) DEFINE_PEN('Mark', {char={hidden=0}}) RECORD_NEW 'a' "

@@ -125,7 +125,7 @@ bool Levels::Remake(const char* name, const char* newName) {
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
-  if (IsNormal(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK ||
+  if (IsNormal(name) || Tav_GetLevelIDA(infobase_, name, &before) != TAV_OK || IsNext(before) ||  // by its ID
       Tav_ReadLevelA(infobase_, &before, &next, &paraFormat, &charFormat) != TAV_OK ||
       Tav_AddLevelA(infobase_, newName, name, &next, &paraFormat, &charFormat, nullptr, &id) != TAV_OK)
     return false;
@@ -136,6 +136,23 @@ bool Levels::Remake(const char* name, const char* newName) {
   for (Unlinked& item : unlinked_)
     if (item.isLevel && item.id == before) item.id = id;
   return true;
+}
+
+bool Levels::IsNext(const tagTAVID& level) const {
+  const auto leadsThere = [&](CreateIterator create, auto getId, auto read) {
+    std::vector<std::string> names;
+    ListNames(infobase_, create, &names);
+    return std::ranges::any_of(names, [&](const std::string& name) {
+      tagTAVID id;
+      tagTAVSTYLE next = kNoNext;
+      tagTAVPARA paraFormat{sizeof paraFormat};
+      tagTAVCHARA charFormat{sizeof charFormat};
+      return getId(infobase_, name.c_str(), &id) == TAV_OK &&
+             read(infobase_, &id, &next, &paraFormat, &charFormat) == TAV_OK && next.next == level;
+    });
+  };
+  return leadsThere(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, Tav_ReadLevelA) ||
+         leadsThere(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
 }
 
 int32_t Levels::DefineKept() {

@@ -62,6 +62,8 @@ class Levels {
   };
 
   bool IsNormal(const char* name) const;
+  // Whether it follows a level or a paragraph style.
+  bool IsNext(const tagTAVID& level) const;
   Definition* FindPending(const char* name);
   int32_t MergeInto(const tagTAVID& id, const Definition& given);
   int32_t Write(const std::string& name, Definition level);

@@ -29,6 +29,11 @@ class WriterTest : public InfobaseBench {
   }
 };
 
+TEST_F(WriterTest, ARenamedLevelStillFollowsItsStyles) {
+  Import("ADD_LEVEL('X') DEFINE_PARA_STYLE('P', {nextKind=1 nextName='X'}) RENAME_LEVEL('X', 'Y')");
+  EXPECT_THAT(Export(), HasSubstr("nextName='Y'"));
+}
+
 TEST_F(WriterTest, Records) {
   Check({
       {"", "RECORD_NEW"},

@@ -68,12 +68,10 @@ int32_t Parser::Parse(const std::string& path) {
 
 int32_t Parser::Finish(const std::string& path) {
   if (const size_t count = fonts_.MissingCount()) out_.FltLogMessage(msg::kNoEquivalents, {count});
-  if (!tokens_.Next()) {
-    const bool isReadable = !tokens_.HasGivenUp();
-    Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {path});
-    return isReadable ? 0 : TFERR_FORMAT;
-  }
-  return 0;
+  if (tokens_.Next()) return 0;
+  const bool isReadable = !tokens_.HasGivenUp();
+  Log(isReadable ? msg::kEndIsMissing : msg::kNotRichText, {path});
+  return isReadable ? 0 : TFERR_FORMAT;
 }
 
 void Parser::ReadStylesOnly() {

@@ -164,12 +164,10 @@ QWidget* MakeProgress(const FormNode& node, QWidget* parent) {
   bar->setRange(node.Number("min"), busy ? 0 : node.Number("max", 100));
   bar->setValue(bar->minimum());
   bar->setTextVisible(!busy);
-  if (busy) {
-    bar->setFixedHeight(bar->fontMetrics().height() / 2 + 2);
-    QSizePolicy policy = bar->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    bar->setSizePolicy(policy);
-  }
+  if (busy) bar->setFixedHeight(bar->fontMetrics().height() / 2 + 2);
+  QSizePolicy policy = bar->sizePolicy();
+  policy.setRetainSizeWhenHidden(true);  // the dialog keeps its size when work begins
+  bar->setSizePolicy(policy);
   return bar;
 }
 
