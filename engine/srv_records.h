@@ -109,7 +109,7 @@ typedef struct tagTAVLOCATION {
 /* Callbacks. `user` is the value that the caller gave with the callback. They go on with nonzero and stop
    with 0, unless they say otherwise. */
 
-/* 0 to 100, or 0xFFFFFFFF with a line for the report in `step`. */
+/* 0 to 100. Or a line for the report in `step`: 0xFFFFFFFF, and 0xFFFFFFFE when that line is a warning. */
 typedef int (*TavProgressProc)(void* user, uint32_t percent, const char* step);
 typedef int32_t (*TavQueryProc)(void* user, uint32_t code, uintptr_t value);
 /* Whether to wait on while another computer saves the file. Calls neither manager nor engine. */

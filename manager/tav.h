@@ -562,7 +562,8 @@ TAV_EXPORT int32_t Tav_RemoveChildren(tagTAVPAGE* page, uint32_t index);
 TAV_EXPORT int32_t Tav_TagChildren(tagTAVPAGE* page, uint32_t index, int32_t tag);
 TAV_EXPORT int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, uint32_t count);
 /* Keeps others from changing these records: other windows until they are written, other users until the next
-   save. With `first` and `count` 0 other windows may change all that this page has locked. */
+   save. With `first` and `count` 0 other windows may change all that this page has locked, and other users
+   too if no page has anything locked and nothing is unsaved. */
 TAV_EXPORT int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count);
 /* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0. Each record
    is whole, but others may save between two of them, so that the first ones are older than the rest. */
