@@ -169,7 +169,7 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
     return false;
   CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
   try {
-    locks.GetMainFile().Get().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
+    locks.GetMainFile().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
     SetOwner(locks, number);
     locks.SetDescOK();
   } catch (...) {
@@ -203,7 +203,7 @@ void CLockFile::Delete() {
 constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
 
 void CLockFile::TakeTurn() {
-  CEZFile& infobase = view_.GetMainFile();
+  SharedFile& infobase = view_.GetMainFile();
   auto take = [&](uint64_t byte) {
     for (Patience patience(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
       if (!patience.Wait())
@@ -230,7 +230,7 @@ void CLockFile::Follow() {
   try {
     const std::string before = GetPath();
     const bool wasThere = AreThere();
-    if (view_.GetMainFile().Get().Follow() && wasThere && !AreThere()) {
+    if (view_.GetMainFile().Follow() && wasThere && !AreThere()) {
       const std::string now = GetPath();
       if (now != before && IsOwn(now)) DeleteFile(now);  // left by dead users
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);

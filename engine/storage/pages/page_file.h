@@ -74,8 +74,7 @@ class PageFile {
   bool HasOtherContent();
   void CheckContent();  // throws msg::kReplacedByAnother when `HasOtherContent`
   const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
-  // For the lock file alone, which takes its turns by locks on the infobase. Nobody writes through this.
-  CEZFile& GetMainFile() { return file_.GetForItemLocks(); }
+  SharedFile& GetMainFile() { return file_; }
   void Flush() { file_.Flush(); }
 
   // ---- Header regions. Whoever changes a part of one keeps it locked (`LockRegion`) from the getter to the

@@ -23,13 +23,13 @@ void Forge(Region region, size_t at, const std::string& bytes) {
                         : region.offset == 256 ? 0xED21
                                                : static_cast<uint16_t>(id ^ id >> 32);
   std::vector<uint8_t> stored(region.length);
-  CEZFile& raw = file.GetMainFile();
-  raw.ReadAt(region.offset, stored.data(), stored.size());
+  SharedFile& raw = file.GetMainFile();
+  raw.Read(region.offset, stored);
   std::copy(bytes.begin(), bytes.end(), stored.begin() + static_cast<std::ptrdiff_t>(at));
   const common::Bytes data(stored.data(), stored.size() - 2);
   common::StoreLittle(&stored[data.size()], CheckValue(data, seed));
-  raw.WriteAt(region.offset, stored.data(), stored.size());
-  raw.WriteAt(region.offset + kRegionCopies, stored.data(), stored.size());
+  raw.Write(region.offset, stored);
+  raw.Write(region.offset + kRegionCopies, stored);
 }
 
 TEST_F(PageFileTest, NewFileHoldsWhatWasPutIn) {
@@ -306,7 +306,7 @@ TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {
   Create();
   PageFile file;
   file.Construct(kName, Options(kOpenForEditing));
-  CAFileLock mine(file.GetMainFile(), 3842, 1);
+  const CAFileLock mine = file.GetMainFile().Lock(3842, 1);
   {
     PageFile other;
     other.Construct(kName, Options(kOpenForReading));

@@ -43,6 +43,9 @@ class SharedFile : private CEZFile {
   int Delete(const std::function<bool()>& confirm = {}) { return CEZFile::Get().Delete(confirm); }
   int ChangeOpenType(uint32_t flags) { return CEZFile::Get().ChangeOpenType(flags); }
   int ChangeSharing(bool shared) { return CEZFile::Get().ChangeSharing(shared); }
+  int TakePermissionsOf(const std::string& path, bool writersOnly) {
+    return CEZFile::Get().TakePermissionsOf(path, writersOnly);
+  }
   bool Follow() { return CEZFile::Get().Follow(); }
   // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
   // again. False when another program has taken one of them, and may have changed the file.
@@ -103,7 +106,6 @@ class SharedFile : private CEZFile {
   void TryLock(CAFileLock& lock, uint64_t offset, uint64_t length) { lock.TryTake(*this, offset, length); }
   bool IsOpenToOthers() const { return GetOpenFlags() & platform::kOpenShared; }
   bool IsOnlyWriter();  // no other program has the file open to write
-  CEZFile& GetForItemLocks() { return *this; }
 
  private:
   std::function<bool()> areUsersThere_;
