@@ -357,8 +357,12 @@ int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag) {
   return Call([&] {
     CInfobase& open = Get(infobase);
     if (!open.GetInfo().isWriteable) open.ForgetInfo();  // somebody may have had it to himself
-    *flag = open.GetInfo().isWriteable;
+    *flag = open.GetInfo().isWriteable && !open.isOnlyRead;
   });
+}
+
+int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t on) {
+  return Call([&] { Get(infobase).isOnlyRead = on != 0; });
 }
 
 int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag) {

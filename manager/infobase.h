@@ -99,6 +99,7 @@ class CInfobase : public tagTAV {
   std::vector<std::unique_ptr<CBinder>> binders;
   HandlerList<CEventHandler> handlers;
   bool areEventsSuspended = false;
+  bool isOnlyRead = false;  // see Tav_SetReadOnly
   IteratorStore iterators;
   std::array<std::string, 4> pictures;  // of field types 2 to 5, as the server lists them
 

@@ -212,6 +212,8 @@ TAV_EXPORT int32_t Tav_GetLocaleA(tagTAV* infobase, char* name, uint32_t* locale
 TAV_EXPORT int32_t Tav_GetRevDateA(tagTAV* infobase, char* date);
 /* Whether the file could be written, whatever the access of this handle. */
 TAV_EXPORT int32_t Tav_IsWriteable(tagTAV* infobase, uint32_t* flag);
+/* For a user who has chosen only to read: Tav_IsWriteable then says no to all who ask it of this handle. */
+TAV_EXPORT int32_t Tav_SetReadOnly(tagTAV* infobase, uint32_t on);
 TAV_EXPORT int32_t Tav_IsRightsManaged(tagTAV* infobase, uint32_t* flag);
 TAV_EXPORT int32_t Tav_IsOpenedAsOwner(tagTAV* infobase, uint32_t* flag);
 TAV_EXPORT int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag);

@@ -86,8 +86,9 @@ tagPZRMENU* TavView_GetMenu(uint32_t number);
 // What Undo would take back in the active document ("Typing"); empty when that has no name, or is nothing.
 std::string TavView_GetUndoName(ZWND view);
 
-// Asks the user first when the command would change an infobase where that may harm others.
-bool TavView_MayRun(ZWND view, uint32_t command);
+// Before the first change, where two who edit at once could lose theirs, the user says that nobody else does.
+// False: he has chosen only to read.
+bool TavView_AskToEdit(ZWND view);
 
 struct ObjectVerbs {
   std::string objectName;  // empty when it has none

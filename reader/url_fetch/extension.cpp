@@ -37,6 +37,7 @@ tagZRCMDINFOA command{.cbSize = sizeof command,
                       .lpszName = "Import URL",
                       .pfnExecute = DoWebRetrieverDialog,
                       .pfnUpdate = DoWebRetrieverDialogUI,
+                      .dwFlags = CMDFLAG_CHANGES,
                       .uStringID = msg::kImportUrlCommand,
                       .uBitmapID = 101,
                       .nKind = CMDKIND_BUTTON};

@@ -74,6 +74,8 @@ int32_t Popup_GetType(ZWND popup);  // 0 for any other window
 // False when it refuses.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
+// Lets their texts take changes or not, as the view's `editing` says.
+void Popup_UpdateEditing(ZWND view);
 // Without a question, since the view's infobase is about to go.
 void Popup_DestroyAll(ZWND view);
 std::string Popup_GetCaption(ZWND popup);

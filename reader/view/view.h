@@ -42,6 +42,14 @@ using QueryHistory = std::unique_ptr<tagQUERYHISTORY, QueryHistoryDeleter>;
 // The history and the back-track list.
 struct ViewTrail;
 
+// Whether the user may change an infobase in a view. Its texts take changes in the last case alone, but
+// commands are grey in the first alone.
+enum class Editing {
+  kNever,      // the file can't be written, or the user has chosen only to read
+  kAsksFirst,  // where it lies, of two who edit it one would lose his changes unheard: see TavView_AskToEdit
+  kAllowed
+};
+
 struct tagTAVVIEW {
   ZWND window = nullptr;
   ZWND document = nullptr, contents = nullptr, reference = nullptr, hitList = nullptr, object = nullptr;
@@ -73,7 +81,7 @@ struct tagTAVVIEW {
   tagTAVID infobaseId{};
   uint32_t version = 0;
   uint32_t security = 0;  // TAV_RIGHT_
-  bool writeable = false;
+  Editing editing = Editing::kNever;
   tagTAVBINDER* binder = nullptr;
   tagTAVPAGE *documentPage = nullptr, *hitListPage = nullptr, *contentsPage = nullptr;
 
@@ -145,11 +153,6 @@ ZWND TavView_Clone(ZWND view);
 // to become of those that conflict with somebody else's; Cancel fails without an error text.
 bool TavView_FlushDocument(ZWND document);
 bool TavView_FlushDocuments(const tagTAVVIEW* view);
-// Where the infobase lies, of two who edit it one would lose his changes unheard. Until its user says that
-// nobody else does, its texts take none.
-bool TavView_MayLoseChanges(const tagTAVVIEW* view);
-// Asks him if need be. False: he only reads.
-bool TavView_AskToEdit(const tagTAVVIEW* view);
 // For DOCUMENT_EVENT_ERROR: shows the text, or asks that question.
 void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly);
 bool TavView_Save(tagTAVVIEW* view);

@@ -143,7 +143,7 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
     const ObeyedPermissions asAnyUser;
     Start("shelf.tav");
   }
-  ASSERT_FALSE(Record().writeable);
+  ASSERT_EQ(Record().editing, Editing::kNever);
   OnFile("Shadow", "mine");
   Command("New");
   ASSERT_EQ(BookIn(View()), "mine");

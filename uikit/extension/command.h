@@ -40,7 +40,13 @@ enum {
   CMDCONTROL_INFOBASE = 2 /* the control's window, and the active view's `tagTAV*` or null */
 };
 
-enum { CMDFLAG_NO_TOOLBAR = 1, CMDFLAG_TOOLBAR_ONLY = 2 };
+enum {
+  CMDFLAG_NO_TOOLBAR = 1,
+  CMDFLAG_TOOLBAR_ONLY = 2,
+  /* It does nothing but change the infobase: where others could be editing that unseen, the reader first asks
+     its user. */
+  CMDFLAG_CHANGES = 4
+};
 enum { CMDKIND_NONE = 0, CMDKIND_BUTTON = 1, CMDKIND_SEPARATOR = 2, CMDKIND_CONTROL = 3 };
 
 /* It must stay where it is for as long as it is registered. */

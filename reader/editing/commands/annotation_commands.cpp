@@ -85,7 +85,9 @@ UPDATE_PROC(Doc_DoRemoveNoteUI) {
 
 EXECUTE_PROC(Doc_DoBookmark) {
   if (!Doc_DoBookmarkUI(command, control, nullptr)) return 1;
+  TavView_AskToEdit(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
+  if (!view) return 1;
   const std::optional<tagTAVID> goal =
       BookmarkDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->document);
   view = TavView_GetActive();
@@ -112,7 +114,7 @@ EXECUTE_PROC(Doc_DoHighlighter) {
 
 UPDATE_PROC(Doc_DoHighlighterUI) {
   const tagTAVVIEW* view = TavView_GetActive(kHighlighterNeeds);
-  return view && view->writeable;
+  return view && view->editing != Editing::kNever;
 }
 
 EXECUTE_PROC(Doc_DoRemoveHighlighter) {

@@ -96,7 +96,7 @@ LinkCopy NewPopupLink() {
 }
 
 bool MayWritePopups(const tagTAVVIEW& view) {
-  return view.writeable && (view.security & TAV_RIGHT_NOTES);
+  return view.editing != Editing::kNever && (view.security & TAV_RIGHT_NOTES);
 }
 
 bool OpenPopupEditor(const tagTAVVIEW& view, const tagTAVLINKA& link, const tagTAVID* style) {

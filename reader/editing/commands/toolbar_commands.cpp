@@ -31,7 +31,7 @@ void GiveFocusBack() {
 bool OnBoxReport(ZWND box, uint32_t code, int32_t (*apply)(ZWND box, ZWND document)) {
   if (code == kBoxCancelled && IsInUse(box)) GiveFocusBack();
   if (code != kBoxAccepted) return true;
-  if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_AskToEdit(view)) {
+  if (const tagTAVVIEW* view = TavView_GetActive(); view && !TavView_AskToEdit(view->window)) {
     GiveFocusBack();
     return true;
   }
@@ -127,6 +127,7 @@ UPDATE_PROC(Doc_DoStyleListUI) {
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
+  if (code == kPenMarks) TavView_AskToEdit(view->window);
   if (code == kPenClicked) view->penFlags = Highlighter_GetFlags(control);
   if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
   return 1;

@@ -64,9 +64,14 @@ Control* ControlOf(ZWND window) {
   return Wnd_IsClass(window, kHighlighterClass) ? Wnd_Data<Control>(window) : nullptr;
 }
 
+bool IsActive(const Control& control) {
+  uint32_t isWriteable = 0;
+  if (control.infobase) Tav_IsWriteable(control.infobase, &isWriteable);
+  return isWriteable != 0;
+}
+
 void Show(const Control& control) {
-  uint32_t isActive = 0;
-  if (control.infobase) Tav_IsWriteable(control.infobase, &isActive);
+  const bool isActive = IsActive(control);
   control.pen->setEnabled(isActive);
   control.arrow->setEnabled(isActive);
   control.pen->setChecked(isActive && control.flags & kPenLatched);
@@ -95,7 +100,15 @@ void PaintPen(ZWND window, ZDC surface, const ZRECT& box) {
              Style_Color(isEnabled ? SystemColor::kFaceText : SystemColor::kDisabledText), kEllipsis);
 }
 
+bool MayMark(ZWND window) {
+  Wnd_NotifyParent(window, kPenMarks);
+  const Control* const control = ControlOf(window);
+  if (control && !IsActive(*control)) Show(*control);
+  return control && IsActive(*control);
+}
+
 void OnPenClicked(ZWND window) {
+  if (!MayMark(window)) return;
   Control& control = *ControlOf(window);
   if (Document_IsSelection(control.document)) {
     HighlightSelection(control.document, control.current);
@@ -110,6 +123,7 @@ void OnChosen(ZWND window, const tagTAVID& id) {
     Highlighter_SetSel(window, id);
     Wnd_NotifyParent(window, kPenHighlighterChanged);
   }
+  if (!MayMark(window)) return;
   const ZWND document = Highlighter_GetDocument(window);
   if (Document_IsSelection(document)) return HighlightSelection(document, id);
   Highlighter_SetFlags(window, kPenLatched);

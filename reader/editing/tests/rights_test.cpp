@@ -115,6 +115,11 @@ TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
                 std::ranges::any_of(rows_, [&](const Row& row) { return row.command == name; }))
         << name << " lacks its row above, which says what right it needs";
   }
+  for (const Row& row : rows_) {
+    const uint32_t flags = uikit::CmdMgr_GetCommandInfo(uikit::CmdMgr_GetCommandID(row.command))->dwFlags;
+    EXPECT_EQ((flags & CMDFLAG_CHANGES) != 0, row.changes || row.needs.find('w') != row.needs.npos)
+        << row.command;
+  }
   ExpectGreyWithout("");
   const uint32_t all = Record().security;
   for (const auto& [letter, right] : {std::pair{"W", TAV_RIGHT_WRITE},

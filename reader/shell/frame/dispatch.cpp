@@ -58,7 +58,9 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
     Desk_Beep();
     return true;
   }
-  if (!control && view && !TavView_MayRun(view, id)) return true;
+  if (!control && view && command->dwFlags & CMDFLAG_CHANGES && uikit::CmdMgr_GetState(id).enabled &&
+      !TavView_AskToEdit(view))
+    return true;
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 

@@ -248,7 +248,7 @@ bool TavView_CloseAllPopups(ZWND) {
 tagPZRMENU* TavView_GetMenu(uint32_t number) {
   return number == kDocumentMenu ? menu.get() : nullptr;
 }
-bool TavView_MayRun(ZWND, uint32_t) {
+bool TavView_AskToEdit(ZWND) {
   return true;
 }
 std::string TavView_GetUndoName(ZWND) {

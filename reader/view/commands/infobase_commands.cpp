@@ -9,6 +9,7 @@
 namespace reader {
 
 EXECUTE_PROC(TavView_DoProperties) {
+  TavView_AskToEdit(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
   const ZWND window = view->window;

@@ -138,7 +138,7 @@ const uikit::CommandRow kHitListCommands[] = {
     {"Hit List Properties", kCmdHitListProperties, kCategoryHitList, Hit_DoProperties, ViewUI<kAnyView>,
      {kSecondStrip, 7, "view-list-details", "configure"}},
     {"Save Column Layout", kCmdSaveColumnLayout, kCategoryHitList, Hit_DoSaveColumns,
-     ViewUI<kNeedsWriteable>, {}, kNoBar},
+     ViewUI<kNeedsWriteable>, {}, kNoBar | CMDFLAG_CHANGES},
 };
 // clang-format on
 

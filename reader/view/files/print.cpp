@@ -122,11 +122,12 @@ UPDATE_PROC(TavView_DoPrintUI) {
 }
 
 EXECUTE_PROC(TavView_DoPageSetup) {
+  TavView_AskToEdit(TavView_GetHwnd());
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
   if (!view) return 1;
   const ZWND window = view->window;
-  tagPAGESETUP page{view->document, TavView_GetPageMargins(window), TavView_GetUnits(window), view->writeable,
-                    view->infobaseFont ? &*view->infobaseFont : nullptr};
+  tagPAGESETUP page{view->document, TavView_GetPageMargins(window), TavView_GetUnits(window),
+                    view->editing != Editing::kNever, view->infobaseFont ? &*view->infobaseFont : nullptr};
   PageSetupDialog(&page);
   TavView_SetPageMargins(window, page.margins);
   return 1;

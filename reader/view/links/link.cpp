@@ -84,6 +84,7 @@ void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool for
 }
 
 bool TavView_DoObjectVerb(ZWND view, int32_t verb) {
+  TavView_AskToEdit(view);
   return uikit::ControlDid(Document_ExecuteVerb(TavView_GetActiveDocumentCtl(view), verb));
 }
 

@@ -27,7 +27,7 @@ struct tagPOPUP {
   bool isCaptionChanged = false;
   bool isUnsaved = false;  // the text was taken out of the window, which forgets its changes then
   bool isClosing = false;
-  bool isReadOnly = false;
+  bool isReadOnly = false;  // whatever its view allows
   dialogs::PopupSize storedSize;
   ZSIZE openedSize;  // in pixels: the screen may not have had room for the stored one
 

@@ -44,11 +44,6 @@ void OnKey(const tagPOPUP& popup, tagDOCUMENTKEY& key) {
   TavView_OfferKey(key);
 }
 
-void ShowWhetherWriteable(const tagPOPUP& popup) {
-  const tagTAVVIEW* const view = TavView_GetRecord(popup.view);
-  Document_SetReadOnly(popup.document, popup.isReadOnly || (view && TavView_MayLoseChanges(view)));
-}
-
 int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t second) {
   const Popup popup = Find(static_cast<ZWND>(window));
   if (!popup) return false;
@@ -71,7 +66,6 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
       break;
     case DOCUMENT_EVENT_ERROR:
       TavView_ReportDocumentError(popup->document, static_cast<int32_t>(first), second != 0);
-      ShowWhetherWriteable(*popup);
       break;
     case DOCUMENT_EVENT_HITLINK:
       if (click) TavView_OpenHitPopup(popup->view, *click, second != 0);
@@ -158,7 +152,7 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
   Document_SetShowCodes(document, TavView_AreCodesVisible(popup->view));
   Document_SetMargin(document, kPopupMargin);
   popup->isReadOnly = readOnly;
-  ShowWhetherWriteable(*popup);
+  Popup_UpdateEditing(popup->view);
   Document_SetUndoLevels(document, static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
   return document != nullptr;
 }
@@ -240,6 +234,14 @@ bool Popup_Close(ZWND window) {
 
 bool Popup_CloseAll() {
   return Popups().empty() || Popup_Close(Popups().front()->window);
+}
+
+void Popup_UpdateEditing(ZWND view) {
+  const tagTAVVIEW* const record = TavView_GetRecord(view);
+  for (const Popup& popup : Popups()) {
+    if (popup->view == view && record)
+      Document_SetReadOnly(popup->document, popup->isReadOnly || record->editing != Editing::kAllowed);
+  }
 }
 
 void Popup_DestroyAll(ZWND view) {

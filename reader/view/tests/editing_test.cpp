@@ -126,6 +126,25 @@ TEST_F(EditingTest, CopyingNeedsASelectionAndTheRight) {
   EXPECT_FALSE(IsEnabled("Copy"));
 }
 
+TEST_F(EditingTest, WhatAReadOnlyInfobaseRefusesIsMarkedAsAChange) {
+  StartOnBook();
+  Document_SetSelection(Text(), 1, 0, 1, 3);
+  for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category)) {
+      Record().editing = Editing::kAllowed;
+      const bool isPossible = IsEnabled(command->lpszName);
+      Record().editing = Editing::kNever;
+      const bool isRefused = isPossible && !IsEnabled(command->lpszName);
+      Record().editing = Editing::kAsksFirst;
+      Document_SetReadOnly(Text(), 1);
+      EXPECT_EQ(IsEnabled(command->lpszName), isPossible) << command->lpszName;
+      Document_SetReadOnly(Text(), 0);
+      const bool alsoReads = command->lpszName == std::string_view("Note");
+      EXPECT_TRUE(!isRefused || alsoReads || command->dwFlags & CMDFLAG_CHANGES) << command->lpszName;
+    }
+  }
+}
+
 TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   constexpr int32_t kQuestion = 10095;
   std::filesystem::create_directory("server");
@@ -146,6 +165,47 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   Type("quinces ");
   Command("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
+}
+
+TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
+  constexpr int32_t kQuestion = 10095, kBookmarks = 125;
+  std::filesystem::create_directory("server");
+  MakeBook("server/book.tav");
+  const platform::TestNetworkFolder cloud("server", "cloud", "fuse.rclone");
+  if (!cloud.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  Start("cloud/book.tav");
+  Document_SetSelection(Text(), 1, 0, 1, 0);
+  const auto mayAddBookmark = [] {
+    bool mayAdd = false;
+    OnDialog(kBookmarks, [&](ZWND dialog) {
+      Type("new");
+      mayAdd = Dlg_IsEnabled(dialog, kIdOk);
+      Press(VK_ESCAPE);
+    });
+    Command("Bookmark");
+    return mayAdd;
+  };
+
+  Answer(kQuestion, kIdCancel);
+  EXPECT_FALSE(mayAddBookmark());
+  EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  Command("Note");
+  Answer(kQuestion, kIdCancel);
+  Type("q");
+  OnMessage();
+  Type("q");  // refused, and not asked again
+  EXPECT_EQ(Document_IsRecordDirty(PopupText()), 0);
+  EXPECT_TRUE(Popup_CloseAll());
+  Settle();
+
+  EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  Command("Note");
+  Answer(kQuestion, kIdOk);
+  Command("Paragraph Break");
+  EXPECT_NE(Document_IsRecordDirty(PopupText()), 0);
+  Popup_DestroyAll(View());
+  Settle();
+  EXPECT_TRUE(mayAddBookmark());
 }
 
 TEST_F(EditingTest, WhatAnotherComputerIsSavingShowsAsSoonAsThatHasEnded) {

@@ -68,7 +68,8 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
   if (code == ZRCTRL_NO_DATA) return;
   if (!HasConflict(document)) {
     const tagTAVVIEW* const view = TavView_GetActive();
-    if (isReadOnly && view && TavView_MayLoseChanges(view)) return void(TavView_AskToEdit(view));
+    if (isReadOnly && view && view->editing == Editing::kAsksFirst)
+      return void(TavView_AskToEdit(view->window));
     uikit::Brevio_XvtBrixaCtlError(code);
     if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + AdviseShadow(TavView_GetActive()));
   } else if (SettleConflicts(document)) {

@@ -116,13 +116,11 @@ std::optional<Font> ReadInfobaseFont(tagTAV* infobase) {
 
 void ReadIdentity(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
-  uint32_t writeable = 0;
-  Tav_IsWriteable(infobase, &writeable);
   Tav_GetID(infobase, &view->infobaseId);
   view->version = Tav_GetInfobaseVersion(infobase);
   view->security = Tav_GetSecurity(infobase);
-  view->writeable = writeable != 0;
-  TavView_ShowWhetherWriteable(view);
+  Tav_SetReadOnly(infobase, false);
+  TavView_UpdateEditing(view);
 }
 
 // The page lets go of what was changed in it.
@@ -203,7 +201,7 @@ tagTAV* TavView_GetTav(ZWND window) {
 }
 
 bool TavView_IsWriteable(ZWND window) {
-  return TavView_GetTav(window) && TavView_GetRecord(window)->writeable;
+  return TavView_GetTav(window) && TavView_GetRecord(window)->editing != Editing::kNever;
 }
 
 uint32_t TavView_GetSecurity(ZWND window) {
@@ -279,7 +277,7 @@ void TavView_SetWindowCaption(tagTAVVIEW* view) {
   } else if (view->preferences.shadowCaption && !GetMasterLocator(infobase).empty()) {
     (caption += ' ') += FastString(msg::kShadow);
   }
-  if (!view->writeable) (caption += ' ') += FastString(msg::kReadOnly);
+  if (view->editing == Editing::kNever) (caption += ' ') += FastString(msg::kReadOnly);
   Wnd_SetText(view->window, caption);
   Mdi_SetFile(view->window, common::SplitUIL(GetLocator(infobase)).path);
 }
@@ -332,7 +330,7 @@ void TavView_LoadHitListColumns(tagTAVVIEW* view) {
 }
 
 void TavView_StoreHitListColumns(tagTAVVIEW* view) {
-  if (!view->writeable) return;
+  if (view->editing == Editing::kNever) return;
   std::vector<tagHITLISTCOLUMN> columns(kMostColumnsStored);
   columns.resize(std::min<size_t>(HitList_GetColumns(view->hitList, kMostColumnsStored, columns.data()),
                                   kMostColumnsStored));

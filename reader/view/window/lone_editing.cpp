@@ -7,8 +7,8 @@
 #include "controls/ruler.h"
 #include "platform/lock_reach.h"
 #include "reader/shell/frame.h"
+#include "reader/view/navigation.h"
 #include "reader/view/window/view_window.h"
-#include "uikit/commands/command_manager.h"
 #include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
@@ -23,49 +23,47 @@ std::set<std::string>& EditedByUsAlone() {
   return *paths;
 }
 
-}  // namespace
-
 // A shadow belongs to one reader anyway.
-bool TavView_MayLoseChanges(const tagTAVVIEW* view) {
-  tagTAV* const infobase = view->infobase.get();
-  return infobase && view->writeable && !EditedByUsAlone().contains(PathOf(infobase)) &&
-         platform::SendsFilesLater(PathOf(infobase)) && GetMasterLocator(infobase).empty();
+Editing FindEditing(tagTAV* infobase) {
+  uint32_t isWriteable = 0;
+  Tav_IsWriteable(infobase, &isWriteable);
+  if (!isWriteable) return Editing::kNever;
+  const std::string path = PathOf(infobase);
+  const bool mayLoseChanges = !EditedByUsAlone().contains(path) && platform::SendsFilesLater(path) &&
+                              GetMasterLocator(infobase).empty();
+  return mayLoseChanges ? Editing::kAsksFirst : Editing::kAllowed;
 }
+
+}  // namespace
 
 void TavView_EditAlone(tagTAV* infobase) {
   EditedByUsAlone().insert(PathOf(infobase));
 }
 
-void TavView_ShowWhetherWriteable(const tagTAVVIEW* view) {
-  const bool isReadOnly = !view->writeable || TavView_MayLoseChanges(view);
+void TavView_UpdateEditing(tagTAVVIEW* view) {
+  view->editing = FindEditing(view->infobase.get());
+  const bool isReadOnly = view->editing != Editing::kAllowed;
   Document_SetReadOnly(view->document, isReadOnly);
   Ruler_SetReadOnly(view->ruler, isReadOnly);
+  Popup_UpdateEditing(view->window);
 }
 
-// Who only reads is asked again once he has refreshed or reopened it.
-bool TavView_AskToEdit(const tagTAVVIEW* view) {
+bool TavView_AskToEdit(ZWND window) {
   constexpr int kEditAloneDialog = 10095;
-  if (!TavView_MayLoseChanges(view)) return true;
-  const bool edits = uikit::CZRDialog(kEditAloneDialog, view->window).DoModal() == desk::kIdOk;
-  if (edits) TavView_EditAlone(view->infobase.get());
-  for (const ZWND window : ViewSite_GetViews()) {
-    tagTAVVIEW* const other = TavView_GetRecord(window);
-    if (!other || other->infobase != view->infobase) continue;
-    other->writeable = edits;
-    TavView_ShowWhetherWriteable(other);
-    TavView_SetWindowCaption(other);
+  const tagTAVVIEW* const view = TavView_GetRecord(window);
+  if (!view || view->editing != Editing::kAsksFirst) return true;
+  const std::shared_ptr<tagTAV> infobase = view->infobase;
+  const ZWND popup = Popup_GetHwnd();
+  const bool edits = uikit::CZRDialog(kEditAloneDialog, popup ? popup : window).DoModal() == desk::kIdOk;
+  if (edits) TavView_EditAlone(infobase.get());
+  Tav_SetReadOnly(infobase.get(), !edits);
+  for (const ZWND other : ViewSite_GetViews()) {
+    tagTAVVIEW* const clone = TavView_GetRecord(other);
+    if (!clone || clone->infobase != infobase) continue;
+    TavView_UpdateEditing(clone);
+    TavView_SetWindowCaption(clone);
   }
   return edits;
-}
-
-// What can't be done in a read-only infobase changes it.
-bool TavView_MayRun(ZWND window, uint32_t command) {
-  tagTAVVIEW* const view = TavView_GetRecord(window);
-  if (!view || !TavView_MayLoseChanges(view) || !uikit::CmdMgr_GetState(command).enabled) return true;
-  view->writeable = false;
-  const bool isHarmless = uikit::CmdMgr_GetState(command).enabled;
-  view->writeable = true;
-  return isHarmless || TavView_AskToEdit(view);
 }
 
 }  // namespace reader

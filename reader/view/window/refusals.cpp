@@ -75,7 +75,8 @@ bool FailToSave(const std::string& locator, const std::string& reason) {
 
 std::string AdviseShadow(const tagTAVVIEW* view) {
   // A popup can be read-only in an infobase that is not.
-  const bool needsShadow = view && !g_bBrixaHelp && !(view->writeable && (view->security & TAV_RIGHT_WRITE));
+  const bool needsShadow =
+      view && !g_bBrixaHelp && (view->editing == Editing::kNever || !(view->security & TAV_RIGHT_WRITE));
   return needsShadow && (Tav_GetSecurity(view->infobase.get()) & TAV_RIGHT_SHADOW)
              ? std::string(" ") + uikit::FastString(msg::kWriteIntoShadow)
              : "";

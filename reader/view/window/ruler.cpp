@@ -43,7 +43,7 @@ ZWND TavView_CreateRuler(const tagTAVVIEW* view) {
   Ruler_SetZoom(ruler, Document_GetZoom(view->document));
   Ruler_SetMostTextWidth(ruler, kMostTextWidth);
   Ruler_SetEventHandler(ruler, RulerEventProc, view->window);
-  Ruler_SetReadOnly(ruler, !view->writeable);
+  Ruler_SetReadOnly(ruler, view->editing != Editing::kAllowed);
   Ruler_HScroll(ruler, Document_GetHOrigin(view->document));
   return ruler;
 }

@@ -275,7 +275,7 @@ std::optional<uint32_t> FindUnmetNeed(const tagTAVVIEW& view, uint32_t needs) {
       {kNeedsOlderFormat, view.version < kCurrentFormat, msg::kOnlyOlderFormat},
       {kNeedsCurrentFormat, view.version >= kCurrentFormat, msg::kOnlyCurrentFormat},
       {kNeedsNoPopup, !popup, msg::kClosePopupFirst},
-      {kNeedsWriteable, view.writeable, msg::kInfobaseIsReadOnly},
+      {kNeedsWriteable, view.editing != Editing::kNever, msg::kInfobaseIsReadOnly},
       {kNeedsWriteable, !editsNote || (view.security & TAV_RIGHT_NOTES), msg::kRequiresNoteRight},
       {kNeedsWriteable, editsNote || (view.security & TAV_RIGHT_WRITE), msg::kRequiresRecordRight},
       {kNeedsHighlighterRight, (view.security & TAV_RIGHT_HIGHLIGHTERS) != 0, msg::kRequiresHighlighterRight},
@@ -319,7 +319,7 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   if (showMessage && *refusal != 0) {
     std::string text = uikit::FormatString(*refusal, {NameInQuestions(view->infobase.get())});
     constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
-    if (!view->writeable && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
+    if (view->editing == Editing::kNever && *refusal >= kFirstMissingRight) text += AdviseShadow(view);
     Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kIconWarning);
   }
   return nullptr;

@@ -50,8 +50,9 @@ void TavView_DestroyBinder(tagTAVVIEW* view);
 // Without `append`, one of TAVRECONCILE_, changed texts go on waiting.
 bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
 void TavView_ForgetPassPhrases();
-// Text and ruler take changes, or don't.
-void TavView_ShowWhetherWriteable(const tagTAVVIEW* view);
+// Finds out what the view's `editing` is, and lets its texts and its ruler take changes or not. Who has
+// chosen only to read stays at that until the view is refreshed.
+void TavView_UpdateEditing(tagTAVVIEW* view);
 // Nobody else can be editing it: it was just made, or its user says so.
 void TavView_EditAlone(tagTAV* infobase);
 
