@@ -150,7 +150,9 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
   const STAVID textField = infobase.GetTextField();
   const std::optional<Item> text = infobase.GetItem(textField);
   const bool isKnown = text && text->Has(engine::kIndexPositions) && !text->Has(engine::kIndexNoStopWords);
-  if (candidates.GetCount() <= kFew || !isKnown || item.Has(engine::kIndexWithCase)) return candidates;
+  // The text has neither capitals nor whole values as terms.
+  const bool areInText = !item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue);
+  if (candidates.GetCount() <= kFew || !isKnown || !areInText) return candidates;
 
   std::vector<HitSetPtr> words;
   for (const Alternatives& operand : operands) {

@@ -554,6 +554,20 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   }
 }
 
+// In many records the index of the text may tell which need not be read. It has no values.
+TEST_F(QueryTest, FindsValuesNearOneAnother) {
+  constexpr uint32_t kMany = 150;
+  MemoryInfobase infobase;
+  infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType, engine::kIndexValue);
+  const auto value = [](const std::string& text) {
+    return MemoryInfobase::Begin(kPlain) + text + MemoryInfobase::End(kPlain);
+  };
+  for (uint32_t i = 1; i <= kMany; ++i)
+    infobase.AddRecord({i},
+                       value("red rose") + (i % 2 ? " and " : " and then a very old ") + value("oak tree"));
+  EXPECT_EQ(Ask(infobase, "[field,Plain:[windowprox,4:[or:red rose] [or:oak tree]]]").GetCount(), kMany / 2);
+}
+
 TEST_F(QueryTest, CommonWordsWithoutPlacesMayStandAnywhereInTheirRecord) {
   MemoryInfobase infobase(engine::kIndexWords | engine::kIndexPositions | engine::kIndexNoStopWords);
   infobase.AddRecord({1}, "tale of emu");
