@@ -528,6 +528,7 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       {kWords, "[orderedprox,0:oak tree]", {{1}, {3}}},
       {kWords, "[and:the [not:tree]]", {}},
       {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in one occurrence
+      {kWords, "elm", {{7}}},                           // whatever other field it stands in
       {0, "the", {{3}}},
       {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
       {engine::kIndexWithCase, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals
@@ -543,11 +544,15 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       MemoryInfobase infobase(text);
       infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
                        options | engine::kIndexTags);
+      infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType, kWords);
       infobase.AddRecord({1}, begin + "Oak tree" + end + " the end");
       infobase.AddRecord({2}, "the oak " + begin + "tree" + end);
       infobase.AddRecord({3}, begin + "the oak tree" + end + " Oak");
       infobase.AddRecord({4}, begin + "Oak" + end + ' ' + begin + "tree" + end);
       infobase.AddRecord({5}, begin + "Smith-Jones, J. (1.5)" + end);
+      infobase.AddRecord({6}, "an elm");
+      infobase.AddRecord(
+          {7}, begin + "an " + MemoryInfobase::Begin(kPlain) + "elm" + MemoryInfobase::End(kPlain) + end);
       EXPECT_EQ(Ask(infobase, std::string("[field,Marked:") + query + ']'), found)
           << query << ' ' << options << ' ' << text;
     }

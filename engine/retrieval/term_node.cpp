@@ -45,7 +45,9 @@ HitSetPtr TermNode::AddPlaces(const Evaluation& evaluation, HitSetPtr set,
   if (!HasNoPlaces()) return set;
   std::vector<const storage::Set*> holders{set.get()};
   for (const HitSetPtr& other : others) holders.push_back(other.get());
-  const STAVID field = item.HasTerms() ? item.id : evaluation.infobase.GetTextField();
+  // The text has neither capitals nor whole values as terms.
+  const bool areInText = !item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue);
+  const STAVID field = areInText ? evaluation.infobase.GetTextField() : item.id;
   return ReadPlaces(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
 }
 
