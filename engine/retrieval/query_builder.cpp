@@ -438,7 +438,10 @@ int CQueryBuilder::GetTermDisplay() const {
 
 void CQueryBuilder::AddTerm(NodePtr term, const Place& place) {
   if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
-  Add(std::move(term), GetContext().searched, place, false);
+  // Any word of a field is in the records that have the field, wherever its other words are looked for.
+  const auto* wildcard = dynamic_cast<const WildcardTerm*>(term.get());
+  const Item& item = wildcard && wildcard->IsAnyWord() ? GetBound() : GetContext().searched;
+  Add(std::move(term), item, place, false);
 }
 
 CQueryBuilder::NodePtr CQueryBuilder::MakeWord(const std::string& word) const {

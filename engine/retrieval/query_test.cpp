@@ -529,6 +529,8 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
       {kWords, "[and:the [not:tree]]", {}},
       {kWords, "[and:[or:the oak] tree]", {{1}, {3}}},  // in one occurrence
       {kWords, "elm", {{7}}},                           // whatever other field it stands in
+      {kWords, "*", {{1}, {2}, {3}, {4}, {5}, {7}}},
+      {kWords, "[or:elm *]", {{1}, {2}, {3}, {4}, {5}, {7}}},
       {0, "the", {{3}}},
       {0, "[orderedprox,0:oak tree]", {{1}, {3}}},
       {engine::kIndexWithCase, "Oak", {{1}, {3}, {4}}},  // without words of its own it knows no capitals

@@ -16,7 +16,7 @@ bool WildcardTerm::Accepts(const TermKey& key) const {
 }
 
 HitSetPtr WildcardTerm::LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const {
-  if (pattern_.text == "\3") {
+  if (IsAnyWord()) {
     // Every record of the field. There is nothing by which to rank them.
     if (want.frequencies && !want.offsets) return Share({});
     return Share(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));

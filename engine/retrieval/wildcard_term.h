@@ -10,6 +10,8 @@ class WildcardTerm final : public TermNode {
   WildcardTerm(const engine::LanguageInfo& language, engine::MatchPattern pattern)
       : language_(language), pattern_(std::move(pattern)) {}
 
+  bool IsAnyWord() const { return pattern_.text == "\3"; }  // "*" alone
+
   bool Accepts(const TermKey& key) const override;
   HitSetPtr LookUp(const Evaluation& evaluation, const STAVID& field, storage::Hits want) const override;
 
