@@ -8,9 +8,8 @@ namespace retrieval {
 HitSetPtr AndNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   const std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
   if (scope.partitions) return Share(RangesShared(Pointers(sets), *scope.partitions, GetHits()));
-  return Share(item.Has(engine::kIndexTags)
-                   ? FindInField(evaluation.infobase, item, Pointers(sets), GetHits())
-                   : Intersection(Pointers(sets), GetHits()));
+  return Share(item.HasMarks() ? FindInField(evaluation.infobase, item, Pointers(sets), GetHits())
+                               : Intersection(Pointers(sets), GetHits()));
 }
 
 CQueryTreeNode::Simplified AndNode::Simplify(const CQueryTreeNode* parent) {

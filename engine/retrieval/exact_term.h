@@ -21,7 +21,7 @@ class ExactTerm final : public TermNode {
 
  protected:
   std::optional<uint32_t> CountRecords(const Evaluation& evaluation) const override {
-    return HasNoPlaces() ? std::nullopt : evaluation.infobase.CountTerm(item.id, View(key_));
+    return item.places == Places::kTexts ? std::nullopt : evaluation.infobase.CountTerm(item.id, View(key_));
   }
   bool WasAskedFor(const Evaluation& evaluation) const override {
     return evaluation.infobase.WasAskedFor(item.id, View(key_), GetHits());

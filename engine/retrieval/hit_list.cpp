@@ -18,7 +18,7 @@ const CHitListNode* CHitList::FindNode(const STAVID* item) const {
 
 CHitListNode& CHitList::GetNode(const Item& item) {
   if (const CHitListNode* node = FindNode(&item.id)) return const_cast<CHitListNode&>(*node);
-  nodes_.push_back({.item = item.id, .isTextIndexed = item.Has(engine::kIndexTags)});
+  nodes_.push_back({.item = item.id, .isTextIndexed = item.HasMarks()});
   return nodes_.back();
 }
 

@@ -103,21 +103,20 @@ storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, st
 }
 
 HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand) {
-  if (!item.Has(engine::kIndexTags)) return operand;
+  if (!item.HasMarks()) return operand;
   const storage::CSmartSet* set = operand.get();
   return Share(FindInField(infobase, item, {&set, 1}, set->Has()));
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> sets = EvaluateShared(evaluation, scope);
-  const bool hasPlaces = item.Has(engine::kIndexPositions) || item.Has(engine::kIndexTags);
-  if (!hasPlaces) return EvaluateByText(evaluation, std::move(sets));
+  if (item.places == Places::kUnknown) return EvaluateByText(evaluation, std::move(sets));
   return Share(Find(evaluation.infobase, sets, GetHits()));
 }
 
 storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
                                        storage::Hits keep) const {
-  if (!item.Has(engine::kIndexTags)) return FindNear(infobase, Pointers(sets), keep, nullptr);
+  if (!item.HasMarks()) return FindNear(infobase, Pointers(sets), keep, nullptr);
   const MarkedField field(infobase, item.id);
   return FindNear(infobase, Pointers(sets), keep, &field.Get());
 }
@@ -149,10 +148,8 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
   const std::optional<Item> text = infobase.GetItem(textField);
-  const bool isKnown = text && text->Has(engine::kIndexPositions) && !text->Has(engine::kIndexNoStopWords);
-  // The text has neither capitals nor whole values as terms.
-  const bool areInText = !item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue);
-  if (candidates.GetCount() <= kFew || !isKnown || !areInText) return candidates;
+  const bool areInText = text && AreInTextIndex(item.definition, text->definition);
+  if (candidates.GetCount() <= kFew || !areInText) return candidates;
 
   std::vector<HitSetPtr> words;
   for (const Alternatives& operand : operands) {
@@ -168,7 +165,7 @@ storage::Set ProximityNode::FindInText(const Evaluation& evaluation,
 
 // Its hits are known by their positions, which only count in items that the list names.
 void ProximityNode::BuildHitTermList(CHitList& list) const {
-  item.Has(engine::kIndexTags) ? list.GetTextNode() : list.GetNode(item);
+  item.HasMarks() ? list.GetTextNode() : list.GetNode(item);
 }
 
 }  // namespace retrieval

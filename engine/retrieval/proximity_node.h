@@ -28,7 +28,7 @@ class ProximityNode : public CQueryTreeNode {
   }
   storage::Hits PassHits(storage::Hits& own) const override {
     own.offsets = true;
-    return {own.frequencies, item.Has(engine::kIndexPositions) || item.Has(engine::kIndexTags)};
+    return {own.frequencies, item.places != Places::kUnknown};
   }
 
  private:

@@ -103,6 +103,7 @@ CQueryBuilder::CQueryBuilder(SearchedInfobase& infobase)
       tree_(std::make_unique<CQueryTree>()) {
   Item text = infobase.GetItem(infobase.GetTextField()).value_or(Item{.id = infobase.GetTextField()});
   text.name.clear();
+  text.places = FindPlaces(text.definition, text.definition);
   contexts_.push_back({.item = text, .searched = text});
 }
 
@@ -214,8 +215,7 @@ void CQueryBuilder::BeginRecordProx(const Event& event) {
 template <class Node, auto... how>
 void CQueryBuilder::BeginProximity(const Event& event) {
   const Item& field = GetBound();
-  const bool hasPlaces = field.Has(engine::kIndexPositions) || field.Has(engine::kIndexTags);
-  if (!hasPlaces && proximities_ > 0) Fail(kQueryTextExpected, event.place);
+  if (field.places == Places::kUnknown && proximities_ > 0) Fail(kQueryTextExpected, event.place);
   if (field.definition.type != engine::kTextType) Fail(kProximityInTypedField, event.place);
   NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
   SetLabel(Add(std::move(node), field, event.place, true), event, 1);
@@ -225,8 +225,8 @@ void CQueryBuilder::BeginProximity(const Event& event) {
 // Outside of other proximities its words only have to be in the record.
 void CQueryBuilder::BeginApproxPhrase(const Event& event) {
   const Item& field = GetBound();
-  const bool hasPlaces = field.Has(engine::kIndexPositions) || field.Has(engine::kIndexTags);
-  const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType && hasPlaces;
+  const bool isPhrase =
+      proximities_ > 0 && field.definition.type == engine::kTextType && field.places != Places::kUnknown;
   NodePtr node = std::make_unique<AndNode>();
   if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
   node->displayId = event.id;
@@ -340,26 +340,25 @@ CQueryBuilder::Context CQueryBuilder::FindItem(const Event& event) {
 void CQueryBuilder::BeginItem(const Event& event) {
   Context context = FindItem(event);
   if (event.parameters.size() > 1) context.label = GetName(event.parameters[1]);
-  const Item item = context.item;
+  Item& item = context.item;
   if (event.id == kQueryField && IsRanked() && item.definition.type != engine::kTextType)
     Fail(kTypedFieldInRank, context.name);
 
+  const Item& text = contexts_.front().searched;
+  // A field with nothing but marks in the index has the terms of the text, which know no capitals.
+  if (item.Has(engine::kIndexTags) && !item.HasTerms()) item.definition.options &= ~engine::kIndexWithCase;
+  item.places = FindPlaces(item.definition, text.definition);
+
   context.isField = event.id == kQueryField || event.id == kQueryHighlighter;
   context.searched = context.isField ? item : GetContext().searched;
-  if (item.Has(engine::kIndexTags)) {
-    // Its words are looked for in the text, between its marks, where the index knows all of their places. It
-    // knows no capitals and no whole values there.
-    const Item& text = contexts_.front().searched;
-    uint16_t& options = context.item.definition.options;
-    if (!item.HasTerms()) options &= ~engine::kIndexWithCase;
-    const bool isInText = text.Has(engine::kIndexPositions) && !text.Has(engine::kIndexNoStopWords) &&
-                          !(options & (engine::kIndexWithCase | engine::kIndexValue));
-    options = isInText ? options | engine::kIndexPositions : options & ~engine::kIndexPositions;
-    context.searched = isInText ? text : context.item;
-    context.searched.definition = context.item.definition;
-    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), context.item, event.place, true);
-    context.isField = !isInText;
+  if (item.places == Places::kTextIndex) {
+    context.isField = false;
+    context.searched = text;
+    context.searched.definition = item.definition;
+    context.searched.places = item.places;
   }
+  if (item.HasMarks())
+    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), item, event.place, true);
   contexts_.push_back(std::move(context));
 }
 

@@ -98,13 +98,17 @@ struct Query {
 class QueryTest : public platform::TestFolder {
  protected:
   void Fill(std::mt19937& random, MemoryInfobase& infobase) {
+    // What must not matter here: the words have one spelling each, and none is a stop word.
+    constexpr uint16_t kAny = engine::kIndexWithCase | engine::kIndexNoStopWords;
+    const auto some = [&](uint32_t options) { return static_cast<uint16_t>(random() & options); };
     infobase.AddItem(kPlaced, "Placed", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexPositions);
+                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexPositions |
+                         some(engine::kIndexNoStopWords));
     infobase.AddItem(kPlain, "Plain", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside);
+                     engine::kIndexWords | engine::kIndexOutside | some(kAny));
     infobase.AddItem(kMarked, "Marked", engine::kFieldClass, engine::kTextType,
-                     engine::kIndexWords | engine::kIndexOutside | engine::kIndexTags |
-                         (random() % 2 ? engine::kIndexWithCase : 0));
+                     engine::kIndexOutside | engine::kIndexTags |
+                         some(kAny | engine::kIndexWords | engine::kIndexPositions));
     infobase.AddItem(kRed, "Red", engine::kHighlighterClass, engine::kTextType,
                      engine::kIndexWords | engine::kIndexOutside);
     for (const auto& typed : kTyped)
@@ -475,7 +479,6 @@ class QueryTest : public platform::TestFolder {
     return set;
   }
 
-  bool hasPlaces_ = true;  // the text
   std::vector<Record> records_;
   std::vector<storage::CTumbler> positions_;
 };
@@ -485,8 +488,8 @@ TEST_F(QueryTest, FindsWhatAMatcherFindsInListsOfWords) {
   std::mt19937 random(seed);
   for (int round = 0; round < 60; ++round) {
     // With positions in the text, and without.
-    hasPlaces_ = round % 2;
-    MemoryInfobase infobase(engine::kIndexWords | (hasPlaces_ ? engine::kIndexPositions : 0));
+    MemoryInfobase infobase(engine::kIndexWords | (round % 2 ? engine::kIndexPositions : 0) |
+                            (round % 3 ? 0 : engine::kIndexNoStopWords));
     Fill(random, infobase);
     for (int i = 0; i < 60; ++i) {
       const Query query = Make(random, 1 + i % 3, false);

@@ -14,6 +14,7 @@
 #include "common/tavid.h"
 #include "engine/model/rank_options.h"
 #include "engine/model/record_text.h"
+#include "engine/retrieval/word_places.h"
 #include "engine/storage/pages/share_time.h"
 #include "engine/storage/sets/range_set.h"
 #include "engine/storage/sets/record_lengths.h"
@@ -35,7 +36,9 @@ struct Item {
   std::string name;
   uint16_t itemClass = 0;
   engine::FieldDefinition definition;
+  Places places = Places::kUnknown;  // of its words; set by the query builder
 
+  bool HasMarks() const { return places == Places::kTextIndex || places == Places::kTexts; }
   bool Has(engine::IndexOption option) const { return definition.options & option; }
   bool HasTerms() const { return Has(engine::kIndexWords) || Has(engine::kIndexValue); }
 };

@@ -24,7 +24,7 @@ HitSetPtr LeafNode::FindCached(const Evaluation& evaluation, const std::string& 
 }
 
 HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
-  if (!HasNoPlaces()) return LookUp(evaluation, item.id, GetHits());
+  if (item.places != Places::kTexts) return LookUp(evaluation, item.id, GetHits());
   SearchedInfobase& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
@@ -34,7 +34,7 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
       const std::string_view plain(reinterpret_cast<const char*>(key.data()), key.size());
       records = Intersection(records, *infobase.GetTerm(text, plain, {}));
     }
-  } else if (!item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue)) {
+  } else if (AreTermsOfText(item.definition)) {
     records = Intersection(records, *LookUp(evaluation, text, {}));
   }
   return Share(storage::CSmartSet(std::move(records)));
@@ -42,12 +42,10 @@ HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
 
 HitSetPtr TermNode::AddPlaces(const Evaluation& evaluation, HitSetPtr set,
                               const std::vector<HitSetPtr>& others) const {
-  if (!HasNoPlaces()) return set;
+  if (item.places != Places::kTexts) return set;
   std::vector<const storage::Set*> holders{set.get()};
   for (const HitSetPtr& other : others) holders.push_back(other.get());
-  // The text has neither capitals nor whole values as terms.
-  const bool areInText = !item.Has(engine::kIndexWithCase) && !item.Has(engine::kIndexValue);
-  const STAVID field = areInText ? evaluation.infobase.GetTextField() : item.id;
+  const STAVID field = AreTermsOfText(item.definition) ? evaluation.infobase.GetTextField() : item.id;
   return ReadPlaces(evaluation, field, {{this}}, Intersection(std::move(holders)), GetHits())[0];
 }
 

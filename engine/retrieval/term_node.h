@@ -39,9 +39,6 @@ class TermNode : public LeafNode {
   HitSetPtr AddPlaces(const Evaluation& evaluation, HitSetPtr set,
                       const std::vector<HitSetPtr>& others) const override;
   Reach GetOwnReach(bool) const override { return Reach::kRecord; }
-  // Of a field with marks whose words the text's index doesn't have as the field wants them. The field's own
-  // are only counted there: they are looked for in its records.
-  bool HasNoPlaces() const { return item.Has(engine::kIndexTags) && !item.Has(engine::kIndexPositions); }
   // Words that its records have in their text; none when that is not known.
   virtual std::optional<std::vector<std::string>> GetWords() const { return {}; }
 

@@ -459,6 +459,7 @@ void ParseSif::Walk::ToggleHeading() {
 void ParseSif::Walk::BeginField(const STAVID& id, FieldDefinition definition, KnownField* known) {
   Flush(true);
   OpenField& field = open_.emplace_back(OpenField{.id = id, .definition = definition, .known = known});
+  // What the index is to keep of its terms. Those of a field with marks are only counted.
   if (field.Has(kIndexTags)) {
     field.termFlags = kFieldHasTags;
   } else if (field.Has(kIndexPositions)) {
