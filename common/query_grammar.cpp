@@ -47,6 +47,7 @@ constexpr std::string_view kKeywords[] = {
     "error",
     "comment",
 };
+static_assert(std::size(kKeywords) == kQueryComment - kQueryRank + 1);
 
 // Sets of tokens, one bit each.
 constexpr uint64_t Tokens(int first, int last) {
@@ -233,6 +234,7 @@ void CQueryParser::ReadSets(Set set, uint64_t tokens) {
 
 void CQueryParser::ReadOperator() {
   const int id = Token();
+  static_assert(std::size(kForms) == kQuerySelected - kQueryRank + 1);
   const Form& form = kForms[id - kQueryRank];
   OperatorForm parameters{.required = form.required};
   if (form.label) parameters.optional[0] = kParamName;

@@ -141,21 +141,6 @@ std::string CQueryBuilder::GetErrorText() const {
   return text;
 }
 
-void CQueryBuilder::Message(int id, bool end, size_t start, size_t length, Parameters parameters) {
-  const Place place{start, length};
-  if (id == kQueryText) return AddText(place);
-  if (id == kQueryEmbedded) {
-    embedded_ = place;
-    return;
-  }
-  const Rule& rule = kRules[id - kQueryRank];
-  if (end) {
-    (this->*rule.end)(id, place);
-  } else {
-    (this->*rule.begin)({id, place, parameters});
-  }
-}
-
 // ---- Nodes
 
 CQueryTreeNode& CQueryBuilder::Add(NodePtr node, const Item& item, const Place& place, bool isOpen) {
@@ -652,5 +637,21 @@ const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
     {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndError},
     {&CQueryBuilder::BeginNothing, &CQueryBuilder::EndNothing},  // comment
 };
+
+void CQueryBuilder::Message(int id, bool end, size_t start, size_t length, Parameters parameters) {
+  const Place place{start, length};
+  if (id == kQueryText) return AddText(place);
+  if (id == kQueryEmbedded) {
+    embedded_ = place;
+    return;
+  }
+  static_assert(std::size(kRules) == kQueryComment - kQueryRank + 1);
+  const Rule& rule = kRules[id - kQueryRank];
+  if (end) {
+    (this->*rule.end)(id, place);
+  } else {
+    (this->*rule.begin)({id, place, parameters});
+  }
+}
 
 }  // namespace retrieval

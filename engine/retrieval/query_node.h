@@ -18,7 +18,8 @@ namespace retrieval {
 class CHitList;
 class CQueryTree;
 
-// Whoever waits for a query. Runs while pages are read, and in between from long loops.
+// Tells the client how far a query is, which the client may cancel. Its time slices run while pages are read,
+// and from long loops.
 class QueryProgress : public storage::ShareTime {
  public:
   using ShareTime::ShareTime;
@@ -98,7 +99,7 @@ class CQueryTreeNode {
   storage::Hits GetHits() const { return hits_; }
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
-  void ResetHitCount();                    // in the whole subtree
+  void ResetHitCount();  // in the whole subtree
   // Without hits its records take little room. They are kept for whoever asks for the same again.
   void RememberRecords();
   // What a node that asks for the same remembers, except for some records: of these, what this one has found.
