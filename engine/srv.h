@@ -354,6 +354,9 @@ SRV_EXPORT int32_t Srv_EndAsyncQuery(tagSRVBINDER* binder, int32_t cancel, uint3
 SRV_EXPORT int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** page,
                                uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error);
+/* The same for a client who may not want to wait until the page is sorted. */
+SRV_EXPORT int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
+                                    uint32_t* version, char* error);
 /* The handle is freed only on success. */
 SRV_EXPORT int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error);
 SRV_EXPORT int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
@@ -464,7 +467,7 @@ SRV_EXPORT void Srv_DumpTav(void);
 /* A library may lack these. */
 #define SRV_OPTIONAL(X)                                                                                 \
   X(Srv_SetContentSession) X(Srv_OpenInfobaseEx) X(Srv_BeginAsyncQueryEx) X(Srv_ChangeQueryEx)          \
-  X(Srv_MemoryUsage) X(Srv_SetWaitProc) X(Srv_RefreshInfobaseEx)
+  X(Srv_MemoryUsage) X(Srv_SetWaitProc) X(Srv_RefreshInfobaseEx) X(Srv_ChangePageEx)
 /* clang-format on */
 
 #ifdef __cplusplus
@@ -480,7 +483,7 @@ typedef struct SrvTable {
 
 #ifdef __cplusplus
 static_assert(sizeof(tagBRIXASRVINFO) == 1352 && sizeof(tagTAVSECURE_PASSBLK) == 66);
-static_assert(sizeof(SrvTable) == (107 + 7) * sizeof(void*));
+static_assert(sizeof(SrvTable) == (107 + 8) * sizeof(void*));
 #endif
 
 #endif

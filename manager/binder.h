@@ -7,6 +7,15 @@ namespace manager {
 
 class CBinder : public tagTAVBINDER {
  public:
+  // The client's procedure, asked only as long as the binder is open.
+  struct Progress {
+    CBinder* binder = nullptr;
+    TavQueryProc proc = nullptr;
+    void* user = nullptr;
+    bool isCanceled = false;  // the client has given up the query that is evaluated
+    static int32_t Report(void* context, uint32_t code, uintptr_t value);
+  };
+
   CBinder(CInfobase& infobase, const char* query) : infobase(infobase), query_(query ? query : "") {}
 
   static CBinder& Create(CInfobase& infobase, const char* query, uint32_t pageCount,
@@ -36,15 +45,6 @@ class CBinder : public tagTAVBINDER {
   bool isClosed = false;
 
  private:
-  // The client's procedure, asked only as long as the binder is open.
-  struct Progress {
-    CBinder* binder = nullptr;
-    TavQueryProc proc = nullptr;
-    void* user = nullptr;
-    bool isCanceled = false;  // the client has given up the query that is evaluated
-    static int32_t Report(void* context, uint32_t code, uintptr_t value);
-  };
-
   std::string query_;
   bool isQueryAnswered_ = true;  // the last change of the query succeeded
   std::string asyncQuery_;

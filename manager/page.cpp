@@ -38,8 +38,14 @@ void CPage::Remove(CPage& page) {
   system.Bury(Take(page.binder.pages, page));
 }
 
-void CPage::Change(const char* newDescription) {
-  Ask(&SrvTable::Srv_ChangePage, newDescription);
+void CPage::Change(const char* newDescription, TavQueryProc progress, void* user) {
+  if (progress && infobase.srv.Srv_ChangePageEx) {
+    CBinder::Progress report{&binder, progress, user};
+    Ask(&SrvTable::Srv_ChangePageEx, newDescription, TavQueryProc{&CBinder::Progress::Report},
+        static_cast<void*>(&report));
+  } else {
+    Ask(&SrvTable::Srv_ChangePage, newDescription);
+  }
   description = newDescription;
   ClearRecordCache();
   ForgetAnswers();
@@ -99,7 +105,11 @@ int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE**
 }
 
 int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description) {
-  return Call([&] { Get(page).Change(description); });
+  return Tav_ChangePageExA(page, description, nullptr, nullptr);
+}
+
+int32_t Tav_ChangePageExA(tagTAVPAGE* page, const char* description, TavQueryProc progress, void* user) {
+  return Call([&] { Get(page).Change(description, progress, user); });
 }
 
 int32_t Tav_RemovePage(tagTAVPAGE* page) {

@@ -21,7 +21,7 @@ class CPage : public tagTAVPAGE {
   }
 
   static void Remove(CPage& page);
-  void Change(const char* newDescription);
+  void Change(const char* newDescription, TavQueryProc progress, void* user);
 
   // Texts of records as the server last gave them.
   RecordText Find(uint32_t index);

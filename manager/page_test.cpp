@@ -164,24 +164,16 @@ TEST_F(PageTest, ClosesAnythingFromInsideAnyCallback) {
          Tav_CloseInfobase(c.tav);
        }},
   };
+  static constexpr TavQueryProc progress = [](void* user, uint32_t, uintptr_t) -> int32_t {
+    static_cast<Client*>(user)->Act();
+    return 0;
+  };
   const std::vector<std::pair<const char*, std::function<void(Client&)>>> callbacks = {
       {"page event", [](Client& c) { Tav_ChangeQueryA(c.binder, "o", nullptr, nullptr); }},
-      {"query progress",
-       [](Client& c) {
-         const auto progress = [](void* user, uint32_t, uintptr_t) {
-           static_cast<Client*>(user)->Act();
-           return 0;
-         };
-         Tav_ChangeQueryA(c.binder, "o", progress, &c);
-       }},
+      {"query progress", [](Client& c) { Tav_ChangeQueryA(c.binder, "o", progress, &c); }},
+      {"progress of a page's change", [](Client& c) { Tav_ChangePageExA(c.page, "[hits]", progress, &c); }},
       {"progress while the text changes",
-       [](Client& c) {
-         const auto progress = [](void* user, uint32_t, uintptr_t) {
-           static_cast<Client*>(user)->Act();
-           return 0;
-         };
-         Tav_BeginAsyncQueryA(c.binder, "o", progress, &c);
-       }},
+       [](Client& c) { Tav_BeginAsyncQueryA(c.binder, "o", progress, &c); }},
       {"token",
        [](Client& c) {
          const auto token = [](void* user, uint32_t, uintptr_t, uintptr_t) {

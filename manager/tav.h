@@ -525,13 +525,15 @@ TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
    it would follow that record, positive it would come before it. */
 
 TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
-/* A page that gives texts and gets the description that it has lets go of what was changed in it, and the next
-   Tav_RefreshInfobase puts its hits into a new order.
+/* A page that gives texts and gets the description that it has lets go of what was changed in it, and the
+   next Tav_RefreshInfobase puts its hits into a new order.
 
-   Sends the page no event: the caller knows that count and records are new. When it is called as a query
-   tells TAV_QUERY_DONE, long sorting reports to that query, whose -1 cancels it and leaves the page as it
-   was. */
+   Sends the page no event: the caller knows that count and records are new. */
 TAV_EXPORT int32_t Tav_ChangePageA(tagTAVPAGE* page, const char* description);
+/* The same with a procedure that is asked again and again (TAV_QUERY_WORKING), since sorting a large infobase
+   may take long. -1 cancels it and leaves the page as it was. */
+TAV_EXPORT int32_t Tav_ChangePageExA(tagTAVPAGE* page, const char* description, TavQueryProc progress,
+                                     void* user);
 TAV_EXPORT int32_t Tav_RemovePage(tagTAVPAGE* page);
 TAV_EXPORT tagTAV* Tav_GetBinderPageTav(tagTAVPAGE* page);
 TAV_EXPORT tagTAVBINDER* Tav_GetPageBinder(tagTAVPAGE* page);

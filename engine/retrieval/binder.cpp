@@ -58,14 +58,11 @@ AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
 
 }  // namespace
 
-// The client changes a page in the callback of a query that has its result: that hears of the work.
+// Asks the client, while pages are built, whether to go on.
 class PageWork final : public storage::ShareTime {
  public:
-  explicit PageWork(CBinder& binder) : ShareTime(kPagesInSlice), binder_(binder) {}
-
-  static bool IsWatched(const CBinder& binder) {
-    return binder.query && !binder.query->IsBusy() && !binder.query->LendsLock();
-  }
+  PageWork(CBinder& binder, TavQueryProc proc, void* user)
+      : ShareTime(kPagesInSlice), binder_(binder), proc_(proc), user_(user) {}
 
  private:
   static constexpr uint32_t kPagesInSlice = 2;
@@ -74,12 +71,21 @@ class PageWork final : public storage::ShareTime {
   void TimeSlice() override {
     const TimeShared off(binder_.searched, nullptr);
     const uint64_t revision = binder_.searched.GetRevision();
-    if (binder_.query->Ask(TAV_QUERY_WORKING) == kCancel || binder_.infobase.IsClosed()) ThrowCancelled();
-    if (revision != binder_.searched.GetRevision())
+    const uint32_t changes = binder_.CountChanges();
+    if (proc_(user_, TAV_QUERY_WORKING, 0) == kCancel || !IsOpen()) ThrowCancelled();
+    if (revision != binder_.searched.GetRevision() || changes != binder_.CountChanges())
       throw common::CException(TAV_CHANGED, "The page has to be built again.");
   }
 
+  bool IsOpen() const {
+    if (binder_.infobase.IsClosed()) return false;
+    const auto& open = binder_.infobase.Get<OpenBinders>().binders;
+    return std::ranges::find(open, &binder_, &std::shared_ptr<CBinder>::get) != open.end();
+  }
+
   CBinder& binder_;
+  const TavQueryProc proc_;
+  void* const user_;
 };
 
 // A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
@@ -206,10 +212,11 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   std::optional<WatchedQuery> watched;
   if (progress && !query) watched.emplace(*this, progress, user);
   const QueryResult result = watched ? query->Follow(ask) : ask(nullptr);
+  PageWork work(*this, progress, user);
   try {
     if (!result.isCancelled)
       return TakeOver(text_, asked_, result, std::move(tree), true,
-                      wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame);
+                      wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame, progress ? &work : nullptr);
   } catch (const common::CException& failure) {
     if (failure.GetCode() != kCancelled || infobase.IsClosed()) throw;
   }
@@ -360,7 +367,8 @@ QueryResult CBinder::KeepOrder(const QueryResult& result, const CQueryTree& tree
 }
 
 void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
-                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query) {
+                       std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
+                       storage::ShareTime* work) {
   const auto kept = shared_from_this();
   infobase.LogQuery(text);
   const QueryHits hits{result.hits, result.partitions ? result.partitions : result.hits,
@@ -376,9 +384,8 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
     uint32_t event;
   };
   std::vector<Change> changes;
-  PageWork work(*this);
   std::optional<TimeShared> shared;
-  if (PageWork::IsWatched(*this)) shared.emplace(searched, &work);
+  if (work) shared.emplace(searched, work);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
@@ -394,6 +401,7 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   }
 
   shared.reset();
+  ++changeCount_;
   text_ = text;
   asked_ = branches;
   universe_ = std::move(universe);
@@ -443,11 +451,15 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
   return page;
 }
 
-void CBinder::ChangePage(CPage& page, const std::string& text) {
+void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc progress, void* user) {
+  const auto kept = shared_from_this();
   PageDescription description = ParsePageDescription(searched, text);
-  PageWork work(*this);
-  const TimeShared shared(searched, PageWork::IsWatched(*this) ? &work : nullptr);
+  PageWork work(*this, progress, user);
+  std::optional<TimeShared> shared;
+  if (progress) shared.emplace(searched, &work);
   PageSets sets = page.BuildSets(description, hits_, {});
+  shared.reset();
+  ++changeCount_;
   page.ForgetChanges();
   const bool isOther = description.text != page.GetDescription().text;
   page.SetDescription(std::move(description));
@@ -461,6 +473,7 @@ void CBinder::ChangePage(CPage& page, const std::string& text) {
 }
 
 void CBinder::RemovePage(CPage& page) {
+  ++changeCount_;
   pages_.remove_if([&page](const auto& own) { return own.get() == &page; });
 }
 

@@ -70,8 +70,11 @@ class CBinder final : public tagSRVBINDER,
 
   const Pages& GetPages() const { return pages_; }  // the newest first
   std::shared_ptr<CPage> AddPage(const std::string& description);
-  void ChangePage(CPage& page, const std::string& description);
+  // A client that cancels leaves the page as it was. `progress` may be null.
+  void ChangePage(CPage& page, const std::string& description, TavQueryProc progress, void* user);
   void RemovePage(CPage& page);
+  // How often the query was taken over, or a page changed or removed: whoever builds pages begins again then.
+  uint32_t CountChanges() const { return changeCount_; }
   // A page gets other sets, and the client hears of it.
   void Show(CPage& page, PageSets sets);
   void Tell(const CPage& page, uint32_t event, uint32_t first = 0, uint32_t count = 0);
@@ -108,7 +111,8 @@ class CBinder final : public tagSRVBINDER,
   SetPtr GetUniverse(bool isSelected, const storage::CRangeSet& branches) const;
   enum class Query { kNew, kSame, kSameInNewOrder };
   void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
-                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query);
+                std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
+                storage::ShareTime* work = nullptr);
   // Records that have changed since the query was asked.
   struct Changes {
     std::set<storage::CTumbler> made, rewritten, removed;
@@ -129,6 +133,7 @@ class CBinder final : public tagSRVBINDER,
   const SrvPageEventProc proc_;
   void* const user_;
   Pages pages_;
+  uint32_t changeCount_ = 0;
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
   QueryHits hits_, found_;  // as they are now, and as they were when the query was asked last

@@ -23,6 +23,14 @@ class ProcessQueryTest : public PagesTest {
   int32_t Change(tagSRVBINDER* binder, const char* query, Answer answer) {
     return Srv_ChangeQuery(binder, query, Proc, &answer, &version, error);
   }
+  int32_t Sort(const std::string& includes, std::function<int32_t()> answer) {
+    const TavQueryProc ask = [](void* user, uint32_t code, uintptr_t) {
+      EXPECT_EQ(code, uint32_t{TAV_QUERY_WORKING});
+      return (*static_cast<std::function<int32_t()>*>(user))();
+    };
+    return Srv_ChangePageEx(pages[0], ("[sort:[fieldsort,Title]]" + includes).c_str(), ask, &answer, &version,
+                            error);
+  }
   void AppendMany(int count) {
     for (int i = 0; i < count; ++i)
       Append("word" + std::to_string(i % 700) + (i % 2 ? " odd" : " even") + " cat");
@@ -133,27 +141,20 @@ TEST_F(ProcessQueryTest, IsNotLostWhenItsPagesMustBeBuiltAgain) {
   Srv_DestroyBinder(binder);
 }
 
-// Sorting tells the query in whose callback it was asked for.
 TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
   const STAVID title = AddField("Title", 1, 5);
+  const std::string text = "odd " + std::string(30'000, 'x');  // on several pages
   for (const char* word : {"b", "a"})
-    Append("odd " + MemoryInfobase::Begin(title) + word + MemoryInfobase::End(title));
+    Append(text + MemoryInfobase::Begin(title) + word + MemoryInfobase::End(title));
+  Commit(tav);
   tagSRVBINDER* binder = Ask("odd", {"[include:[hitrecords][fulltext]]"});
   const std::vector<std::string> before = Read(pages[0]);
+  uint32_t asked = 0;
   for (const bool isCancelled : {true, false}) {
-    int32_t sorted = 0;
-    bool isSorting = false;
-    uint32_t asked = 0;
-    Answer answer = [&](uint32_t code, uintptr_t) -> int32_t {
-      if (code != TAV_QUERY_DONE) return asked += isSorting, isSorting && isCancelled ? -1 : 0;
-      isSorting = true;
-      sorted = Srv_ChangePage(pages[0], "[sort:[fieldsort,Title]][include:[hitrecords][fulltext]]", nullptr,
-                              nullptr);
-      return -1;
-    };
-    EXPECT_EQ(Srv_ChangeQuery(binder, "", Proc, &answer, &version, error), TAV_FAILED);
+    asked = 0;
+    const int32_t sorted = Sort("[include:[hitrecords][fulltext]]", [&] { return ++asked, -isCancelled; });
     EXPECT_GT(asked, 0u);
-    EXPECT_EQ(sorted != 0, isCancelled);
+    EXPECT_EQ(sorted, isCancelled ? TAV_FAILED : TAV_OK) << error;
     EXPECT_EQ(Read(pages[0]) == before, isCancelled);
   }
   Srv_DestroyBinder(binder);
@@ -209,17 +210,8 @@ TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
     Append("odd " + std::string(3000, 'a') + MemoryInfobase::Begin(title) + "b" + MemoryInfobase::End(title));
   Commit(tav);
   tagSRVBINDER* binder = Ask("odd", {kHits});
-  const auto sortMeanwhile = [&](const std::function<int32_t()>& meanwhile) {
-    int32_t sorted = -1;
-    bool isSorting = false;
-    Answer answer = [&](uint32_t code, uintptr_t) -> int32_t {
-      if (code != TAV_QUERY_DONE) return std::exchange(isSorting, false) ? meanwhile() : 0;
-      isSorting = true;
-      sorted = Srv_ChangePage(pages[0], "[sort:[fieldsort,Title]][include:[hitrecords]]", nullptr, error);
-      return -1;
-    };
-    Srv_ChangeQuery(binder, "", Proc, &answer, nullptr, nullptr);
-    return sorted;
+  const auto sortMeanwhile = [&](std::function<int32_t()> meanwhile) {
+    return Sort(kHits, [&] { return meanwhile ? std::exchange(meanwhile, nullptr)() : 0; });
   };
 
   // What was edited in the page stays there, although the query no longer finds it.
@@ -232,8 +224,18 @@ TEST_F(ProcessQueryTest, TheClientMayChangeWhatIsBeingSorted) {
 
   EXPECT_EQ(sortMeanwhile([&] { return Destroy(tav, last), 0; }), 0) << error;
   EXPECT_EQ(Count(pages[0]).view, 39u);
+  EXPECT_EQ(sortMeanwhile([&] { return Srv_ChangePage(pages[0], kHits, &version, error); }), 0) << error;
+  EXPECT_EQ(sortMeanwhile([&] { return Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error); }),
+            0)
+      << error;
+  EXPECT_EQ(Count(pages[0]).view, 0u);
+  Srv_DestroyBinder(binder);
+
+  binder = Ask("odd", {kHits});
   EXPECT_EQ(sortMeanwhile([&] { return Srv_RemovePage(pages[0], nullptr, nullptr); }), 0) << error;
   Srv_DestroyBinder(binder);
+  binder = Ask("odd", {kHits});
+  EXPECT_NE(sortMeanwhile([&] { return Srv_DestroyBinder(binder), 0; }), 0);
 }
 
 }  // namespace

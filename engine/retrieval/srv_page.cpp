@@ -126,10 +126,20 @@ int32_t Srv_AddPage(tagSRVBINDER* binder, const char* description, tagSRVPAGE** 
 }
 
 int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* version, char* error) {
+  return Srv_ChangePageEx(page, description, nullptr, nullptr, version, error);
+}
+
+int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
+                         uint32_t* version, char* error) {
   std::shared_ptr<CPage> changed;  // the client may remove it meanwhile
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase&) {
     if (!changed) changed = Get(*page).shared_from_this();
-    changed->GetBinder().ChangePage(*changed, description ? description : "");
+    try {
+      changed->GetBinder().ChangePage(*changed, description ? description : "", proc, user);
+    } catch (const CException& failure) {
+      if (failure.GetCode() != retrieval::kCancelled) throw;
+      CException::Throw(TAV_FAILED, msg::kCanceled);
+    }
   });
 }
 

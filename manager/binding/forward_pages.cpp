@@ -42,6 +42,12 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* vers
   return Forward(&SrvTable::Srv_ChangePage, page, description, version, error);
 }
 
+int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
+                         uint32_t* version, char* error) {
+  if (!binding::Get(page).srv.Srv_ChangePageEx) return Srv_ChangePage(page, description, version, error);
+  return Forward(&SrvTable::Srv_ChangePageEx, page, description, proc, user, version, error);
+}
+
 int32_t Srv_GetPageDescription(tagSRVPAGE* page, char* buffer, uint32_t size, uint32_t* version,
                                char* error) {
   return Forward(&SrvTable::Srv_GetPageDescription, page, buffer, size, version, error);

@@ -176,6 +176,15 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* vers
     FillView(*page);
   });
 }
+int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
+                         uint32_t* version, char* error) {
+  return RunOn("Srv_ChangePageEx", TavOf(page), version, error, [&] {
+    if (proc(user, TAV_QUERY_WORKING, 0) == -1)
+      throw Failure{TAV_FAILED, "Current operation has been canceled."};
+    page->description = description;
+    FillView(*page);
+  });
+}
 int32_t Srv_RemovePage(tagSRVPAGE* page, uint32_t* version, char* error) {
   return RunOn("Srv_RemovePage", TavOf(page), version, error, [&] {
     auto& pages = page->binder->pages;
