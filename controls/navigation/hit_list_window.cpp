@@ -1,7 +1,5 @@
 #include "controls/navigation/hit_list_window.h"
 
-#include <exception>
-#include <functional>
 #include <limits>
 #include <utility>
 
@@ -107,36 +105,12 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
   Wnd_Invalidate(Window());
 }
 
-// A page tells how its work goes on to the query in whose callback it is changed: an empty one, which is then
-// given up. While another one runs there is none.
-void HitListWindow::SortPage(int32_t kept, const std::vector<tagHITLISTSORTKEY>& keys) {
-  struct Work {
-    const HitListWindow& window;
-    const std::function<void()> sort;
-    bool hasBegun = false;
-    std::exception_ptr failure{};
-  } work{*this, [&] { Table().SetSorting(kept, keys); }};
-  const auto follow = [](void* user, uint32_t code, uintptr_t) -> int32_t {
-    constexpr int32_t kGoOn = 0, kGiveUp = -1;
-    Work& work = *static_cast<Work*>(user);
-    if (code != TAV_QUERY_DONE)
-      return work.hasBegun && work.window.Notify(HITLIST_EVENT_WORK, 1) ? kGiveUp : kGoOn;
-    work.hasBegun = true;
-    try {
-      work.sort();
-    } catch (...) {
-      work.failure = std::current_exception();
-    }
-    return kGiveUp;
-  };
-  if (!keys.empty() && Table().Page()) Tav_ChangeQueryA(Tav_GetPageBinder(Table().Page()), "", follow, &work);
-  if (!work.hasBegun) return work.sort();
-  Notify(HITLIST_EVENT_WORK, 0);
-  if (work.failure) std::rethrow_exception(work.failure);
-}
-
 void HitListWindow::Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked) {
-  SortPage(kept, keys);
+  PageRows::Follower follower;  // by relevance it is sorted at once
+  if (!keys.empty()) follower = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
+  const int32_t code = Guarded([&] { Table().SetSorting(kept, std::move(keys), follower); });
+  if (follower) Notify(HITLIST_EVENT_WORK, 0);
+  CheckOwn(code);
   clicked_ = clicked;
   Show();
   Notify(HITLIST_EVENT_SORTED, reinterpret_cast<uintptr_t>(Table().Keys().data()), keys.size());

@@ -39,7 +39,6 @@ class HitListWindow final : public RowWindow {
   ZRECT ListArea() const override;
   void OnMeasuresChanged() override;
 
-  void SortPage(int32_t kept, const std::vector<tagHITLISTSORTKEY>& keys);
   void Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked);
   void OnTitleClicked(size_t column);
   void OnColumnSized(size_t column, int32_t width);

@@ -125,8 +125,9 @@ void HitRows::SetContextWords(uint32_t words) {
   if (words != ContextWords()) ChangeSettings(&settings_, wanted, Change::kStartAnew);
 }
 
-void HitRows::SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys) {
-  ChangeSettings(&settings_, {Columns(), ContextWords(), kept, std::move(keys)}, Change::kStartAnew);
+void HitRows::SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, const Follower& follower) {
+  ChangeSettings(&settings_, {Columns(), ContextWords(), kept, std::move(keys)}, Change::kStartAnew,
+                 follower);
 }
 
 std::vector<tagHITLISTSORTKEY> HitRows::KeysAfterClick(size_t index) const {

@@ -29,7 +29,7 @@ class HitRows final : public PageRows {
 
   int32_t Kept() const { return settings_.kept; }
   const std::vector<tagHITLISTSORTKEY>& Keys() const { return settings_.keys; }
-  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys);
+  void SetSorting(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, const Follower& follower = {});
   // The order that a click on a column's title asks for.
   std::vector<tagHITLISTSORTKEY> KeysAfterClick(size_t column) const;
 

@@ -36,8 +36,13 @@ void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
   MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? HasOtherQuery() : Change::kRows);
 }
 
-void PageRows::Describe() {
-  if (Page()) Check(Tav_ChangePageA(Page(), Description().c_str()));
+void PageRows::Describe(Follower follower) {
+  if (!Page()) return;
+  const auto follow = [](void* user, uint32_t, uintptr_t) -> int32_t {
+    constexpr int32_t kGoOn = 0, kGiveUp = -1;
+    return (*static_cast<Follower*>(user))() ? kGoOn : kGiveUp;
+  };
+  Check(Tav_ChangePageExA(Page(), Description().c_str(), follower ? +follow : nullptr, &follower));
 }
 
 void PageRows::MarkStale(Change change) {

@@ -20,6 +20,8 @@ struct Place {
 
 class PageRows {
  public:
+  // Asked again and again while the page is sorted: false leaves page and settings as they were.
+  using Follower = std::function<bool()>;
   // What has happened since the last update.
   enum class Change { kNone, kRows, kStartAnew };
 
@@ -47,10 +49,10 @@ class PageRows {
  protected:
   // Gives the page the description for settings that have just changed. When it refuses, they are put back.
   template <class Settings>
-  void ChangeSettings(Settings* settings, Settings wanted, Change change) {
+  void ChangeSettings(Settings* settings, Settings wanted, Change change, const Follower& follower = {}) {
     std::swap(*settings, wanted);
     try {
-      Describe();
+      Describe(follower);
     } catch (...) {
       *settings = wanted;
       throw;
@@ -58,7 +60,7 @@ class PageRows {
     MarkStale(change);
   }
 
-  void Describe();
+  void Describe(Follower follower = {});
   virtual Row Read(uint32_t record) = 0;
   virtual Line LineThatSays(std::string text) const = 0;
   // After `Bind` has taken or lost a page.

@@ -46,7 +46,7 @@ struct Search {
       search.isCancelled =
           !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
     else if (search.whenFound)
-      search.whenFound();  // pages that it changes report here, too
+      search.whenFound();
     return search.isCancelled ? kCancel : kGoOn;
   }
 };
