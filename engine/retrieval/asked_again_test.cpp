@@ -86,12 +86,16 @@ class AskedAgainTest : public PagesTest {
 
   Window AskIn(const std::string& query) {
     if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
-    Window window{query, Ask(query, {"[include:[universe][fulltext][highlight]]",
-                                     "[include:[hitrecords][kwic,2]]", "[include:[hitpartheadings]]",
-                                     "[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]"})};
+    Window window{query,
+                  Ask(query, {"[include:[universe][fulltext][highlight]]", "[include:[hitrecords][kwic,2]]",
+                              "[include:[hitpartheadings]]", kSorted[0]})};
     EXPECT_EQ(result, 0) << error;
     window.pages = pages;
     return window;
+  }
+  // It tells the same in the same order, but in other words: that needs no sorting.
+  void ChangeSorted(const Window& window) {
+    ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Any(2)], &version, error), 0) << error;
   }
   // Equal, but for the order in which sorted hits came.
   void Compare(const Window& window) {
@@ -162,6 +166,8 @@ class AskedAgainTest : public PagesTest {
     return std::array{"", "", "[partition,Chapter]", "[selected]"}[Any(4)] + AnyQuery();
   }
 
+  static constexpr const char* kSorted[] = {"[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]",
+                                            "[sort,1000:[fieldsort,Year]][include:[heading][hitrecords]]"};
   std::mt19937 random;
   const unsigned seed_ = std::random_device()();
   testing::ScopedTrace trace_{__FILE__, __LINE__, seed_};
@@ -177,6 +183,9 @@ TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
     for (int saves = 0; saves < 6; ++saves) {
       for (size_t edits = Any(4); edits > 0; --edits)
         ASSERT_NO_FATAL_FAILURE(Edit(Any(3) ? windows[Any(2)].pages[0] : nullptr));
+      if (Any(3) == 0) {
+        ASSERT_NO_FATAL_FAILURE(ChangeSorted(windows[Any(2)]));
+      }
       if (Any(5)) Commit(tav);
       ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
       if (Any(5) == 0) Srv_UpdateIndex(tav, nullptr, nullptr, &version, error);

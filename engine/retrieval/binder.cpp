@@ -457,11 +457,14 @@ void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc prog
   PageWork work(*this, progress, user);
   std::optional<TimeShared> shared;
   if (progress) shared.emplace(searched, &work);
-  PageSets sets = page.BuildSets(description, hits_, {});
+  const PageDescription& before = page.GetDescription();
+  const bool isOther = description.text != before.text;
+  const bool isOrderSame =
+      description.sortFields == before.sortFields && description.sortCount == before.sortCount;
+  PageSets sets = page.BuildSets(description, hits_, {}, isOther && isOrderSame ? &hits_ : nullptr);
   shared.reset();
   ++changeCount_;
   page.ForgetChanges();
-  const bool isOther = description.text != page.GetDescription().text;
   page.SetDescription(std::move(description));
   const auto givesText = [](const IncludeClause& clause) { return clause.Delivers(PageDatum::kFullText); };
   wantsNewOrder_ |= !isOther && std::ranges::any_of(page.GetDescription().includes, givesText);

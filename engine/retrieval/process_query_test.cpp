@@ -157,6 +157,12 @@ TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
     EXPECT_EQ(sorted, isCancelled ? TAV_FAILED : TAV_OK) << error;
     EXPECT_EQ(Read(pages[0]) == before, isCancelled);
   }
+  // When it is only to tell other things of its records, these are not read for their order again.
+  const std::vector<std::string> sorted = Read(pages[0]);
+  uint32_t askedAgain = 0;
+  EXPECT_EQ(Sort("[include:[fulltext][hitrecords]]", [&] { return ++askedAgain, 0; }), TAV_OK);
+  EXPECT_LT(askedAgain, asked);
+  EXPECT_EQ(Read(pages[0]), sorted);
   Srv_DestroyBinder(binder);
 }
 

@@ -17,6 +17,7 @@ struct SortField {
   uint16_t type = engine::kTextType;  // engine::FieldType
   bool isAscending = true;
   uint32_t word = 1;  // of the words in an occurrence of the field, counted from 1
+  friend bool operator==(const SortField&, const SortField&) = default;
 
   // A number or date may stand behind other words: then it is the first from the given word on.
   bool Wants(uint32_t atWord) const { return type == engine::kTextType ? atWord == word : atWord >= word; }
