@@ -172,8 +172,9 @@ Rows Run(const Texts& texts) {
   }
   {
     Book replaced(texts);
-    add("replacing a word, and back at Stop", replaced.ReplaceAll("and", "plus", true));
+    // The first to change a record also locks it against other users, until the next save.
     add("replacing a word everywhere", replaced.ReplaceAll("and", "plus", false));
+    add("replacing it again, and back at Stop", replaced.ReplaceAll("plus", "and", true));
     replaced.ShowHits("plus");
     add("the same while its hits show", replaced.ReplaceAll("plus", "and", false));
   }
