@@ -2,6 +2,7 @@
 // "Chapter 10".
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -1,5 +1,6 @@
 #include "controls/lists.h"
 
+#include <algorithm>
 #include <random>
 
 #include "controls/frame/library.h"

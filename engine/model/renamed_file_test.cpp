@@ -1,4 +1,6 @@
 // An infobase gets another name, or its name another file, while somebody edits it.
+#include <fstream>
+
 #include "engine/model/entry_frame.h"
 #include "engine/model/test_records.h"
 #include "platform/test_process.h"

@@ -1,5 +1,6 @@
 #include "production/builds/build.h"
 
+#include <algorithm>
 #include <charconv>
 #include <utility>
 

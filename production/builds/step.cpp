@@ -1,5 +1,6 @@
 #include "production/builds/step.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "production/resources/messages.enu.h"

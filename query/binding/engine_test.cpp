@@ -1,4 +1,5 @@
 // What the components write, asked of the real engine.
+#include <algorithm>
 #include <random>
 
 #include "query/binding/components.h"

@@ -1,6 +1,8 @@
 // How the host follows work on many records, and cancels it.
 #pragma once
 
+#include <functional>
+
 #include "common/exception.h"
 #include "controls/document_editing.h"
 

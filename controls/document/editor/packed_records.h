@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
 #include "common/secret_file.h"
 #include "controls/document/text/record.h"

@@ -1,6 +1,8 @@
 // What a record becomes for printing. Records are values, so the window's own stay as they are.
 #pragma once
 
+#include <optional>
+
 #include "controls/document.h"
 #include "controls/document/layout/typesetter.h"
 #include "controls/document/text/record.h"

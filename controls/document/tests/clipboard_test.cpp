@@ -1,5 +1,7 @@
 #include "platform/desk/clipboard.h"
 
+#include <fstream>
+
 #include "common/link_data.h"
 #include "controls/document/tests/editing_test.h"
 #include "controls/queries.h"

@@ -1,5 +1,7 @@
 #include "controls/document/window/spoken_text.h"
 
+#include <gmock/gmock.h>
+
 #include "controls/document/testing/markup.h"
 #include "platform/desk/testing/driver.h"
 #include "uikit/base/locale_resources.h"

@@ -1,4 +1,5 @@
 #include <dlfcn.h>
+#include <gmock/gmock.h>
 
 #include "common/locator.h"
 #include "controls/query_dialogs/testing/query_test_base.h"

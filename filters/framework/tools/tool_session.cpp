@@ -1,5 +1,6 @@
 #include "filters/framework/tools/tool_session.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 

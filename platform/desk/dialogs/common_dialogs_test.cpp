@@ -2,7 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QMessageBox>
+#include <QTreeView>
 #include <filesystem>
 #include <fstream>
 

@@ -1,5 +1,6 @@
 // The texts, numbers and checks of controls.
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QButtonGroup>
 #include <QComboBox>

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QApplication>
 #include <QStyleOption>
 #include <clocale>
 #include <numeric>

@@ -2,7 +2,9 @@
 // toolkit cannot abort a job that goes to a printer.
 #include "platform/desk/printing.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
+#include <QLocale>
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>

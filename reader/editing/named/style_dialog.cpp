@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "controls/document_editing.h"
 #include "platform/desk/window.h"
 #include "reader/editing/formats/members.h"

@@ -1,4 +1,6 @@
 // Open, New, Options and About.
+#include <fstream>
+
 #include "platform/desk/sheet.h"
 #include "reader/shell/app/reader_fixture.h"
 #include "reader/shell/resources/commands.enu.h"
