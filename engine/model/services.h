@@ -54,7 +54,7 @@ class Binder {
                                 const STAVID& newLevel) = 0;
   // Anything may have changed. The client may be asked whether to go on, as by a query.
   virtual void Refresh(TavQueryProc progress, void* user) = 0;
-  virtual void Saved() = 0;    // the locks on its records are gone
+  virtual void Saved() = 0;  // the locks on its records are gone
 };
 
 // What a page handle stands for.

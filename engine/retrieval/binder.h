@@ -142,8 +142,8 @@ class CBinder final : public tagSRVBINDER,
   SetPtr universe_;                                // where it was asked
   RangeSetPtr partitions_;                         // all that there were then; null: it judges each record
   bool isInKeptOrder_ = false;                     // not as it would be ranked now
-  uint64_t revision_ = 0;                          // of the infobase's sets, and of the infobase
-  uint32_t version_ = 0;                           // when the query was evaluated
+  uint64_t revision_ = 0;                          // of the infobase's sets, when the query was evaluated
+  uint32_t version_ = 0;                           // of the infobase, then
   std::optional<Changes> changes_{std::in_place};  // none: there are more
   bool wantsNewOrder_ = false;
   TriedQuery tried_;

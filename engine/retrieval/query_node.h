@@ -104,7 +104,7 @@ class CQueryTreeNode {
   void RememberRecords();
   // What a node that asks for the same remembers, except for some records: of these, what this one has found.
   void TakeRecords(const CQueryTreeNode& same, const storage::Set& asked, SearchedInfobase& infobase);
-  void FreeSets();                         // the same, all but the counts
+  void FreeSets();                         // in the whole subtree; the counts stay
   bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
 
   // ---- Comparing.

@@ -9,9 +9,8 @@
 namespace retrieval {
 
 enum class Places : uint8_t {
-  // The index doesn't know. A proximity reads the texts of the records that hold its words, and takes no
-  // other
-  // proximity as an operand.
+  // The index doesn't know. A proximity reads the texts of the records that hold its words, and can't be part
+  // of another one.
   kUnknown,
   // The index has them with the field's own terms.
   kOwnIndex,

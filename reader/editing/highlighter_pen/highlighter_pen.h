@@ -15,7 +15,7 @@ inline constexpr char kHighlighterClass[] = "Brixa Highlighter";
 enum PenCode : uint32_t {
   kPenClicked = 0,
   kPenHighlighterChanged = 1,
-  kPenMarks = 2  // it is about to, which its parent can prevent with Tav_SetReadOnly
+  kPenMarks = 2  // before it marks text, which the parent can prevent with Tav_SetReadOnly
 };
 // Its one flag.
 constexpr uint32_t kPenLatched = 2;

@@ -188,7 +188,13 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
 
   Answer(kQuestion, kIdCancel);
   EXPECT_FALSE(mayAddBookmark());
+  const ZWND first = View();
+  Command("New Window");
+  ASSERT_NE(View(), first);
+  Document_SetSelection(Text(), 1, 0, 1, 0);
+  EXPECT_FALSE(mayAddBookmark());
   EXPECT_TRUE(TavView_Refresh(&Record(), false));
+  EXPECT_TRUE(TavView_IsWriteable(first));
   Command("Note");
   Answer(kQuestion, kIdCancel);
   Type("q");

@@ -119,7 +119,6 @@ void ReadIdentity(tagTAVVIEW* view) {
   Tav_GetID(infobase, &view->infobaseId);
   view->version = Tav_GetInfobaseVersion(infobase);
   view->security = Tav_GetSecurity(infobase);
-  Tav_SetReadOnly(infobase, false);
   TavView_UpdateEditing(view);
 }
 
@@ -257,6 +256,7 @@ bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options) {
 }
 
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
+  TavView_SetReadOnly(view->infobase, false);
   ReadIdentity(view);
   TavView_EnumerateQueryTemplates(view);
   if (dropsChanged && !AskAnew(view->documentPage)) return false;

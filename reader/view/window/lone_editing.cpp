@@ -48,6 +48,16 @@ void TavView_UpdateEditing(tagTAVVIEW* view) {
   Popup_UpdateEditing(view->window);
 }
 
+void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool on) {
+  Tav_SetReadOnly(infobase.get(), on);
+  for (const ZWND window : ViewSite_GetViews()) {
+    tagTAVVIEW* const view = TavView_GetRecord(window);
+    if (!view || view->infobase != infobase) continue;
+    TavView_UpdateEditing(view);
+    TavView_SetWindowCaption(view);
+  }
+}
+
 bool TavView_AskToEdit(ZWND window) {
   constexpr int kEditAloneDialog = 10095;
   const tagTAVVIEW* const view = TavView_GetRecord(window);
@@ -56,13 +66,7 @@ bool TavView_AskToEdit(ZWND window) {
   const ZWND popup = Popup_GetHwnd();
   const bool edits = uikit::CZRDialog(kEditAloneDialog, popup ? popup : window).DoModal() == desk::kIdOk;
   if (edits) TavView_EditAlone(infobase.get());
-  Tav_SetReadOnly(infobase.get(), !edits);
-  for (const ZWND other : ViewSite_GetViews()) {
-    tagTAVVIEW* const clone = TavView_GetRecord(other);
-    if (!clone || clone->infobase != infobase) continue;
-    TavView_UpdateEditing(clone);
-    TavView_SetWindowCaption(clone);
-  }
+  TavView_SetReadOnly(infobase, !edits);
   return edits;
 }
 

@@ -50,9 +50,10 @@ void TavView_DestroyBinder(tagTAVVIEW* view);
 // Without `append`, one of TAVRECONCILE_, changed texts go on waiting.
 bool TavView_Reconcile(tagTAVVIEW* view, uint32_t append, uint32_t options);
 void TavView_ForgetPassPhrases();
-// Finds out what the view's `editing` is, and lets its texts and its ruler take changes or not. Who has
-// chosen only to read stays at that until the view is refreshed.
+// Finds out what the view's `editing` is, and lets its texts and its ruler take changes or not.
 void TavView_UpdateEditing(tagTAVVIEW* view);
+// The user has chosen only to read, in all views of the infobase. That holds until he refreshes one of them.
+void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool on);
 // Nobody else can be editing it: it was just made, or its user says so.
 void TavView_EditAlone(tagTAV* infobase);
 
