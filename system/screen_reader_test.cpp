@@ -16,7 +16,7 @@ std::string Shell(const std::string& command) {
 
 class ScreenReader : public ClientTest {
  protected:
-  static constexpr int kChapters = 30;
+  static constexpr int kChapters = 400;
 
   void SetUp() override {
     ClientTest::SetUp();
@@ -93,10 +93,12 @@ TEST_F(ScreenReader, HearsHitsLinesAndPanes) {
   Hear("notice: Roses want water 2");
   Press("Down");
   Hear("caret: Chapter 3");
+  Press("ctrl+End");
+  Hear("caret: Roses want water " + std::to_string(kChapters));
   Press("F6");
-  Hear("table cell: Chapter 3");
-  Press("--repeat 26 Down");
-  Hear("table cell: Chapter 29");
+  Hear("table cell: Chapter " + std::to_string(kChapters));
+  Press("--repeat 26 Up");
+  Hear("table cell: Chapter " + std::to_string(kChapters - 26));
   Press("ctrl+g");
   Hear("text: Destination Roses");
 }

@@ -81,7 +81,7 @@ Index Merge(CIndexSession& session) {
 TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
   const auto seed = std::random_device()();
   SCOPED_TRACE(seed);
-  for (const auto& [memory, batchSize] : {std::pair(0, 1), {2000, 7}, {5000, 60}, {1000000, 100000}}) {
+  for (const auto& [memory, batchSize] : {std::pair(0, 1), {2000, 7}, {5000, 2000}, {1000000, 100000}}) {
     std::mt19937 random(seed);
     CIndexSession session(memory);
     TermBatch batch;
@@ -105,7 +105,7 @@ TEST_F(IndexSessionTest, HoldsWhatAMapOfWordsHolds) {
           if (term.hits.try_emplace(position).second) ++term.records;
           continue;
         }
-        const bool isPlaced = field.serial != 1 || word.back() != '7';
+        const bool isPlaced = field.serial != 1 || word.back() != '7' || i % 2;
         batch.AddWord(group, AsBytes(word), isPlaced ? place : 0);
         if (isPlaced) batch.AddWord(group, AsBytes(word), place, true);  // told twice, it is there once
         Hit& hit = term.hits[position];

@@ -7,9 +7,11 @@
 namespace engine {
 namespace {
 
+constexpr std::string_view kContent = "what the popup shows";
+
 // "1" to "9" are bookmarks, and destinations behind a "!"; "#12" the groups 1 and 2; "(x" begins a link that
-// leads to x, and ")" ends it; "[x" is a link without characters; "*" begins and ends a highlight; "/" ends a
-// paragraph.
+// leads to x and holds kContent, and ")" ends it; "[x" is a link without characters; "*" begins and ends a
+// highlight; "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& shown) {
   TextCopy copy;
   bool isHighlighted = false;
@@ -24,7 +26,7 @@ std::vector<uint8_t> Write(const std::string& shown) {
     } else if (c == '!' || (c >= '1' && c <= '9')) {
       copy.Write(c == '!' ? TXR_JUMPDEST : TXR_BOOKMARK, at(id));
     } else if (c == '(') {
-      tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
+      tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i], kContent.size(), kContent.data()};
       copy.TakeFormat(TXR_LINK, at(link), 0);
     } else if (c == '[') {
       const tagTAVLINKA link{sizeof link, "Jump", 1, &shown[++i]};
@@ -61,10 +63,12 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
   for (const auto& [old, now, own, expected] : cases) {
     SCOPED_TRACE(own);
     const auto taken = TakeOverMarks(Write(own), Write(old), Write(now));
-    if (expected.empty())
+    if (expected.empty()) {
       EXPECT_EQ(taken, std::nullopt);
-    else
+    } else {
       EXPECT_EQ(taken, Write(expected));
+      EXPECT_EQ(std::ranges::search(*taken, kContent).empty(), expected.find('(') == expected.npos);
+    }
   }
 }
 

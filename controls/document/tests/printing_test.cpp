@@ -106,9 +106,10 @@ TEST_F(Printing, AddsPathsNumbersAndTheListOfNotes) {
   Show({"{level Book}{heading}Trees{/heading}", "{level Chapter}{heading}Oaks{/heading}",
         "{note}first{p}second", "see {popup}this{p}and that{/link}."});
   SetOptions({.path = 1, .notes = 1, .popups = 1, .pathFontSize = 12});
-  EXPECT_THAT(Lines({400, 500}), ElementsAre("page", "-7-", "Trees", "Trees", "Trees / Oaks", "Oaks",
-                                             "first(1)", "second", "see this", "and that(2).", "page", "-8-",
-                                             "Notes and Popups", "1 (Note - Note)", "2 (Popup - Popup)"));
+  EXPECT_THAT(Lines({400, 100}),
+              ElementsAre("page", "-7-", "Trees", "Trees", "page", "-8-", "Trees / Oaks", "Oaks", "first(1)",
+                          "second", "page", "-9-", "see this", "and that(2).", "page", "-10-",
+                          "Notes and Popups", "1 (Note - Note)", "page", "-11-", "2 (Popup - Popup)"));
 }
 
 TEST_F(Printing, WhatIsNotPrintedBringsNeitherNoteNorPopup) {
