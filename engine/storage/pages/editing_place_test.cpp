@@ -170,6 +170,9 @@ TEST_P(EditingPlaces, OnHisOwnMachineTheDeadIsUndoneAtOnce) {
 }
 
 TEST_P(EditingPlaces, WhoSleptWritesNoMoreOnceAnotherHasTakenOver) {
+  // Signs change at writes alone. Stopped just before a beat writes, the first would write over the sign that
+  // the second has made meanwhile.
+  EditingPlace::times.beat = 60000;
   platform::TestProcess first(StepsOn(GetParam())), second(StepsOn(2));
   EXPECT_EQ(first.Do(kBegin), 1);
   first.Stop();

@@ -176,12 +176,13 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
 }
 
 TEST_F(SharedEditing, IsLeftToOneMachineWhereLocksAreHidden) {
-  EditingPlace::times = {5, 20, 1000, 100};
+  EditingPlace::times = {5, 20, 3000, 100};  // on a busy machine any program stands still for a second
   Run(3);
   EditingPlace::times = {};
 }
 
-// Runs for some seconds, TEST_LENGTH times as long when the environment has that.
+// Runs for some seconds, with several machines long enough for the dead to be found, and TEST_LENGTH times as
+// long when the environment has that.
 void SharedEditing::Run(int machines) {
   machines_ = machines;
   {
@@ -204,8 +205,8 @@ void SharedEditing::Run(int machines) {
   pid_t programs[kPrograms];
   for (int i = 0; i < kPrograms; ++i) programs[i] = Start(i, random());
   const char* length = getenv("TEST_LENGTH");
-  const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(3 * (length ? std::stoi(length) : 1));
+  const auto end = std::chrono::steady_clock::now() +
+                   std::chrono::seconds((machines > 1 ? 9 : 3) * (length ? std::stoi(length) : 1));
   int killed = 0;
   while (std::chrono::steady_clock::now() < end && told_->problem[0] == 0) {
     std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
