@@ -1,5 +1,5 @@
-// Makes an infobase, writes some records, asks a question and prints what answers it. With an installed
-// suite:
+// Makes an infobase, writes some records, asks a question, prints what answers it and adds to that. With an
+// installed suite:
 //
 //   lib=/usr/local/lib/brixa
 //   g++ -std=c++20 -I/usr/local/include/brixa garden.cpp $lib/tavmgr4.so -Wl,-rpath,$lib -o garden
@@ -27,6 +27,10 @@ static int Print(void*, uint32_t code, uintptr_t a, uintptr_t b) {
   if (code == TXR_DATA_BLOCK) printf("\n%.*s: ", static_cast<int>(b), reinterpret_cast<const char*>(a));
   if (code == TXR_TEXT) printf("%.*s", static_cast<int>(b), reinterpret_cast<const char*>(a));
   if (code == TXR_SPAN_A) printf("*");  // a hit begins or ends
+  return 1;
+}
+static int Copy(void* record, uint32_t code, uintptr_t a, uintptr_t b) {
+  Check(Tav_WriteRecordA(static_cast<tagTAVRECORD*>(record), code, a, b));
   return 1;
 }
 
@@ -93,5 +97,17 @@ int main() {
   printf("%u records have it.", count.view);
   Check(Tav_ReadPageRecordsA(page, 0, count.view, Print, nullptr));
   printf("\n");
+
+  // Others may change records as well. So first open the one to change, which keeps them out until the save,
+  // and then read its present text. What is written replaces all of that.
+  tagTAVID id;
+  Check(Tav_AddPageA(binder, "[include:[hitrecords][fulltext]]", &page));
+  Check(Tav_GetRecordID(page, 0, &id));
+  Check(Tav_OpenPageRecord(page, &id, &record));
+  Check(Tav_ReadPageRecordsA(page, 0, 1, Copy, record));
+  const Token more = Text(" So do beans.");
+  Check(Tav_WriteRecordA(record, more.code, more.a, more.b));
+  Check(Tav_CloseRecord(record, nullptr));
+  Check(Tav_CommitA(garden, nullptr, nullptr));
   Tav_Terminate();
 }

@@ -49,6 +49,16 @@ TEST_F(GardenTest, FindsWhatItWroteAndShowsIt) {
   EXPECT_EQ(Tav_GetFieldIDA(infobase, "Plant", &id), 0);
   EXPECT_EQ(Tav_ReadFieldA(infobase, &id, &format, nullptr), 0) << Tav_GetErrorA();
   ExpectReadable("Plant", format);
+
+  tagTAVPAGE* page;
+  tagTAVBINDER* binder;
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  const char* hits = "[include:[hitrecords]]";
+  const char* changed = "[and:[field,Plant:roses] [orderedprox,0:evening so do beans]]";
+  ASSERT_EQ(Tav_CreateBinderA(infobase, changed, 1, &hits, &page, &binder), 0) << Tav_GetErrorA();
+  EXPECT_EQ(Tav_GetCount(page, &count), 0);
+  EXPECT_EQ(count.hits, 1u) << "the rest of the changed record stays";
   Tav_Terminate();
 }
 

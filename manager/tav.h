@@ -2,9 +2,9 @@
 
    A program calls Tav_Initialize, makes a session, opens an infobase, and gives everything back in the
    reverse order. Functions that return int32_t return 0 or a result code (common/result_codes.h) unless
-   they say otherwise; Tav_GetErrorA then has the text. Texts are Windows-1252 and end with a zero byte. A
-   buffer for a name has TAV_NAME_SIZE bytes, one for a path or locator TAV_PATH_SIZE. Every record begins
-   with its size, which TAV_INIT sets.
+   they say otherwise; Tav_GetErrorA then has the text. Texts are Windows-1252, paths the bytes of the file
+   system, and both end with a zero byte. A buffer for a name has TAV_NAME_SIZE bytes, one for a path or
+   locator TAV_PATH_SIZE. Every record begins with its size, which TAV_INIT sets.
 
    One thread at a time uses a session and what belongs to it. Threads with a session each take turns, call by
    call, so that no callback may wait for the call of another thread; Tav_GetErrorA has the text of the thread
@@ -146,7 +146,8 @@ TAV_EXPORT int32_t Tav_GetLanguageModuleInfoA(tagTAVSESSION* session, const char
    any other, such as "DEU", means the default, and nothing tells. With TAVCREATE_STOP_WORDS words such as
    "the" keep no place: in a phrase each counts as one word, and may stand anywhere in the record.
 
-   The texts of popups and notes are found in the fields "Popup" and "Note", which the caller adds.
+   The texts of popups and notes are found in the fields "Popup" and "Note". The caller adds these, and
+   writes the content of each popup and note inside its field: else [field,Note:word] finds none.
 
    With TAVCREATE_DEFINITIONS it takes over from `master` only the language, the flags, the engine's own
    settings and the rights, and goes on with its IDs; styles, fields and levels are the caller's to copy.
@@ -173,7 +174,8 @@ TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
 /* The same, with progress as Tav_ChangeQueryA reports it. When it is cancelled, queries that have no new
    answer yet keep what they had found, and the call succeeds. */
 TAV_EXPORT int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* user);
-/* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. */
+/* Saves. Fails while a record is open, or an object with neither TAVOBJECT_READ nor TAVOBJECT_WRITE. Of all
+   functions `progress` may only call those that close something. */
 TAV_EXPORT int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user);
 /* Nonzero when something is not saved yet. */
 TAV_EXPORT int32_t Tav_IsModified(tagTAV* infobase);
@@ -186,7 +188,8 @@ TAV_EXPORT int32_t Tav_Confirm(tagTAV* infobase, int32_t fast, TavProgressProc p
 TAV_EXPORT int32_t Tav_OptimizeA(tagTAV* infobase, const char* path, const tagTAVOPTIMIZEOPTIONSA* options,
                                  TavProgressProc progress, void* user);
 /* Merges a shadow with what its master has become; kind and options are TAVRECONCILE_. The shadow must have
-   been saved. `progress` is not called. */
+   been saved. `progress` is not called. A text that both have changed then shows its versions below each
+   other, each in a field: "Shadow", "Original Master", which is hidden, and "New Master". */
 TAV_EXPORT int32_t Tav_ReconcileShadowA(tagTAV* infobase, uint32_t kind, uint32_t options,
                                         TavProgressProc progress, void* user);
 /* The same for one record of a page. */
@@ -245,7 +248,8 @@ TAV_EXPORT int32_t Tav_BuildUILA(const tagTAVUILPARTS* parts, char* buffer, uint
 
 /* ---- Infobase events ---- */
 
-/* Calls `proc` for every event that has a bit of the mask, on the thread that makes the change. */
+/* Calls `proc` for every event that has a bit of the mask, on the thread that makes the change. When `proc`
+   throws, the call that made the change fails, although it has done its work. */
 TAV_EXPORT int32_t Tav_RegisterEventHandler(tagTAV* infobase, uint32_t mask, TavEventProc proc, void* user,
                                             tagTAVEVENT** handler);
 TAV_EXPORT void Tav_UnregisterEventHandler(tagTAVEVENT* handler);
@@ -522,7 +526,10 @@ TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
 /* ---- Pages ----
 
    Records of a page are counted from 0. A search gives an index and a flag: 0 the record is there, negative
-   it would follow that record, positive it would come before it. */
+   it would follow that record, positive it would come before it.
+
+   When others have deleted a record, whatever reads it fails with TAV_NOT_FOUND: call Tav_RefreshInfobase and
+   read again. */
 
 TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
 /* A page that gives texts and gets the description that it has lets go of what was changed in it, and the
@@ -587,7 +594,10 @@ TAV_EXPORT int32_t Tav_CreateRecord(tagTAV* infobase, const tagTAVID* after, con
 /* The same as a change made in a page; `index` receives the record's place there and may be null. */
 TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after, const tagTAVID* wanted,
                                         tagTAVRECORD** record, uint32_t* index);
-/* Begins a new text for a record of the page. */
+/* Begins a new text for a record of the page. What is written replaces the whole text. Once the record is
+   open, nobody else can change it until you save, and Tav_ReadPageRecordsA gives its present text: change
+   that, not what was read before. A text that was shown earlier is still the present one if the number that
+   came with it (TXR_VALUE_A) is the one that Tav_GetRecordVersion gives then. See examples/garden.cpp. */
 TAV_EXPORT int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 /* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. Of the
@@ -599,8 +609,9 @@ TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRE
    token. Any other failure, such as a full disk, spoils the record: every later token fails too, and so does
    closing. */
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
-/* Stores the record; `id` receives its ID and may be null. When this fails, an existing record keeps its old
-   text, and a new one is not created. The handle is gone in every case. */
+/* Stores the record; `id` receives its ID and may be null. What was written until then becomes its text, also
+   after a failure of the caller's own: have all of it ready before you open a record. When this fails, an
+   existing record keeps its old text, and a new one is not created. The handle is gone in every case. */
 TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
 TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
 /* The same as a change made in a page. */

@@ -1,10 +1,15 @@
 /* What a query component exports: the library that turns what users type into the server syntax of the
    engines.
 
-   Components are listed in the settings below "Software\Brixa\4\Brevio\QueryComponents". Any function but
-   Query_StartQuery and Query_EndQuery may be missing. Texts are Windows-1252 and end with a zero byte, and a
-   size counts that byte. A buffer that is too small gives QUERY_BUFFER_TOO_SMALL and holds what fits. One
-   thread at a time uses a handle. The suite's own libraries call components through query/binding/. */
+   Components are listed in the settings below "Software\Brixa\4\Brevio\QueryComponents", which the installed
+   settings/machine.txt holds. The name there, with "_" for each blank, stands before a query for the
+   component, as in "[CQC:My_Component]oak". Where a query has a mistake, its translation ends with the
+   element "[error,LENGTH:text]", which holds the message.
+
+   Any function but Query_StartQuery and Query_EndQuery may be missing. Texts are Windows-1252 and end with a
+   zero byte, and a size counts that byte. A buffer that is too small gives QUERY_BUFFER_TOO_SMALL and holds
+   what fits. One thread at a time uses a handle. The suite's own libraries call components through
+   query/binding/. */
 #ifndef QUERY_COMPONENT_H
 #define QUERY_COMPONENT_H
 
