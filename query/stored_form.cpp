@@ -5,6 +5,8 @@
 //                       5 a group. The ID is compressed (common/compressed_id.h). A component knows none and
 //                       writes a zero byte; binding/item_names.h has the infobase fill it in
 //
+// In the query of a form, "#E1" and "#R2" end the word before them and belong to none.
+//
 // Server text stays as typed, with the keyword that opens it. Version 3.1 kept its keywords as text, and had
 //
 //   k, digits, k, name, k      where k may be 3 too
@@ -75,23 +77,36 @@ std::string Decode(std::string_view stored, Marked marked) {
   return text;
 }
 
+// The text with blanks in the place of "#E1", "#R2" and so on.
+std::string WithoutControls(std::string_view typed) {
+  std::string text(typed);
+  for (size_t at = 0; (at = text.find('#', at)) != text.npos; ++at) {
+    const size_t end = std::min(text.find_first_not_of("0123456789", at + 2), text.size());
+    if (end > at + 2 && std::string_view("eErR").find(text[at + 1]) != std::string_view::npos)
+      text.replace(at, end - at, end - at, ' ');
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string EncodeQuery(std::string_view typed, const Vocabulary& vocabulary) {
   std::string out;
-  QueryScanner scanner(typed, kCurrentSyntax | kHeadingPaths, vocabulary);
+  const std::string scanned = WithoutControls(typed);
+  QueryScanner scanner(scanned, kCurrentSyntax | kHeadingPaths, vocabulary);
+  const auto typedAt = [&](size_t start, size_t end) { return typed.substr(start, end - start); };
   Marker name = kNoMarker;
   for (QUERYTOKEN token; (token = scanner.ScanToken()) != kEnd;) {
-    AppendTyped(out, scanner.Between(scanner.PreviousEnd(), scanner.Start()));
+    AppendTyped(out, typedAt(scanner.PreviousEnd(), scanner.Start()));
     const bool isKeyword = IsOperator(token) ? scanner.IsOperatorWord() : !vocabulary.Keyword(token).empty();
     const Marker pending = std::exchange(name, kNoMarker);
     if (isKeyword && !scanner.IsInServerText()) {
       out += {kKeyword, static_cast<char>(token)};
       name = NameBehind(token);
     } else if (token == kWord && pending != kNoMarker) {
-      AppendName(out, pending, {}, scanner.Text());
+      AppendName(out, pending, {}, typedAt(scanner.Start(), scanner.End()));
     } else {
-      AppendTyped(out, scanner.Text());
+      AppendTyped(out, typedAt(scanner.Start(), scanner.End()));
     }
   }
   AppendTyped(out, typed.substr(scanner.PreviousEnd()));

@@ -22,6 +22,9 @@ TEST(StoredForm, HoldsKeywordsAsCodesAndMarksNames) {
        "berschriften L,not]"},
       {"[S][field,F:a or b][Server] or", "[S][field,F:a or b][\3\32] \3\5",
        "[S][field,F:a or b][Server] oder"},
+      {"[F From: #E1] #R102not [Group Drafts]#R102#R3or b#R3",
+       "[\3\13 \2\0From\2: #E1] #R102\3\6 [\3\17 \5\0Drafts\5]#R102#R3\3\5 b#R3"s,
+       "[Feld From: #E1] #R102nicht [Gruppe Drafts]#R102#R3oder b#R3"},
       {"a\3b [Field x\2y]", "a b [\3\13 \2\0x y\2]"s, "a b [Feld x y]"},
   };
   for (const auto& test : kCases) {
