@@ -150,7 +150,7 @@ void SearchDialog::Decide(const LiveSearch::Found& found, bool appliesToAll) {
     return Refuse(Ctl_Text(isLimited ? msg::kNoRecordsInBranches : msg::kNoRecordsFound) +
                   (found.fault.empty() ? "" : "\n\n" + found.fault));
   }
-  const std::optional<std::string> given = ForCaller(typed);
+  const std::optional<std::string> given = query::IsAllBlank(typed) ? "" : ForCaller(typed);
   if (!given || !record_.query || given->size() >= record_.querySize)
     return Refuse(Ctl_Text(msg::kQueryTooLong));
   if (!search_.Take()) return;

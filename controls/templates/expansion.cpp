@@ -39,7 +39,7 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
   };
   const auto hidesRegion = [&](int id) {
     if (id == edited) return false;
-    return IsField(id) ? value(id).text.empty()
+    return IsField(id) ? value(id).text.find_first_not_of(' ') == std::string::npos
                        : (IsCheckBox(id) || IsRadioButton(id)) && !value(id).isChecked;
   };
   Expansion expansion;

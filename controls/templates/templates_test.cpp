@@ -64,9 +64,12 @@ TEST(ControlKinds, GoByClassAndNumber) {
 }
 
 TEST(Expansion, LeavesOutWhatIsNotFilledIn) {
-  const auto valueOf = [](int id) { return ControlValue{id == 100 ? "oak" : "", id == 220 || id == 332}; };
+  const auto valueOf = [](int id) {
+    return ControlValue{id == 100 ? "oak" : id == 102 ? " " : "", id == 220 || id == 332};
+  };
   const std::pair<const char*, const char*> kCases[] = {
       {"#e1#R2 and #E2#r2#R1!#R1", "oak!"},
+      {"#R3 [Field City:#E3]#R3#E1", "oak"},  // a blank that was left behind is nothing
       {"#R121a#R121 #R120b#R120 #R233c#R233 #R201d#R201", "a  c "},
       {"#R2a#R1b#R1c#R3d#R2e#R3f", "f"},
       {"#R50a#R50 #3 #E #x1 #", "a #3 #E #x1 #"},

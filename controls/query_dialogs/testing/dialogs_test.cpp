@@ -358,6 +358,13 @@ TEST_F(TemplateTest, EveryControlHasItsEffect) {
   EXPECT_EQ(library.Hits() + helps, "53[Group Help]");
 }
 
+TEST_F(TemplateTest, WithoutAWordItAsksNothing) {
+  file.encodedQuery = prefix + "#E1";
+  OnDialog(kStoredDialog, [&](ZWND dialog) { TypeInto(dialog, kFirstField, " "), Press(VK_RETURN); });
+  EXPECT_EQ(Run(*WriteTemplate(file)), 0);
+  EXPECT_STREQ(buffer, "");
+}
+
 TEST_F(TemplateTest, DamageGivesAMessage) {
   const std::string whole = *WriteTemplate(file);
   TemplateFile idle = file;
