@@ -45,7 +45,8 @@ constexpr tagFLTREGISTERTOOL OfInfobase(const char* name, int title, const char*
 
 constexpr tagFLTREGISTERTOOL aRegisterTools[] = {
     {FLTTYPE_FROM, kFilterName, "", kFilterName, msg::kFlatFiles, "{:convert=1;Hidden=1}"},
-    {FLTTYPE_TO, kFilterName, "", kFilterName, msg::kFlatFiles, "{:convert=1;Hidden=1}"},
+    {FLTTYPE_TO, kFilterName, "", kFilterName, msg::kFlatFiles,
+     "{:convert=1;Hidden=1}{Options:[FromFlt]NormLevelNULL=1}"},
 
     OfSources("ValToVDB", msg::kFullValidation, "{Options:Stop=1;TryQueryLinks=0;PreserveCase=1;}"),
     OfSources("ValSynToVDB", msg::kSyntaxValidation, "{Options:SyntaxOnly=1;Stop=1;RptErrLev=3;}"),

@@ -56,6 +56,20 @@ TEST_F(ValidateTest, RulesThatAreTheValidatorsOwn) {
   EXPECT_EQ(Validate("ValToVDB", "", {"in.cod"}), 0);
 }
 
+TEST_F(ValidateTest, TheNormalLevelMayHaveItsGermanName) {
+  tagTAV* infobase = nullptr;
+  tagTAVRECORD* record = nullptr;
+  ASSERT_EQ(Tav_CreateInfobaseA(manager_, "law.tav", nullptr, &infobase), 0) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_RenameLevelA(infobase, "Normal Level", "Normale Ebene"), 0) << Tav_GetErrorA();
+  ASSERT_EQ(Tav_CreateRecord(infobase, nullptr, nullptr, &record), 0);
+  ASSERT_EQ(Tav_WriteRecordA(record, TXR_TEXT, reinterpret_cast<uintptr_t>("a"), 1), 0);
+  ASSERT_EQ(Tav_CloseRecord(record, nullptr), 0);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
+  EXPECT_EQ(Validate("ValTavToVDB", "Stop=0", {"law.tav"}), 0);
+  EXPECT_THAT(Findings(FLTLOG_WARNING), IsEmpty());
+}
+
 TEST_F(ValidateTest, LevelsOfAWordProcessorAreDefined) {
   Put("in.rtf",
       R"({\rtf1{\stylesheet{\s1\outlinelevel0 heading 1;}}\s1\outlinelevel0 Title\par\pard text\par})");
