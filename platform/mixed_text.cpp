@@ -14,6 +14,10 @@ std::string MixedToUtf8(std::string_view text) {
   return converted;
 }
 
+std::string MixedToRecordText(std::string_view text) {
+  return FromUtf8(MixedToUtf8(text));
+}
+
 std::string ListSome(const std::vector<std::string>& lines, std::string_view more) {
   constexpr size_t kMostLines = 10, kMostBytes = 1000;
   std::string list;

@@ -3,6 +3,7 @@
 #include "filters/kit/open_infobase.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
+#include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "platform/settings.h"
 #include "validate/validate.enu.h"
@@ -108,7 +109,7 @@ void XLinksChk::WriteNote(const std::string& text) const {
 void XLinksChk::ReportInfobaseVersion(std::string_view name) const {
   char locator[TAV_PATH_SIZE];
   if (Tav_GetUILA(infobase_.get(), locator) == TAV_OK && !platform::EqualNoCase(locator, name)) {
-    report_.WriteString(locator);
+    report_.WriteString(platform::MixedToRecordText(locator));
     report_.WriteCode(TF_END_LINE);
   }
   const uint32_t version = Tav_GetInfobaseVersion(infobase_.get());

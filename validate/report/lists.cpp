@@ -1,6 +1,5 @@
 #include "validate/report/lists.h"
 
-#include "platform/code_page.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "validate/validate.enu.h"
@@ -108,7 +107,7 @@ size_t Lists::ListObjClasses(const List& list) {
 
 void Lists::ListXLinks(const Entry& infobase) {
   progress_.Advance();
-  report_.WriteHeading(kSource, infobase.name);
+  report_.WriteHeading(kSource, platform::MixedToRecordText(infobase.name));
   report_.WriteCode(TF_GROUP, "External Title");
   report_.WriteCode(TF_RECORD_NEW);
   std::unique_ptr<XLinksChk> opened;
@@ -179,7 +178,7 @@ void Lists::WriteRecords(const VDBDATAITEM& item) const {
     if (!text.empty()) text += ", ";
     const Documents::Document* document = tree_.documents.Find(record);
     if (document && document != std::exchange(named, document))
-      text += platform::FromUtf8(platform::MixedToUtf8(document->path.substr(sharedFolder_))) + ' ';
+      text += platform::MixedToRecordText(document->path.substr(sharedFolder_)) + ' ';
     text += common::FormatPrintf(report_.String(msg::kRecordNumber),
                                  {document ? record - document->recordsBefore : record});
   }

@@ -1,5 +1,6 @@
 #include "validate/report/reader.h"
 
+#include "platform/mixed_text.h"
 #include "validate/base/directory.h"
 #include "validate/report/lists.h"
 #include "validate/validate.enu.h"
@@ -42,7 +43,7 @@ class Report {
     std::string title = whole_.title.empty() && Build() ? Build()->title : whole_.title;
     const size_t sources = tree_.documents.GetAll().size();
     if (title.empty() && sources > 1) title = common::FormatPrintf(report_.String(msg::kSources), {sources});
-    if (title.empty()) title = flt::GetPtrToBaseFileName(tree_.source);
+    if (title.empty()) title = platform::MixedToRecordText(flt::GetPtrToBaseFileName(tree_.source));
     report_.WriteHeading(kSection, report_.String(msg::kInternalChecking));
     report_.WriteHeading(kSource, title);
     report_.WriteCode(TF_TITLE, (report_.String(msg::kTitlePrefix) + title).substr(0, kLongestTitle).c_str());

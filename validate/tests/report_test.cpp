@@ -175,11 +175,14 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
             0);
   ASSERT_EQ(Step("Extract", nullptr, {{"report.tav", nullptr}}, {{"out.cod"}}), 0);
 
+  const std::string codes = Get("out.cod");
+  EXPECT_THAT(codes, HasSubstr(GetParam() == 1031 ? "FIELD('Error') 'Fehler'" : "FIELD('Error') 'Error'"));
+
   tagTAV* report = nullptr;
   const tagTAVOPENOPTIONSA reading{.size = sizeof reading};
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "report.tav", &reading, &report), 0);
   std::vector<uint32_t> hits;
-  const std::string codes = Get("out.cod"), mark = "query='";
+  const std::string mark = "query='";
   for (size_t at = 0; (at = codes.find(mark, at)) != codes.npos;) {
     at += mark.size();
     std::string typed = codes.substr(at, codes.find('\'', at) - at);

@@ -6,6 +6,7 @@
 #include "controls/document/view/strings.enu.h"
 #include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
+#include "platform/mixed_text.h"
 #include "query/binding/components.h"
 #include "uikit/base/locale_resources.h"
 
@@ -67,7 +68,7 @@ std::string GeneratedTextOnPaper(uint8_t kind, tagTAV* infobase, tagTAVPAGE* pag
     case kTitle:
       return Property(infobase, "TTL");
     case kLocation:
-      return TextOf(Tav_GetUILA, infobase);
+      return platform::MixedToRecordText(TextOf(Tav_GetUILA, infobase));
     case kAuthor:
       return Property(infobase, "ATH");
     case kRevisionDate:

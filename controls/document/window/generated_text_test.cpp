@@ -19,7 +19,7 @@ using GeneratedText = desk::test::DeskTest;
 TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
   ASSERT_EQ(controls::StartLibrary(0x409, {}), 0);
   {
-    SampleInfobase sample("sample.tav");
+    SampleInfobase sample("B\xC3\xA4ume.tav");
     const std::string title(700, 't');
     Must(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(),
                             static_cast<uint32_t>(title.size() + 1)));
@@ -31,7 +31,7 @@ TEST_F(GeneratedText, OnPaperIsWhatItStandsFor) {
     EXPECT_EQ(text(1), "12");
     EXPECT_NE(text(2), "");
     EXPECT_EQ(text(4), title);
-    EXPECT_THAT(text(5), HasSubstr("sample.tav"));
+    EXPECT_THAT(text(5), HasSubstr("B\xE4ume.tav"));
     EXPECT_EQ(text(6), "");
     Must(Tav_CommitA(sample.infobase, nullptr, nullptr));
     EXPECT_THAT(text(7), StartsWith(desk::Desk_ShortDate(std::time(nullptr)) + ' '));

@@ -5,7 +5,6 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
 #include "filters/kit/formats.h"
-#include "platform/code_page.h"
 #include "platform/mixed_text.h"
 #include "platform/replacement.h"
 
@@ -15,10 +14,6 @@ namespace framework {
 namespace {
 
 constexpr char kMessageIdStyle[] = "Filter Message ID";
-
-std::string AsRecordText(std::string_view message) {
-  return platform::FromUtf8(platform::MixedToUtf8(message));
-}
 
 class ReportLog : public Log {
  public:
@@ -53,7 +48,7 @@ class ReportLog : public Log {
  private:
   void ShowSource(const std::string& file) override {
     out_(TF_RECORD_NEW, "Source");
-    out_.Text(AsRecordText(file));
+    out_.Text(platform::MixedToRecordText(file));
   }
 
   void Show(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
@@ -62,14 +57,14 @@ class ReportLog : public Log {
     out_(separator_);
     if (field) {
       out_(TF_FIELD, field);
-      out_.Text(field);
+      out_.Text(ShownClassName(tool_.get(), message.type));
       out_(TF_CHAR_STYLE, kMessageIdStyle);
       out_.Text(" " + std::string(message.source) + std::to_string(message.number));
       out_(TF_END_CHAR_STYLE, kMessageIdStyle);
       out_.Text("  ");
     }
-    if (position) ShowPosition(*position);
-    out_.Text(AsRecordText(flt::OnOneLine(filled)));
+    if (position) ShowPosition(ShownPosition(tool_.get(), *position));
+    out_.Text(platform::MixedToRecordText(flt::OnOneLine(filled)));
     if (field) out_(TF_END_FIELD, field);
   }
 

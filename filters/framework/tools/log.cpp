@@ -87,14 +87,10 @@ class CallbackLog final : public Log {
   // The kit's line with its own words in the user's language.
   std::string LineOf(const tagFLTPOSINFO* position, const flt::ParsedMessage& message,
                      const std::string& filled) const {
-    tagFLTPOSINFO place = position ? *position : tagFLTPOSINFO{};
-    if (place.kind == FLTPOS_RECORD) {
-      place.kind = FLTPOS_TEMPLATE;
-      place.text = texts_.String(msg::kAtRecord);
-    }
+    const tagFLTPOSINFO place = position ? ShownPosition(texts_, *position) : tagFLTPOSINFO{};
     std::string line = message.Line(position ? &place : nullptr, filled);
     if (const char* name = flt::GetLogClassName(message.type))
-      line.replace(0, std::strlen(name), texts_.String(msg::kFailure + message.type - FLTLOG_FAILURE));
+      line.replace(0, std::strlen(name), ShownClassName(texts_, message.type));
     return line;
   }
 
@@ -105,6 +101,18 @@ class CallbackLog final : public Log {
 };
 
 }  // namespace
+
+const char* ShownClassName(const flt::Messages& texts, FLTLOGTYPE type) {
+  return flt::GetLogClassName(type) ? texts.String(msg::kFailure + type - FLTLOG_FAILURE) : nullptr;
+}
+
+tagFLTPOSINFO ShownPosition(const flt::Messages& texts, tagFLTPOSINFO position) {
+  if (position.kind == FLTPOS_RECORD) {
+    position.kind = FLTPOS_TEMPLATE;
+    position.text = texts.String(msg::kAtRecord);
+  }
+  return position;
+}
 
 void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message, const std::string& filled) {
   if (position && !flt::TextOf(position->file).empty() && source_ != position->file) {

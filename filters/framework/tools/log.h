@@ -43,6 +43,11 @@ class Log : public CLogMessage {
   std::string source_;
 };
 
+// How a message shows its class and its place in the user's language. Fields and counts go by the English
+// names. The class is null for a message without one.
+const char* ShownClassName(const flt::Messages& texts, FLTLOGTYPE type);
+tagFLTPOSINFO ShownPosition(const flt::Messages& texts, tagFLTPOSINFO position);
+
 // Ends the session's log, and gives how that went. The new one may be null.
 int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log);
 

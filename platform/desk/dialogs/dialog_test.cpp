@@ -129,6 +129,8 @@ TEST_F(Controls, FieldsKeepToTheirLimitsAndTheCodePage) {
   TypeInto(dialog_, kFolder, "Ж");
   EXPECT_EQ(Dlg_Text(dialog_, kFolder), "Ж");
 
+  Dlg_SetText(dialog_, kSelf, "B\xC3\xA4ume");
+  EXPECT_EQ(Dlg_Text(dialog_, kSelf), "B\xE4ume") << "the name of a file";
   Dlg_SetText(dialog_, kComments, "123456789");
   Dlg_Focus(dialog_, kComments);
   Dlg_SelectText(dialog_, kComments, 2, 2);

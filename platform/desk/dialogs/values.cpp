@@ -83,6 +83,8 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
     button->setText(MixedToQt(text));
   } else if (auto* group = qobject_cast<QGroupBox*>(control)) {
     group->setTitle(MixedToQt(text));
+  } else if (control->isWindow()) {
+    control->setWindowTitle(MixedToQt(text));
   } else {
     Wnd_SetText(Wnd_FromWidget(control), text);
   }
