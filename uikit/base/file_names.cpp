@@ -87,20 +87,18 @@ bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, siz
 }
 
 size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen) {
-  const bool hasChosen = chosen < filters.size();
-  const auto takes = [&](const FileFilter& filter) {
+  const auto names = [&](const FileFilter& filter) {
     for (std::string_view rest = filter.patterns; !rest.empty();) {
       const std::string_view pattern = TakeUntil(&rest, ";");
       const std::string_view ending = pattern.substr(std::min<size_t>(pattern.size(), 1));
-      if (ending == ".*" ? hasChosen && &filter == &filters[chosen]
-                         : path.size() > ending.size() &&
-                               common::EqualIgnoringCase(path.substr(path.size() - ending.size()), ending))
+      if (ending != ".*" && path.size() > ending.size() &&
+          common::EqualIgnoringCase(path.substr(path.size() - ending.size()), ending))
         return true;
     }
     return false;
   };
-  if (hasChosen && takes(filters[chosen])) return chosen;
-  const auto other = std::ranges::find_if(filters, takes);
+  if (chosen < filters.size() && names(filters[chosen])) return chosen;
+  const auto other = std::ranges::find_if(filters, names);
   return other == filters.end() ? chosen : static_cast<size_t>(other - filters.begin());
 }
 

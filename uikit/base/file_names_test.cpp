@@ -47,8 +47,8 @@ TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
   const struct {
     const char* path;
     size_t chosen, filter;
-  } kCases[] = {{"a.tmf", 1, 1}, {"a.DOC", 1, 2}, {"a.tmf", 2, 0},
-                {"v1.2", 1, 1},  {"a", 2, 2},     {"a.tmf", 3, 3}};
+  } kCases[] = {{"a.tmf", 1, 1}, {"a.DOC", 1, 2}, {"a.tmf", 2, 0}, {"v1.2", 1, 1},
+                {"a", 2, 2},     {"a.tmf", 3, 0}, {"a.y", 3, 3}};
   for (const auto& [path, chosen, filter] : kCases)
     EXPECT_EQ(FilterOfFile(path, filters, chosen), filter) << path;
 }

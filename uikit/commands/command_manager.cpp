@@ -130,6 +130,8 @@ int32_t CmdMgr_RegisterCommand(tagZRCMDINFOA* command, void* module) {
     return -1;
   }
   if (!reserved) ++Manager().nextId;
+  if (const char* shown = FindString(msg::kImportUrlCategory); reserved && shown)
+    Manager().byId[id].category = shown;
   command->uCommandID = id;
   return static_cast<int32_t>(id);
 }

@@ -88,7 +88,8 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
                 .enabled = state.enabled};
   if (state.check == 1) item.mark = state.radio ? MenuItem::kRadio : MenuItem::kChecked;
   if (id == msg::kCmdUndo && view) {
-    if (const std::string name = TavView_GetUndoName(view); !name.empty()) item.text += ' ' + name;
+    if (const std::string name = TavView_GetUndoName(view); !name.empty())
+      item.text = uikit::FormatString(msg::kUndoOfStep, {item.text, name});
   }
   return item;
 }
