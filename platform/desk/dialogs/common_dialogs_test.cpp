@@ -40,6 +40,8 @@ TEST_F(CommonDialogs, TheToolkitSpeaksTheProgramsLanguage) {
   Res_SetToolkitLanguage(0x0807);
   OnMessage("Nein");
   EXPECT_EQ(Dlg_MessageBox(nullptr, "<b>Sicher?", "", kBoxYesNo), kIdNo);
+  EXPECT_EQ(FromQt(QKeySequence("Ctrl+Return, Up, Down").toString(QKeySequence::NativeText)),
+            "Strg+Eingabe, Auf, Ab");
   Res_SetToolkitLanguage(0x0409);
 }
 

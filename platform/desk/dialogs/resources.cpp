@@ -60,6 +60,19 @@ class FormReader {
   std::string_view rest_;
 };
 
+// The toolkit's own German, but for keys that the reader calls otherwise.
+class GermanTexts : public QTranslator {
+  QString translate(const char* context, const char* text, const char* remark, int count) const override {
+    constexpr std::pair<std::string_view, const char*> kKeys[] = {
+        {"Return", "Eingabe"}, {"Enter", "Eingabe"}, {"Up", "Auf"}, {"Down", "Ab"}};
+    if (std::string_view(context) == "QShortcut") {
+      for (const auto& [key, name] : kKeys)
+        if (key == text) return QString::fromLatin1(name);
+    }
+    return QTranslator::translate(context, text, remark, count);
+  }
+};
+
 }  // namespace
 
 std::optional<FormNode> LoadForm(void* module, const std::string& table) {
@@ -98,7 +111,7 @@ std::vector<uint32_t> Res_Numbers(void* module, std::string_view kind) {
 void Res_SetToolkitLanguage(uint32_t locale) {
   constexpr uint32_t kLanguageBits = 0x3FF, kGerman = 7;
   Desk_Start();
-  static QTranslator* const translator = new QTranslator;
+  static QTranslator* const translator = new GermanTexts;
   QCoreApplication::removeTranslator(translator);
   german = (locale & kLanguageBits) == kGerman;
   if (german && translator->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
