@@ -313,6 +313,34 @@ TEST_F(Dialogs, StoredItemsBecomeControlsAtTheirPlaces) {
   EXPECT_EQ(Dlg_RunCreated(dialog), 5);
 }
 
+TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
+  const StoredDialog stored{"Find",
+                            {200, 4000},
+                            {{"EDIT", "", 100, 0x50010000, {4, 4, 144, 26}},
+                             {"Static", "7 hits", 50, 0x50020000, {4, 30, 40, 40}},
+                             {"Button", "Previous", 51, 0x50010000, {44, 30, 90, 44}},
+                             {"Button", "OK", kIdOk, 0x50010001, {4, 3980, 44, 3994}}}};
+  OnDialog(kStoredDialog, [](ZWND dialog) {
+    const auto isReached = [&] {
+      const QWidget* ok = Wnd_Widget(Dlg_Window(dialog, kIdOk));
+      return ok->visibleRegion().boundingRect() == ok->rect();
+    };
+    EXPECT_EQ(Dlg_FocusedId(dialog), 100);
+    EXPECT_FALSE(isReached());
+    Dlg_Enable(dialog, 51, false);
+    Press(VK_TAB);
+    EXPECT_TRUE(isReached());
+    EXPECT_TRUE(Wnd_Widget(Dlg_Window(dialog, 50))->isEnabled()) << "it is no label of the gray button";
+    ClickItem(dialog, kIdOk);
+  });
+  const ZWND dialog =
+      Dlg_CreateStored(stored, nullptr, [](ZWND self, uint32_t message, uintptr_t wparam, intptr_t) {
+        if (message == WM_COMMAND && wparam == kIdOk) Dlg_End(self, 5);
+        return 0;
+      });
+  EXPECT_EQ(Dlg_RunCreated(dialog), 5);
+}
+
 TEST_F(Dialogs, AModuleGivesMenusAndKeysInItsLanguage) {
   const Menu menu = Menu_Load(platform::LoadModule("sampledeu4"), 102).value();
   EXPECT_EQ(menu[0].text, "&Datei");

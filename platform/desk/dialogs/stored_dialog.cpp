@@ -3,6 +3,7 @@
 #include <QGroupBox>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <QScrollArea>
 #include <cmath>
 
 #include "platform/desk/desktop.h"
@@ -144,12 +145,33 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       untiedLabel = label;
     } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      Wnd_TieLabel(std::exchange(untiedLabel, nullptr), widget);
+      // Without a key to press, a text before a button only stands there.
+      const bool isLabel = !qobject_cast<QPushButton*>(widget) || untiedLabel->text().contains('&');
+      QLabel* const text = std::exchange(untiedLabel, nullptr);
+      if (isLabel) Wnd_TieLabel(text, widget);
     }
   }
   // These are siblings of what they frame, and must not take its clicks.
   const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
   std::for_each(groups.rbegin(), groups.rend(), [](QGroupBox* group) { group->lower(); });
+}
+
+// Where the items go: the dialog, or when that would not fit on the screen a surface that scrolls in it.
+QWidget* MakeSurface(QSize size, QSize screen, QDialog* dialog) {
+  if (size.width() <= screen.width() && size.height() <= screen.height()) {
+    dialog->setFixedSize(size.expandedTo({1, 1}));
+    return dialog;
+  }
+  auto* area = new QScrollArea(dialog);
+  auto* surface = new QWidget;
+  surface->setFixedSize(size);
+  area->setFrameShape(QFrame::NoFrame);
+  area->setFocusPolicy(Qt::NoFocus);
+  area->setWidget(surface);
+  const int bar = area->style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, area);
+  dialog->setFixedSize((size + QSize(bar, bar)).boundedTo(screen));
+  area->resize(dialog->size());
+  return surface;
 }
 
 }  // namespace
@@ -160,9 +182,8 @@ ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedu
   const ZWND handle = dialog->Attach(dialog, kStoredDialog, std::move(procedure));
   dialog->setWindowTitle(ToQt(stored.caption));
   const ZRECT screen = Desk_WorkAreaOf(owner);
-  dialog->setFixedSize(
-      ToPixels(ZRECT::At({}, stored.size)).size().boundedTo(ToQt(screen.Size())).expandedTo({1, 1}));
-  MakeItems(stored.items, dialog);
+  const QSize size = ToPixels(ZRECT::At({}, stored.size)).size();
+  MakeItems(stored.items, MakeSurface(size, ToQt(screen.Size()), dialog));
   if (dialog->Prepare()) return handle;
   Wnd_Destroy(handle);
   return nullptr;
