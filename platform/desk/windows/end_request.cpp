@@ -78,8 +78,10 @@ void TakeSignals() {
 }
 
 void AskForSessionEnd(QSessionManager& session) {
-  if (!Wnd_Exists(mainWindow)) return;
-  session.allowsInteraction();
+  sessionIsEnding = false;
+  // Without leave to ask, another program has already kept the session.
+  if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
+  if (Loop_IsBusy()) BringQuestionToFront();
   sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
   if (sessionIsEnding)
     session.release();
@@ -109,6 +111,9 @@ void Loop_SetMainWindow(ZWND window) {
     sigaction(number, &action, nullptr);
   }
   QObject::connect(qApp, &QApplication::commitDataRequest, AskForSessionEnd);
+  // The next session would start the program with a name of the toolkit's for this one, which is no file.
+  QObject::connect(qApp, &QApplication::saveStateRequest,
+                   [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
 }
 
 }  // namespace desk
