@@ -16,13 +16,14 @@ struct Paper {
   ZSIZE twips;       // upright
 };
 
+enum class Sides { kOne, kLongEdge, kShortEdge };
+
 struct PrinterInfo {
   std::string name;
   std::string description;
   bool isDefault = false;
+  Sides sides = Sides::kOne;  // as the printer is set
 };
-
-enum class Sides { kOne, kLongEdge, kShortEdge };
 
 struct PrintSetup {
   std::string printer;  // empty for the default one

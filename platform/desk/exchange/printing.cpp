@@ -67,6 +67,11 @@ QPageSize PageSize(const PrintSetup& setup, const QPrinterInfo& printer) {
   return QPageSize(hasLetter ? QPageSize::Letter : QPageSize::A4);
 }
 
+Sides SidesOf(QPrinter::DuplexMode mode) {
+  if (mode == QPrinter::DuplexShortSide) return Sides::kShortEdge;
+  return mode == QPrinter::DuplexLongSide || mode == QPrinter::DuplexAuto ? Sides::kLongEdge : Sides::kOne;
+}
+
 Paper ToPaper(const QPageSize& size) {
   return {FromQt(size.key()), FromQt(size.name()), FromQt(size.sizePixels(kTwipsPerInch))};
 }
@@ -162,7 +167,8 @@ std::vector<PrinterInfo> Print_Printers() {
   Desk_Start();
   std::vector<PrinterInfo> printers;
   for (const QPrinterInfo& printer : QPrinterInfo::availablePrinters())
-    printers.push_back({FromQt(printer.printerName()), FromQt(printer.description()), printer.isDefault()});
+    printers.push_back({FromQt(printer.printerName()), FromQt(printer.description()), printer.isDefault(),
+                        SidesOf(printer.defaultDuplexMode())});
   return printers;
 }
 

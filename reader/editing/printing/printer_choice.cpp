@@ -48,7 +48,8 @@ PrintSetup GetPrinterChoice() {
   if (!setup.file.empty() || std::ranges::count(printers, setup.printer, &PrinterInfo::name)) return setup;
   const auto usual = std::ranges::find_if(printers, &PrinterInfo::isDefault);
   if (printers.empty()) return {.file = kAnyFile};
-  return {.printer = (usual == printers.end() ? printers.front() : *usual).name};
+  const PrinterInfo& printer = usual == printers.end() ? printers.front() : *usual;
+  return {.printer = printer.name, .sides = printer.sides};
 }
 
 void SetPrinterChoice(const PrintSetup& setup) {
@@ -64,9 +65,15 @@ void ShowPrinters(ZWND dialog, int list, const PrintSetup& setup) {
 }
 
 void TakePrinter(ZWND dialog, int list, PrintSetup* setup) {
-  const bool isFile = List_Selection(dialog, list) == List_Count(dialog, list) - 1;
-  setup->file = isFile ? kAnyFile : "";
-  setup->printer = isFile ? "" : Dlg_Text(dialog, list);
+  PrintSetup taken{.landscape = setup->landscape};  // paper and sides are the new printer's own
+  if (List_Selection(dialog, list) == List_Count(dialog, list) - 1)
+    taken.file = kAnyFile;
+  else
+    taken.printer = Dlg_Text(dialog, list);
+  if (taken.printer == setup->printer && taken.file.empty() == setup->file.empty()) return;
+  for (const PrinterInfo& printer : Print_Printers())
+    if (printer.name == taken.printer) taken.sides = printer.sides;
+  *setup = std::move(taken);
 }
 
 void PaperControls::Show(ZWND dialog, const PrintSetup& setup) {
