@@ -29,7 +29,8 @@ using storage::Set;
 
 namespace {
 
-constexpr uint32_t kRoom = 1024;  // for paragraphs that readers have inserted
+constexpr uint32_t kRoom = 1024;       // for paragraphs that readers have inserted
+constexpr uint32_t kShortestItem = 4;  // words behind its number: "100 euros" is no item
 constexpr uint32_t kBetweenReports = 1000;
 constexpr uint32_t kFewContinue = UINT32_MAX - 1;  // as progress: the Create step of the filters then warns
 
@@ -48,11 +49,14 @@ class Words {
   // Fills the hashes of the record.
   void Hash(common::Bytes text, EditionRecord& record) const {
     bool hasNumbers = false;
+    uint32_t itemWords = 0;
     ForEach(text, [&](uint64_t word, uint64_t capitals, bool isNumber) {
       Add(record.words, word ^ capitals);
       if (!isNumber) Add(record.plainWords, word);
+      if (!isNumber || itemWords) Add(record.itemWords, word), ++itemWords;
       hasNumbers |= isNumber;
     });
+    if (itemWords < kShortestItem) record.itemWords = record.words;
     if (hasNumbers && !record.plainWords) record.plainWords = 1;
   }
   std::vector<uint32_t> HashEach(common::Bytes text) const {

@@ -1,6 +1,7 @@
 #include "engine/reconcile/match_records.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <span>
 #include <utility>
@@ -35,6 +36,10 @@ class Matching {
  private:
   using Numbers = std::vector<uint32_t>;
   using Row = std::span<const uint32_t>;
+  struct Gap {
+    uint32_t start, end;
+    bool Contains(uint32_t record) const { return start <= record && record < end; }
+  };
 
   bool IsHeadingOld(uint32_t record) const { return before_.records[record].depth < before_.textDepth; }
   bool IsHeadingNew(uint32_t record) const { return now_.records[record].depth < now_.textDepth; }
@@ -51,6 +56,7 @@ class Matching {
     if (before_.records[old].*words == now_.records[record].*words) Pair(old, record);
   }
   static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
+  std::vector<Gap> ListGaps() const;
   Numbers ListLeft(uint32_t start, uint32_t end) const;
   void PairBetween(Row old, Row now);
   std::pair<size_t, size_t> PairPiece(Row old, Row now);
@@ -87,24 +93,59 @@ std::vector<uint64_t> Matching::GetKeys(const Edition& edition, Words words, boo
   return keys;
 }
 
+// Returns for each new record the old ones between the partners of the nearest pairs before and behind it.
+// Only headings are near to a heading, and only text to text.
+std::vector<Matching::Gap> Matching::ListGaps() const {
+  const auto count = static_cast<uint32_t>(partnerOfNew_.size());
+  std::vector<Gap> gaps(count);
+  std::array<uint32_t, 2> start{}, end;
+  end.fill(static_cast<uint32_t>(partnerOfOld_.size()));
+  for (uint32_t i = 0; i < count; ++i) {
+    uint32_t& near = start[IsHeadingNew(i)];
+    gaps[i].start = near;
+    if (partnerOfNew_[i] != kNoRecord) near = partnerOfNew_[i] + 1;
+  }
+  for (uint32_t i = count; i-- != 0;) {
+    uint32_t& near = end[IsHeadingNew(i)];
+    gaps[i].end = near;
+    if (partnerOfNew_[i] != kNoRecord) near = partnerOfNew_[i];
+  }
+  return gaps;
+}
+
+// Pairs texts that stand alone with their words in both editions. Where others have the same words, or only
+// the numbers differ, it may be another one of its kind: then it also has to lie between the same neighbours.
 void Matching::PairUnique(Words words, bool belowSameHeadings) {
+  const std::vector<uint64_t> keys[] = {GetKeys(before_, words, belowSameHeadings),
+                                        GetKeys(now_, words, belowSameHeadings)};
+  std::vector<uint64_t> wanted;
+  for (uint32_t i = 0; i < keys[1].size(); ++i)
+    if (keys[1][i] && IsFreeNew(i)) wanted.push_back(keys[1][i]);
+  std::ranges::sort(wanted);
+
   struct Text {
     uint64_t key;
     uint32_t record;
     bool isNew;
   };
   std::vector<Text> texts;
-  for (const bool isNew : {false, true}) {
-    const std::vector<uint64_t> keys = GetKeys(isNew ? now_ : before_, words, belowSameHeadings);
-    for (uint32_t i = 0; i < keys.size(); ++i)
-      if (keys[i] && (isNew ? IsFreeNew(i) : IsFreeOld(i))) texts.push_back({keys[i], i, isNew});
-  }
+  for (const bool isNew : {false, true})
+    for (uint32_t i = 0; i < keys[isNew].size(); ++i)
+      if (std::ranges::binary_search(wanted, keys[isNew][i])) texts.push_back({keys[isNew][i], i, isNew});
   std::ranges::sort(texts, {}, &Text::key);
+
+  const std::vector<Gap> gaps = ListGaps();
+  const auto isFree = [this](const Text& text) {
+    return text.isNew ? IsFreeNew(text.record) : IsFreeOld(text.record);
+  };
   for (auto text = texts.begin(); text != texts.end();) {
     const auto next =
         std::find_if(text, texts.end(), [&](const Text& other) { return other.key != text->key; });
-    if (next - text == 2 && text[0].isNew != text[1].isNew)
-      Pair(text[text[0].isNew].record, text[text[1].isNew].record);
+    const bool isAlone = next - text == 2 && words != &EditionRecord::plainWords;
+    if (std::partition(text, next, isFree) - text == 2 && text[0].isNew != text[1].isNew) {
+      const uint32_t old = text[text[0].isNew].record, record = text[text[1].isNew].record;
+      if (isAlone || gaps[record].Contains(old)) Pair(old, record);
+    }
     text = next;
   }
 }
@@ -221,7 +262,7 @@ std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
                                    const std::function<void(uint32_t)>& report) {
   Matching matching(before, now);
   matching.PairChosen();
-  for (const auto words : {&EditionRecord::words, &EditionRecord::plainWords})
+  for (const auto words : {&EditionRecord::words, &EditionRecord::itemWords, &EditionRecord::plainWords})
     for (const bool belowSameHeadings : {true, false}) {
       matching.PairUnique(words, belowSameHeadings);
       matching.PairNeighbours(words);

@@ -7,8 +7,13 @@
 //   the same words below the same headings, if they stand there only once in each edition
 //   the same words directly behind or before a pair
 //   the same words, if they stand only once in each edition; then again directly beside pairs
-//   all this again without numbers and capitals, since items are numbered anew and headings change their look
+//   all this again without capitals and the number of an item, since items are numbered anew and headings
+//   change their look
+//   all this again without any number
 //   between two pairs: at least half of the words
+//
+// What stands several times, or is the same only without its numbers, may be another of its kind, such as a
+// new article. It continues a record that is not beside it only between the partners of the nearest pairs.
 //
 // A heading only continues a heading, of any level, and ordinary text only ordinary text.
 #pragma once
@@ -24,7 +29,8 @@ namespace engine {
 struct EditionRecord {
   STAVID id;
   uint64_t words = 0;       // a hash of all of them; 0: an empty record, which is only found beside others
-  uint64_t plainWords = 0;  // the same without numbers, all in small letters
+  uint64_t itemWords = 0;   // the same without numbers at the start, all in small letters
+  uint64_t plainWords = 0;  // the same without any number, all in small letters
   uint32_t depth = 0;       // of its level; ordinary text is the deepest
   bool isChosen = false;    // by the source, in the new edition
 };

@@ -1,22 +1,50 @@
-// Random editions of a book of laws, whose author knows what became of each paragraph.
 #include "engine/reconcile/match_records.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
+#include <sstream>
 #include <string>
 
 namespace engine {
 namespace {
 
-constexpr uint32_t kText = 3;
+constexpr uint32_t kSection = 2, kText = 3;
+constexpr uint32_t kNumber = 1u << 31;  // marks a word that is a number
 
+using Words = std::vector<uint32_t>;
+
+struct Line {
+  uint32_t depth;
+  Words words;
+};
+
+Edition MakeEdition(std::vector<Line> lines) {
+  const auto isNumber = [](uint32_t word) { return word >= kNumber; };
+  const auto hash = [](const Words& words) {
+    uint64_t hash = 0;
+    for (const uint32_t word : words) hash = hash * 1000003 + word + 1;
+    return hash;
+  };
+  Edition edition{{}, kText, {}};
+  for (auto& [depth, words] : lines) {
+    const Words item(std::ranges::find_if_not(words, isNumber), words.end());
+    Words plain = words;
+    std::erase_if(plain, isNumber);
+    edition.records.push_back({{}, hash(words), hash(item), hash(plain), depth});
+    std::ranges::sort(words);
+  }
+  edition.loadWords = [lines = std::move(lines)](uint32_t record) { return lines[record].words; };
+  return edition;
+}
+
+// Random editions of a book of laws, whose author knows what became of each paragraph.
 struct Paragraph {
   uint32_t identity;
   uint32_t law;
   uint32_t depth;
-  std::vector<uint32_t> words;
+  Words words;
   bool isRewritten = false;  // in this edition, so that few of its words are left
 };
 
@@ -26,7 +54,7 @@ class Book {
     for (uint32_t law = 0; law < 40; ++law) {
       Add(law, 1, 4);
       for (uint32_t section = 0; section < 8; ++section) {
-        Add(law, 2, 3);
+        Add(law, kSection, 3);
         for (uint32_t i = 0; i < 6; ++i) Add(law, kText, 5 + Pick(60));
       }
     }
@@ -67,17 +95,9 @@ class Book {
   }
 
   Edition GetEdition() const {
-    Edition edition{{}, kText, [this](uint32_t i) {
-                      std::vector<uint32_t> words = paragraphs_[i].words;
-                      std::ranges::sort(words);
-                      return words;
-                    }};
-    for (const Paragraph& paragraph : paragraphs_) {
-      uint64_t hash = 0;
-      for (const uint32_t word : paragraph.words) hash = hash * 1000003 + word + 1;
-      edition.records.push_back({{paragraph.identity}, hash, hash, paragraph.depth});
-    }
-    return edition;
+    std::vector<Line> lines;
+    for (const Paragraph& paragraph : paragraphs_) lines.push_back({paragraph.depth, paragraph.words});
+    return MakeEdition(std::move(lines));
   }
   const std::vector<Paragraph>& Get() const { return paragraphs_; }
 
@@ -124,16 +144,61 @@ TEST(MatchRecords, FollowsParagraphsThroughAmendments) {
   EXPECT_LT(wrong, all / 200);
 }
 
+// "#" begins a heading.
+Edition Write(const std::string& text) {
+  std::vector<Line> lines;
+  std::istringstream in(text);
+  for (std::string line; std::getline(in, line);) {
+    std::istringstream words(line);
+    lines.push_back({line.starts_with('#') ? kSection : kText, {}});
+    for (std::string word; words >> word;)
+      lines.back().words.push_back(isdigit(word[0]) ? kNumber + std::stoul(word)
+                                                    : std::hash<std::string>()(word) % kNumber);
+  }
+  return MakeEdition(std::move(lines));
+}
+
+TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
+  constexpr uint32_t kNew = kNoRecord;
+  const struct {
+    const char* what;
+    std::string before, now;
+    std::vector<uint32_t> partners;
+  } cases[] = {
+      {"a repealed article, and a new one",
+       "# Article 1\nbees\n# Article 2\ncats\n# Article 3\ndogs\n",
+       "# Article 1\nbees\n# Article 3\ndogs\n# Article 4\nelks\n",
+       {0, 1, 4, 5, kNew, kNew}},
+      {"a fee",
+       "# Dogs\nDogs bark\nThe fee is 100 euros\n# Boats\nBoats swim\n",
+       "# Dogs\nDogs bark\n# Boats\nBoats swim\nThe fee is 200 euros\n",
+       {0, 1, 3, 4, kNew}},
+      {"two of many",
+       "# Bees\nrepealed\nbees\n# Cats\nrepealed\n# Dogs\ndogs\n",
+       "# Bees\nbees\n# Cats\nrepealed\n# Dogs\ndogs\nrepealed\n",
+       {0, 2, 3, 4, 5, 6, kNew}},
+      {"moved items have new numbers",
+       "1 bees hum\n2 cats purr\nand\n3 dogs bark\n4 elks roar\n",
+       "1 dogs bark\n2 elks roar\nand\n3 bees hum\n4 cats purr\n",
+       {3, 4, 2, 0, 1}},
+  };
+  for (const auto& [what, before, now, partners] : cases) {
+    SCOPED_TRACE(what);
+    EXPECT_EQ(MatchRecords(Write(before), Write(now), [](uint32_t) {}), partners);
+  }
+}
+
 TEST(MatchRecords, ChosenIdsAndEmptyRecords) {
-  const auto loadWords = [](uint32_t) { return std::vector<uint32_t>(); };
-  const Edition before{{{{1}, 11, 11, kText}, {{2}, 0, 0, kText}, {{3}, 33, 33, kText}, {{4}, 44, 44, kText}},
-                       kText,
-                       loadWords};
-  const Edition now{{{{9}, 11, 11, kText},
-                     {{9}, 0, 0, kText},
-                     {{4}, 33, 33, kText, true},  // its ID holds, whatever it says
-                     {{8}, 33, 33, kText, true},  // an ID that was not there: new, though the text was
-                     {{9}, 0, 0, kText}},
+  const auto loadWords = [](uint32_t) { return Words(); };
+  const Edition before{
+      {{{1}, 11, 11, 11, kText}, {{2}, 0, 0, 0, kText}, {{3}, 33, 33, 33, kText}, {{4}, 44, 44, 44, kText}},
+      kText,
+      loadWords};
+  const Edition now{{{{9}, 11, 11, 11, kText},
+                     {{9}, 0, 0, 0, kText},
+                     {{4}, 33, 33, 33, kText, true},  // its ID holds, whatever it says
+                     {{8}, 33, 33, 33, kText, true},  // an ID that was not there: new, though the text was
+                     {{9}, 0, 0, 0, kText}},
                     kText,
                     loadWords};
   EXPECT_EQ(MatchRecords(before, now, [](uint32_t) {}),
