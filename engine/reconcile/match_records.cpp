@@ -11,6 +11,7 @@ namespace {
 
 // Changed records are compared each with each other: this many of both editions at a time.
 constexpr size_t kMostChanged = 200;
+constexpr size_t kShortestPart = 5;  // words: fewer are in many a longer text
 
 uint64_t Mix(uint64_t a, uint64_t b) {
   a = (a ^ b) * 0x9E3779B97F4A7C15;
@@ -188,7 +189,9 @@ std::pair<size_t, size_t> Matching::PairPiece(Row old, Row now) {
       const size_t most = std::max(words.size(), oldWords[j].size());
       size_t& both = common[i * old.size() + j];
       if (IsHeadingNew(now[i]) == IsHeadingOld(old[j]) && most) both = CountCommon(words, oldWords[j]);
-      if (2 * both < most) both = 0;
+      const size_t least = std::min(words.size(), oldWords[j].size());
+      const bool isPart = least >= kShortestPart && 10 * both >= 9 * least;  // sentences came or went
+      if (2 * both < most && !isPart) both = 0;
       best[(i + 1) * width + j + 1] =
           std::max({best[i * width + j + 1], best[(i + 1) * width + j], best[i * width + j] + both});
     }

@@ -181,6 +181,10 @@ TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
        "1 bees hum\n2 cats purr\nand\n3 dogs bark\n4 elks roar\n",
        "1 dogs bark\n2 elks roar\nand\n3 bees hum\n4 cats purr\n",
        {3, 4, 2, 0, 1}},
+      {"a longer second sentence",
+       "bees hum\nCats have to stay at home\ndogs bark\n",
+       "bees hum\nCats have to stay at home but may leave it by day in the care of their owner\ndogs bark\n",
+       {0, 1, 2}},
   };
   for (const auto& [what, before, now, partners] : cases) {
     SCOPED_TRACE(what);
