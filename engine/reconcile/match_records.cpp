@@ -31,6 +31,7 @@ class Matching {
   void PairChosen();
   void PairUnique(Words words, bool belowSameHeadings);
   void PairNeighbours(Words words);
+  void PairHeadings();
   void PairChanged(const std::function<void(uint32_t)>& report);
   std::vector<uint32_t> Take() { return std::move(partnerOfNew_); }
 
@@ -162,6 +163,45 @@ void Matching::PairNeighbours(Words words) {
       PairIfEqual(words, old - 1, i - 1);
 }
 
+// Returns the heading above each record, or kNoRecord.
+std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
+  std::vector<uint32_t> above, open;
+  for (uint32_t i = 0; i < edition.records.size(); ++i) {
+    const uint32_t depth = edition.records[i].depth;
+    while (!open.empty() && edition.records[open.back()].depth >= depth) open.pop_back();
+    above.push_back(open.empty() ? kNoRecord : open.back());
+    if (depth < edition.textDepth) open.push_back(i);
+  }
+  return above;
+}
+
+// Pairs all headings anew: of those that differ in nothing but numbers and capitals, the ones with the most
+// text in common.
+void Matching::PairHeadings() {
+  const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
+  // By new and old heading: twice the number of texts below both.
+  std::map<std::pair<uint32_t, uint32_t>, uint32_t> common;
+  for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
+    const uint32_t old = partnerOfNew_[i];
+    if (old == kNoRecord) continue;
+    if (IsHeadingNew(i)) {
+      if (now_.records[i].isChosen) continue;
+      common[{i, old}] += 1;  // decides between equals
+      partnerOfNew_[i] = partnerOfOld_[old] = kNoRecord;
+      continue;
+    }
+    for (uint32_t heading = newAbove[i]; heading != kNoRecord; heading = newAbove[heading])
+      for (uint32_t other = oldAbove[old]; other != kNoRecord; other = oldAbove[other])
+        if (now_.records[heading].plainWords == before_.records[other].plainWords)
+          common[{heading, other}] += 2;
+  }
+  std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> most;
+  for (const auto& [headings, count] : common) most.emplace_back(count, headings);
+  std::ranges::stable_sort(most, std::greater(), [](const auto& each) { return each.first; });
+  for (const auto& [count, headings] : most)
+    if (IsFreeNew(headings.first) && IsFreeOld(headings.second)) Pair(headings.second, headings.first);
+}
+
 size_t CountCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
   size_t common = 0;
   for (auto i = a.begin(), j = b.begin(); i != a.end() && j != b.end();) {
@@ -270,6 +310,7 @@ std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
       matching.PairUnique(words, belowSameHeadings);
       matching.PairNeighbours(words);
     }
+  matching.PairHeadings();
   matching.PairChanged(report);
   return matching.Take();
 }

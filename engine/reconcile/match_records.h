@@ -10,6 +10,7 @@
 //   all this again without capitals and the number of an item, since items are numbered anew and headings
 //   change their look
 //   all this again without any number
+//   of headings that differ only in these ways: those with the most text in common
 //   between two pairs: at least half of the words, or nearly all of the shorter text
 //
 // What stands several times, or is the same only without its numbers, may be another of its kind, such as a

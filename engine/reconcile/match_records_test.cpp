@@ -15,6 +15,8 @@ constexpr uint32_t kNumber = 1u << 31;  // marks a word that is a number
 
 using Words = std::vector<uint32_t>;
 
+const Words kRepealed = {1, 2};  // stands many times in the book
+
 struct Line {
   uint32_t depth;
   Words words;
@@ -54,7 +56,7 @@ class Book {
     for (uint32_t law = 0; law < 40; ++law) {
       Add(law, 1, 4);
       for (uint32_t section = 0; section < 8; ++section) {
-        Add(law, kSection, 3);
+        Add(law, kSection, 1);
         for (uint32_t i = 0; i < 6; ++i) Add(law, kText, 5 + Pick(60));
       }
     }
@@ -77,9 +79,9 @@ class Book {
           paragraphs_.insert(paragraphs_.begin() + i + 1, Make(law, kText, 5 + Pick(60)));
           break;
         case 3:
-          if (paragraph.depth != kText) break;
-          if (Pick(2)) {
-            paragraph.words = {1, 2};  // "is repealed": many times the same
+          if (paragraph.depth < kSection) break;
+          if (paragraph.depth == kText && Pick(2)) {
+            paragraph.words = kRepealed;
             paragraph.isRewritten = true;
           } else {
             paragraphs_.erase(paragraphs_.begin() + i);
@@ -94,9 +96,14 @@ class Book {
     }
   }
 
+  // The sections are numbered anew.
   Edition GetEdition() const {
     std::vector<Line> lines;
-    for (const Paragraph& paragraph : paragraphs_) lines.push_back({paragraph.depth, paragraph.words});
+    uint32_t sections = 0;
+    for (const Paragraph& paragraph : paragraphs_) {
+      lines.push_back({paragraph.depth, paragraph.words});
+      if (paragraph.depth == kSection) lines.back().words.push_back(kNumber + ++sections);
+    }
     return MakeEdition(std::move(lines));
   }
   const std::vector<Paragraph>& Get() const { return paragraphs_; }
@@ -137,11 +144,11 @@ TEST(MatchRecords, FollowsParagraphsThroughAmendments) {
       const Paragraph& partner = before.Get()[partners[i]];
       found += partner.identity == paragraph.identity && !paragraph.isRewritten;
       wrong += partner.identity != paragraph.identity;
-      EXPECT_EQ(partner.law, paragraph.law);
+      EXPECT_TRUE(partner.law == paragraph.law || paragraph.words == kRepealed);
     }
   }
   EXPECT_GT(found, all * 98 / 100) << "of " << all;
-  EXPECT_LT(wrong, all / 200);
+  EXPECT_LT(wrong, all / 1000);
 }
 
 // "#" begins a heading.
@@ -169,6 +176,10 @@ TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
        "# Article 1\nbees\n# Article 2\ncats\n# Article 3\ndogs\n",
        "# Article 1\nbees\n# Article 3\ndogs\n# Article 4\nelks\n",
        {0, 1, 4, 5, kNew, kNew}},
+      {"articles are numbered anew",
+       "# Article 1\nbees\n# Article 2\ncats\n# Article 3\ndogs\n",
+       "# Article 1\nbees\n# Article 2\ndogs\n",
+       {0, 1, 4, 5}},
       {"a fee",
        "# Dogs\nDogs bark\nThe fee is 100 euros\n# Boats\nBoats swim\n",
        "# Dogs\nDogs bark\n# Boats\nBoats swim\nThe fee is 200 euros\n",
