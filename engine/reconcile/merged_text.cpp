@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "engine/model/fields.h"
+#include "engine/reconcile/table_order.h"
 #include "engine/reconcile/text_copy.h"
 #include "engine/storage/items/registry.h"
 #include "language/reconcile/srv_rec.h"
 
 namespace engine {
 namespace {
+
+constexpr uintptr_t kHeaderCell = 3;  // the bits of TXR_CELL that do not say its size
 
 // Counts paragraphs along a row of tokens. A table counts as one.
 class Paragraphs {
@@ -94,7 +97,7 @@ uint64_t MergedText::Hash(Part part) const {
   TextCopy text, formats;
   text.unwritten = {shadow_, original_, new_};
   bool isEndDue = false;
-  ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+  ForEachToken(OrderTables(text_), [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_HIGHLIGHTER && part == Part::kOriginal) return;
     if (text.TakeFormat(token, a, b)) return;
     const bool endsParagraph = paragraphs.EndsParagraph(token);
@@ -103,8 +106,11 @@ uint64_t MergedText::Hash(Part part) const {
     if (std::exchange(isEndDue, endsParagraph))
       for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
     if (endsParagraph) return;
+    // Windows change the size of cells until these fill the grid.
+    if (token == TXR_CELL && (a &= kHeaderCell) == 0) return;
     if (IsOfParagraph(token)) return formats.Write(token, a, b);
-    if (token == TXR_BEGIN_TABLE) formats.Write(token);
+    if (token == TXR_BEGIN_TABLE || token == TXR_COLBRK || token == TXR_ROWBRK || token == TXR_END_PARA)
+      formats.Write(token);
     IsCharacter(token) ? text.WriteFormatted(token, a, b) : text.Write(token, a, b);
   });
   uint64_t hash = 0xCBF29CE484222325;

@@ -238,10 +238,12 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   }
 }
 
-// Windows store a text in another way than the merge does.
+// Windows store a text in another way than the merge does, above all tables.
 TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
   Put("law.def", "<PD:Yellow; BC:255,255,0>");
-  Put("law.tmf", "<DI:\"law.def\"><RD>The toll is 1 penny for each cart.");
+  Put("law.tmf",
+      "<DI:\"law.def\"><RD>The toll is 1 penny for each cart."
+      "<TA:2,40%,60%><RO,HE><CE>Load<CE>Part<RO><CE; SD:255,255,0>hay<RO><CE>wood<CE>half</TA>");
   Put("law.atp", "/T Law\n/N law.tav\n/M last.tav\n/F BrixaFlatFile\nlaw.tmf\n");
   ASSERT_TRUE(Produce({"law.atp", "--step", "Create"})) << Get("law.log");
   Start("law.tav");
@@ -260,9 +262,10 @@ TEST_F(Reader, AHighlightedParagraphHasThreeVersionsAfterManyEditions) {
     Answer(kSheetDialog, kIdOk);
     Start("mine.sdw");
     ToText();
-    EXPECT_EQ(StoredText(0), std::string(year > 3 ? "My " : "") +
-                                 "The toll is 1 penny for each cart.|The toll is " + before +
-                                 " penny for each cart.|The toll is " + now + " penny for each cart.|");
+    const auto write = [](const std::string& toll) {
+      return "The toll is " + toll + " penny for each cart.|[Load;Part;hay;wood;half]|";
+    };
+    EXPECT_EQ(StoredText(0), (year > 3 ? "My " : "") + write("1") + write(before) + write(now));
     if (year == 3) {
       PutCaret(0, 0);
       Type("My ");

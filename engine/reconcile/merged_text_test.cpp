@@ -1,0 +1,111 @@
+#include "engine/reconcile/merged_text.h"
+
+#include "engine/model/fields.h"
+#include "engine/model/test_records.h"
+#include "engine/reconcile/text_copy.h"
+#include "language/reconcile/srv_rec.h"
+
+namespace engine {
+namespace {
+
+uintptr_t At(const auto& thing) {
+  return reinterpret_cast<uintptr_t>(&thing);
+}
+
+class MergedTextTest : public RecordsTest {
+ protected:
+  void SetUp() override {
+    RecordsTest::SetUp();
+    const auto options = CreateOptions(TAVCREATE_HEADINGS, 2);
+    tav = Create("Notes.tav", &options);
+    const Format format;
+    for (const char* name : {SRVREC_ORIGINAL_MASTER_FIELD, SRVREC_NEW_MASTER_FIELD}) {
+      ASSERT_EQ(Srv_AddField(tav, name, 1, 5, &format.character, 0, nullptr, &fields.emplace_back(), &version,
+                             error),
+                0)
+          << error;
+    }
+  }
+  // Of a merged text in which `write` has written both versions of the master.
+  VersionHashes Hash(const std::function<void(TextCopy&)>& write) {
+    TextCopy copy;
+    for (const STAVID& field : fields) {
+      copy.TakeFormat(TXR_FIELD, 1, At(field));
+      write(copy);
+      copy.TakeFormat(TXR_FIELD, 0, At(field));
+      copy.WriteFormatted(TXR_END_PARA);
+    }
+    return MergedText(*tav->infobase, copy.Finish()).GetHashes();
+  }
+  static void Say(TextCopy& copy, std::string_view text) {
+    copy.WriteFormatted(TXR_TEXT, At(*text.data()), text.size());
+  }
+
+  tagSRVTAV* tav = nullptr;
+  std::vector<STAVID> fields;
+};
+
+// Shadows keep these numbers.
+TEST_F(MergedTextTest, HashesOfTextsWithoutATableStayForEver) {
+  const auto write = [](TextCopy& copy) {
+    const STAVID id{5};
+    const tagTAVPARA centred{.size = sizeof centred, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
+    const tagTAVCHARA bold{.size = sizeof bold, .mask = TAVCHAR_BOLD, .bold = 1};
+    const tagTAVLINKA link{sizeof link, "Jump", 1, "x"}, note{sizeof note, "Popup", 0, nullptr, 4, "note"};
+    copy.Write(TXR_PARA_STYLE, At(id));
+    copy.Write(TXR_NOTE, At(note));
+    Say(copy, "The toll");
+    copy.TakeFormat(TXR_CHARFORMAT, At(bold), 0);
+    copy.TakeFormat(TXR_HIGHLIGHTER, 1, At(id));
+    copy.WriteFormatted(TXR_TAB, 2);
+    Say(copy, "is 1");
+    copy.TakeFormat(TXR_HIGHLIGHTER, 0, At(id));
+    copy.Write(TXR_BOOKMARK, At(id));
+    copy.WriteFormatted(TXR_END_PARA);
+    copy.TakeFormat(TXR_LINK, At(link), 0);
+    copy.TakeFormat(TXR_CHAR_STYLE, At(id), 0);
+    Say(copy, "penny.");
+    copy.Write(TXR_PARAFORMAT, At(centred));
+  };
+  EXPECT_EQ(Hash(write), (VersionHashes{15182026498304593546u, 476602640922323629u}));
+}
+
+TEST_F(MergedTextTest, ATableIsTheSameHoweverItIsStored) {
+  const tagTAVTABLE columns{.size = sizeof columns, .mask = TAVTABLE_COLUMNS, .columnCount = 2};
+  const tagTAVCELL high{.size = sizeof high, .mask = TAVCELL_HEIGHT, .height = 500}, plain{sizeof plain};
+  constexpr uint32_t kHeader = 1, kTwoColumns = 1 << 24;
+  const VersionHashes imported = Hash([&](TextCopy& copy) {
+    copy.Write(TXR_BEGIN_TABLE);
+    copy.Write(TXR_CELLFORMAT, At(high));
+    copy.Write(TXR_CELL, kHeader);
+    Say(copy, "Cart");
+    copy.Write(TXR_ROWBRK);
+    copy.Write(TXR_CELLFORMAT, At(plain));
+    Say(copy, "small");
+    copy.Write(TXR_COLBRK);
+    Say(copy, "half");
+    copy.Write(TXR_TABLEFORMAT, At(columns));
+    copy.Write(TXR_END_TABLE);
+  });
+  const auto writeInWindow = [&](int highCell) {
+    return [&, highCell](TextCopy& copy) {
+      copy.Write(TXR_BEGIN_TABLE);
+      copy.Write(TXR_TABLEFORMAT, At(columns));
+      copy.Write(TXR_CELL, kHeader | kTwoColumns);
+      if (highCell == 0) copy.Write(TXR_CELLFORMAT, At(high));
+      Say(copy, "Cart");
+      copy.Write(TXR_ROWBRK);
+      if (highCell == 1) copy.Write(TXR_CELLFORMAT, At(high));
+      Say(copy, "small");
+      copy.Write(TXR_COLBRK);
+      if (highCell == 2) copy.Write(TXR_CELLFORMAT, At(high));
+      Say(copy, "half");
+      copy.Write(TXR_END_TABLE);
+    };
+  };
+  EXPECT_EQ(Hash(writeInWindow(0)), imported);
+  EXPECT_NE(Hash(writeInWindow(1)), Hash(writeInWindow(2)));
+}
+
+}  // namespace
+}  // namespace engine

@@ -1,0 +1,44 @@
+#include "engine/reconcile/table_order.h"
+
+#include <algorithm>
+#include <array>
+
+#include "common/sif_walk.h"
+
+namespace engine {
+
+std::vector<uint8_t> OrderTables(common::Bytes text) {
+  enum : uint8_t { kBegin, kTableFormat, kCell, kCellFormat };
+  std::vector<uint8_t> ordered;
+  std::array<common::Bytes, 4> formats;  // of the present table and cell, by kind
+  size_t table = 0, cell = 0;            // where these begin
+  const auto put = [&](size_t place, uint8_t kind) {
+    const common::Bytes format = std::exchange(formats[kind], {});
+    ordered.insert(ordered.begin() + static_cast<ptrdiff_t>(place), format.begin(), format.end());
+  };
+  const auto finish = [&](bool isTable) {
+    put(cell, kCellFormat);
+    put(cell, kCell);
+    if (isTable) put(table, kTableFormat);
+  };
+
+  common::SifWalk walk(text);
+  for (common::SifItem item; walk.Next(item);) {
+    if (item.code == common::kSifTable && item.kind >= kTableFormat && item.kind <= kCellFormat) {
+      const bool isEmpty = std::ranges::all_of(item.content, [](uint8_t byte) { return byte == 0; });
+      formats[item.kind] = isEmpty ? common::Bytes() : item.whole;
+      continue;
+    }
+    const bool endsCell = item.code <= common::kSifCellBreak;
+    if (endsCell) finish(item.code == common::kSifEndTable);
+    ordered.insert(ordered.end(), item.whole.begin(), item.whole.end());
+    if (endsCell) cell = ordered.size();
+    if (item.code == common::kSifTable && item.kind == kBegin) table = cell = ordered.size();
+  }
+  finish(true);
+  const common::Bytes rest = walk.Rest();
+  ordered.insert(ordered.end(), rest.begin(), rest.end());
+  return ordered;
+}
+
+}  // namespace engine
