@@ -2,10 +2,14 @@
 
 #include <algorithm>
 
+#include "engine/reconcile/table_order.h"
 #include "engine/reconcile/text_copy.h"
 
 namespace engine {
 namespace {
+
+// Of a font. Some imports leave them out, others fill them in.
+constexpr uint8_t kUnknownCharacters = 0, kUsualCharacters = 1;
 
 struct Mark {
   uint32_t token;
@@ -44,12 +48,16 @@ std::string CharactersOf(uint32_t token, uintptr_t a, uintptr_t b) {
 struct MarkedText {
   explicit MarkedText(common::Bytes text) {
     TextCopy copy;
-    ForEachToken(text, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    ForEachToken(OrderTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
       if (token == TXR_GROUP) {
         groups.insert(groups.end(), id, id + b);
       } else if (IsMark(token)) {
         marks.push_back({token, *id, characters.size()});
+      } else if (token == TXR_CHARFORMAT) {
+        tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
+        if (format.charSet == kUnknownCharacters) format.charSet = kUsualCharacters;
+        copy.TakeFormat(token, reinterpret_cast<uintptr_t>(&format), 0);
       } else if (copy.TakeFormat(token, a, b)) {
         if (token != TXR_LINK || !a) return;
         LinkCopy link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));

@@ -72,5 +72,26 @@ TEST(MasterMarks, TheShadowsTextTakesThemOver) {
   }
 }
 
+// Flat files say more of a font than other sources, and where a table begins what others say at its end.
+TEST(MasterMarks, ATextFromAnotherKindOfSourceIsTheSame) {
+  const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
+  const auto write = [&](bool isFlat, int32_t gap) {
+    const tagTAVTABLE format{.size = sizeof format, .mask = TAVTABLE_GAP, .gap = gap};
+    const tagTAVCHARA code{
+        .size = sizeof code, .mask = TAVCHAR_FONT, .fontName = "Courier New", .charSet = isFlat};
+    TextCopy copy;
+    copy.Write(TXR_BEGIN_TABLE);
+    if (isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
+    copy.TakeFormat(TXR_CHARFORMAT, at(code), 0);
+    copy.WriteFormatted(TXR_TEXT, at("x"), 1);
+    if (!isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
+    copy.Write(TXR_END_TABLE);
+    return copy.Finish();
+  };
+  const std::vector<uint8_t> own = Write("mine");
+  EXPECT_EQ(TakeOverMarks(own, write(false, 20), write(true, 20)), own);
+  EXPECT_EQ(TakeOverMarks(own, write(false, 20), write(true, 30)), std::nullopt);
+}
+
 }  // namespace
 }  // namespace engine

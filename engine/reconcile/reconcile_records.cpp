@@ -7,6 +7,7 @@
 #include "common/sif_walk.h"
 #include "engine/reconcile/give_back.h"
 #include "engine/reconcile/master_marks.h"
+#include "engine/reconcile/table_order.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/records/record_stream.h"
 #include "language/enu/strings.h"
@@ -33,7 +34,7 @@ namespace {
 
 // Brings a stored text into one form, so that equal texts have equal bytes. Windows and imports store the
 // same text differently: with groups at its start or its end, with formats that begin at one place in another
-// order, and with or without empty formats of cells.
+// order, and with the differences in tables that `OrderTables` removes.
 std::vector<uint8_t> Normalized(common::Bytes text) {
   std::vector<common::SifItem> formats;  // at one place
   std::vector<uint8_t> ordered, groups;
@@ -45,12 +46,9 @@ std::vector<uint8_t> Normalized(common::Bytes text) {
     for (const common::SifItem& format : formats) add(ordered, format.whole);
     formats.clear();
   };
-  constexpr uint8_t kCellFormat = 3;
-  common::SifWalk walk(text);
+  const std::vector<uint8_t> tables = OrderTables(text);
+  common::SifWalk walk(tables);
   for (common::SifItem item; walk.Next(item);) {
-    if (item.code == common::kSifTable && item.kind == kCellFormat &&
-        std::ranges::all_of(item.content, [](uint8_t byte) { return byte == 0; }))
-      continue;
     if (item.code == common::kSifGroups) {
       add(groups, item.whole);
     } else if (item.code == common::kSifHeading || item.code == common::kSifAttribute ||
