@@ -4,6 +4,7 @@
 #include <array>
 #include <ctime>
 
+#include "common/compressed_id.h"
 #include "common/exception.h"
 #include "common/message.h"
 #include "common/sif_walk.h"
@@ -58,6 +59,7 @@ class Words {
     });
     if (itemWords < kShortestItem) record.itemWords = record.words;
     if (hasNumbers && !record.plainWords) record.plainWords = 1;
+    if (!record.words) HashPictures(text, record);
   }
   std::vector<uint32_t> HashEach(common::Bytes text) const {
     std::vector<uint32_t> words;
@@ -75,6 +77,18 @@ class Words {
   static void Add(uint64_t& hash, uint64_t word) {
     hash = (hash ^ word) * 0x9E3779B97F4A7C15;
     hash ^= hash >> 32;
+  }
+  // A record without words is known by its pictures.
+  static void HashPictures(common::Bytes text, EditionRecord& record) {
+    constexpr uint8_t kPicture = 0;
+    common::SifWalk walk(text);
+    for (common::SifItem item; walk.Next(item);) {
+      STAVID id;
+      if (item.code != common::kSifSpecial || item.kind != kPicture) continue;
+      if (!common::Srv_DecompressID(item.content, id)) continue;
+      for (const uint32_t part : {id.serial, id.second, id.replicaLow, id.replicaHigh})
+        Add(record.words, part);
+    }
   }
 
   // Calls `take` for each word with the hash of its small letters, a bit for each letter that is a capital,

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "engine/reconcile/test_shadow.h"
+#include "engine/reconcile/text_copy.h"
 
 namespace engine {
 namespace {
@@ -150,6 +151,24 @@ TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   }
   Build({{"Something else"}});
   EXPECT_TRUE(isWarning) << message;
+}
+
+TEST_F(ContinueEditionTest, FollowsPicturesWithoutText) {
+  const auto show = [](uint32_t picture) {
+    const STAVID id{picture};
+    TextCopy copy;
+    copy.Write(TXR_PICTURE, reinterpret_cast<uintptr_t>(&id));
+    const std::vector<uint8_t> text = copy.Finish();
+    return std::string(text.begin(), text.end());
+  };
+  WriteAll(master, {{show(1)}, {show(2)}, {show(3)}});
+  Commit(master);
+  const std::vector<STAVID> before = {Find(master, show(1)), Find(master, show(2)), Find(master, show(3))};
+  Build({{show(9)}, {show(1)}, {show(2)}, {show(3)}});
+  for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 1)), before[i]);
+  // All pictures have new names.
+  Build({{show(19)}, {show(11)}, {show(12)}, {show(13)}});
+  for (uint32_t i = 0; i < 3; ++i) EXPECT_EQ(Find(master, show(i + 11)), before[i]);
 }
 
 // IDs and places come out the same when saves are cancelled, and when the master is saved meanwhile.

@@ -152,15 +152,20 @@ void Matching::PairUnique(Words words, bool belowSameHeadings) {
   }
 }
 
+// The start and the end of the book count as pairs, too.
 void Matching::PairNeighbours(Words words) {
   const auto oldCount = static_cast<uint32_t>(before_.records.size());
   const auto count = static_cast<uint32_t>(now_.records.size());
-  for (uint32_t i = 1; i < count; ++i)
-    if (const uint32_t old = partnerOfNew_[i - 1]; old != kNoRecord && old + 1 < oldCount)
-      PairIfEqual(words, old + 1, i);
-  for (uint32_t i = count; i-- > 1;)
-    if (const uint32_t old = partnerOfNew_[i]; old != kNoRecord && old != 0)
-      PairIfEqual(words, old - 1, i - 1);
+  uint32_t next = 0;
+  for (uint32_t i = 0; i < count; ++i) {
+    if (next < oldCount) PairIfEqual(words, next, i);
+    next = partnerOfNew_[i] == kNoRecord ? oldCount : partnerOfNew_[i] + 1;
+  }
+  next = oldCount;
+  for (uint32_t i = count; i-- != 0;) {
+    if (next != 0) PairIfEqual(words, next - 1, i);
+    next = partnerOfNew_[i] == kNoRecord ? 0 : partnerOfNew_[i];
+  }
 }
 
 // Returns the heading above each record, or kNoRecord.

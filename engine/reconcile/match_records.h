@@ -29,7 +29,7 @@ namespace engine {
 
 struct EditionRecord {
   STAVID id;
-  uint64_t words = 0;       // a hash of all of them; 0: an empty record, which is only found beside others
+  uint64_t words = 0;       // a hash of all of them, or without any of the pictures; 0: there is neither
   uint64_t itemWords = 0;   // the same without numbers at the start, all in small letters
   uint64_t plainWords = 0;  // the same without any number, all in small letters
   uint32_t depth = 0;       // of its level; ordinary text is the deepest
