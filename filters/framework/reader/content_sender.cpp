@@ -22,6 +22,10 @@ bool IsText(uint32_t token) {
          token == TXR_PICTURE || token == TXR_GENERATE;
 }
 
+bool EndsParagraph(uint32_t code) {
+  return code == TXR_END_PARA || code == TF_COLBRK || code == TF_ROWBRK || code == TF_END_TABLE;
+}
+
 int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* format) {
   return Tav_ReadFieldA(infobase, id, format, nullptr);
 }
@@ -30,7 +34,7 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 
 void ContentSender::Send() {
   for (const Content::Node& node : content_.Nodes()) hidden_ ? SendShown(node) : SendNode(node);
-  if (heldNote_) SendNode(*heldNote_);
+  if (heldNote_ && !hidesText_) SendNode(*heldNote_);
   SendCharStyle(nullptr);
   EndLink();
   static constexpr auto kNoFormat = flt::NewRecord<tagTAVCHARA>();
@@ -46,24 +50,28 @@ void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const 
   ContentSender(source, objects, content, depth).Send();
 }
 
-// A note goes with the text of its paragraph.
+// Notes and links wait for text that shows. A note goes with its paragraph when that is empty, but not when
+// all its text is hidden.
 void ContentSender::SendShown(const Content::Node& node) {
   hidden_->Take(node.code, content_.A(node), content_.B(node));
   const bool isText = IsText(node.code);
-  if (node.code == TXR_PARA_STYLE) showsText_ = false;  // every paragraph begins with it
+  if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with it
+    if (hidesText_) heldNote_ = nullptr;
+    showsText_ = hidesText_ = false;
+  }
   if (node.code == TXR_NOTE && !showsText_) {
     heldNote_ = &node;
-  } else if (!isText && node.code != TXR_END_PARA && node.code != TXR_LINK) {
-    const bool endsCell = node.code == TF_COLBRK || node.code == TF_ROWBRK || node.code == TF_END_TABLE;
-    if (heldNote_ && endsCell) SendNode(*std::exchange(heldNote_, nullptr));
-    SendNode(node);
-  } else if (!hidden_->IsHere()) {
-    if (heldNote_ && (isText || node.code == TXR_END_PARA)) SendNode(*std::exchange(heldNote_, nullptr));
+  } else if (node.code == TXR_LINK) {
+    EndLink();
+    heldLink_ = content_.A(node) ? &node : nullptr;
+  } else if ((isText || node.code == TXR_END_PARA) && hidden_->IsHere()) {
+    hidesText_ = true;
+  } else {
+    if (heldNote_ && (isText || (EndsParagraph(node.code) && !hidesText_)))
+      SendNode(*std::exchange(heldNote_, nullptr));
+    if (heldLink_ && isText) SendNode(*std::exchange(heldLink_, nullptr));
     showsText_ |= isText;
     SendNode(node);
-  } else {
-    if (isText) heldNote_ = nullptr;
-    if (node.code == TXR_LINK) EndLink();
   }
 }
 

@@ -54,9 +54,10 @@ class ContentSender {
   ObjectExport& objects_;
   const Content& content_;
   size_t depth_;
-  std::optional<HiddenText> hidden_;         // when it is left out
-  const Content::Node* heldNote_ = nullptr;  // of a paragraph that has not shown any text yet
-  bool showsText_ = false;                   // the paragraph, so far
+  std::optional<HiddenText> hidden_;            // when it is left out
+  const Content::Node* heldNote_ = nullptr;     // its paragraph has not shown any text yet
+  const Content::Node* heldLink_ = nullptr;     // nor has this
+  bool showsText_ = false, hidesText_ = false;  // the paragraph, so far
   std::optional<Name> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

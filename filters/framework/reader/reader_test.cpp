@@ -11,6 +11,8 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
+const std::string kNote = "NOTE({title='Note' width=2880 height=2880 field='Note'}) ";
+
 size_t Count(std::string_view text, std::string_view part) {
   size_t count = 0;
   for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
@@ -228,7 +230,34 @@ TEST_F(ReaderTest, AWriterThatCanHideNothingGetsNoHiddenText) {
       "CHARFORMAT({hidden=1}) 'f' CHARFORMAT({}) 'g'");
   EXPECT_EQ(Export("RejectDef=1;NoHiddenText=1"),
             "RECORD_NEW 'a' FIELD('Old') PEN('Mark') 'c' END_PEN('Mark') END_FIELD('Old') "
-            "CHARFORMAT({hidden=1}) CHARFORMAT({}) 'g'");
+            "CHARFORMAT({hidden=1}) CHARFORMAT({}) " +
+                kNote + "'d' END_NOTE 'g'");
+}
+
+TEST_F(ReaderTest, NotesAndLinksStayWithTheTextThatShows) {
+  const std::string hidden = "CHARFORMAT({hidden=1}) 'x' CHARFORMAT({}) ", note = kNote + "'n' END_NOTE ",
+                    popup =
+                        "POPUP_LINK({style='Popup' title='Popup' width=2880 height=2880 field='Popup'}) 'p' "
+                        "START_LINK_TEXT ",
+                    row = "BEGIN_ROW BEGIN_CELL ";
+  const std::pair<std::string, std::string> kCases[] = {
+      {note + hidden + "'a'", note + "'a'"},
+      {note + popup + "'a' END_LINK", note + popup + "'a' END_LINK"},
+      {note + hidden + popup + "'a' END_LINK", note + popup + "'a' END_LINK"},
+      {popup + hidden + "'a' END_LINK", popup + "'a' END_LINK"},
+      {"CHARFORMAT({hidden=1}) " + popup + "'x' CHARFORMAT({}) 'a' END_LINK", popup + "'a' END_LINK"},
+      {popup + hidden + "END_LINK 'a'", "'a'"},
+      {note + hidden + "END_PARA 'a'", "END_PARA 'a'"},
+      {"'a' END_PARA " + note + hidden, "'a' END_PARA"},
+      {note + "END_PARA 'a'", note + "END_PARA 'a'"},
+      {"BEGIN_TABLE " + row + note + hidden + "BEGIN_CELL 'a' END_TABLE",
+       "BEGIN_TABLE(-, 0x7001) " + row + "COLBRK BEGIN_CELL 'a' END_TABLE"}};
+  printer_.hidden.insert(TF_CHARFORMAT);
+  for (const auto& [codes, shown] : kCases) {
+    Renew();
+    Import("RECORD_NEW " + codes);
+    EXPECT_EQ(Export("RejectDef=1;NoHiddenText=1"), "RECORD_NEW " + shown) << codes;
+  }
 }
 
 TEST_F(ReaderTest, SendsTheInformationThatTheWriterWants) {

@@ -232,6 +232,7 @@ TEST_F(RoundTripTest, RandomDocumentsComeBackAsTheyWent) {
     Renew();
     Import(kDefinitions + std::string("DEFINE_NAMED_POPUP({title='Help'}) END_NAMED_POPUP ") + records);
     EXPECT_EQ(Steady(Records()), records);
+    EXPECT_EQ(Steady(Export("RejectDef=1;NoHiddenText=1")), records);
     const std::string whole = Steady(Export("", "RecID=1"));
     Copy();
     EXPECT_EQ(Steady(Export("", "RecID=1")), whole);

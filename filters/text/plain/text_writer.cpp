@@ -109,8 +109,10 @@ int32_t ToASCII::Write(const flt::Code& code) {
       if (texts_.size() == 1) return TFERR_REFUSED;
       const std::string aside = std::move(texts_.back().aside);
       texts_.pop_back();
-      texts_.back().popup = aside;
-      if (code.code == TF_END_NOTE) EndAside();
+      if (code.code == TF_END_NOTE)
+        PutAside(aside);
+      else
+        texts_.back().popup = aside;
       return 0;
     }
     case TF_END_LINK:
@@ -138,7 +140,10 @@ int32_t ToASCII::WriteAside(const flt::Code& code) {
 }
 
 void ToASCII::EndAside() {
-  std::string text = std::exchange(texts_.back().popup, {});
+  PutAside(std::exchange(texts_.back().popup, {}));
+}
+
+void ToASCII::PutAside(std::string text) {
   text.erase(text.find_last_not_of(' ') + 1);
   if (text.empty()) return;
   text = " [" + text + ']';

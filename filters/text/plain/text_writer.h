@@ -23,6 +23,7 @@ class ToASCII final : public flt::FileWriter {
   int32_t WriteLine(const flt::Code& code);
   int32_t WriteAside(const flt::Code& code);
   void EndAside();
+  void PutAside(std::string text);
   void TableCode(TFCODE code);
   void Text(std::string_view text);
   void Wrap(std::string_view letter);
