@@ -299,6 +299,16 @@ std::vector<std::string> Draft::ListPlaces() const {
   return places;
 }
 
+std::string Draft::WithPlaces(std::string message) const {
+  for (const Folder& folder : folders_) {
+    for (const std::string& written : {folder.files.GetPath() + '/', folder.draft + '/'}) {
+      for (size_t at = 0; (at = message.find(written, at)) != message.npos; at += folder.path.size())
+        message.replace(at, written.size(), folder.path + '/');
+    }
+  }
+  return message;
+}
+
 // Until all are there, the old files stay reachable beside the new ones.
 int Draft::TakePlaces(const std::vector<Move>& moves) {
   Undo undo;

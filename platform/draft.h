@@ -36,6 +36,8 @@ class Draft {
   int Commit();
   // The paths to which `Commit` will move files.
   std::vector<std::string> ListPlaces() const;
+  // Returns a message that names each file where `Commit` will move it, and not where it is written now.
+  std::string WithPlaces(std::string message) const;
   // Whether `Commit` has moved this file here, and nobody has changed, renamed or replaced it since.
   static bool HasMade(const std::string& path);
   // Returns a new path in the folder of `path`, with the same extension, for a temporary file. If the program

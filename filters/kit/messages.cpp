@@ -7,6 +7,7 @@
 #include "filters/kit/files.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
+#include "platform/draft.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "uikit/base/locale_resources.h"
@@ -26,6 +27,10 @@ bool IsNumberedText(std::string_view format, char insert) {
 common::Insert InsertOf(uintptr_t word, bool isText) {
   return isText ? common::Insert(reinterpret_cast<const char*>(word))
                 : common::Insert(static_cast<int32_t>(word));
+}
+
+std::string WithPlaces(const tagFLTSESSION* session, std::string message) {
+  return session && session->draft ? session->draft->WithPlaces(std::move(message)) : message;
 }
 
 }  // namespace
@@ -51,7 +56,8 @@ std::string Messages::FileErrorText(int error) const {
 void Messages::LogText(const tagFLTPOSINFO* position, std::string_view message, Inserts inserts) const {
   // The log takes two bare words. A text that is filled here can have any number of inserts, and of any type.
   const ParsedMessage parsed = ParseMessage(message);
-  const std::string filled = inserts.size() ? parsed.Fill(inserts) : std::string(parsed.text);
+  const std::string filled =
+      WithPlaces(session_, inserts.size() ? parsed.Fill(inserts) : std::string(parsed.text));
   const std::string frame = "@" + std::string(parsed.source) + std::to_string(parsed.number) + ",I" +
                             std::string(parsed.flags) + ";%s";
   if (session_) {
@@ -70,7 +76,7 @@ void Messages::LogSource(const tagFLTPOSINFO& position) const {
 }
 
 int32_t Messages::FailBecause(int32_t result, std::string_view reason) const {
-  tool_->reason = reason;
+  tool_->reason = WithPlaces(session_, std::string(reason));
   return result;
 }
 

@@ -41,6 +41,10 @@ std::string ReadStream(tagTAVOBJECT* stream, uint32_t offset, size_t most) {
   return bytes;
 }
 
+[[noreturn]] void FailToWrite(uint32_t message, const std::string& path) {
+  throw common::CException(kObjFileNotWritten, Text(message, {path}));
+}
+
 }  // namespace
 
 Extent WholeOf(tagTAVOBJECT* stream) {
@@ -153,12 +157,12 @@ std::string ReadFile(const std::string& path, size_t most) {
 void WriteFile(const std::string& path, std::string_view bytes, CObjStatus& status,
                const std::function<void()>& beforeReplacing) {
   platform::Replacement replacement;
-  if (replacement.Begin(path) != 0) Obj_Error(msg::kCannotCreate, {path});
+  if (replacement.Begin(path) != 0) FailToWrite(msg::kCannotCreate, path);
   Copy(bytes, status, [&](size_t at, std::string_view block) {
-    if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) Obj_Error(msg::kCannotWrite, {path});
+    if (!replacement.GetFile().WriteAt(at, block.data(), block.size())) FailToWrite(msg::kCannotWrite, path);
   });
   if (beforeReplacing) beforeReplacing();
-  if (replacement.Commit() != 0) Obj_Error(msg::kCannotWrite, {path});
+  if (replacement.Commit() != 0) FailToWrite(msg::kCannotWrite, path);
 }
 
 std::optional<std::string> LinkedPath(std::string_view objectHead) {

@@ -342,6 +342,8 @@ TEST_F(Handlers, FailuresLeaveNoObjectAndDestroyNoFile) {
     EXPECT_THAT(Export(handler, nullptr, "precious", cancel), HasSubstr("canceled"));
     EXPECT_THAT(Export(handler, "PCX", "precious"), HasSubstr("PCX"));
     EXPECT_EQ(Contents("precious"), "kept");
+    EXPECT_EQ(CALL(handler, Obj_StoreToFileA)(tav_, &id_, nullptr, "missing/out", nullptr, nullptr),
+              kObjFileNotWritten);
   }
   std::ofstream("bad.bmp") << "BM" << std::string(60, 'x');
   EXPECT_THAT(Import("Bitmap", "bad.bmp"), HasSubstr("not a bitmap"));

@@ -19,6 +19,8 @@ constexpr char kHandlerProperty[] = "HND";       // of an object: its handler's 
 constexpr char kSizeProperty[] = "SZE";          // its natural width and height, 16 bits each
 constexpr char kOriginalFileProperty[] = "OFN";  // the name of the file that it was made from
 constexpr uint32_t kObjInterfaceVersion = 1024;
+// What Obj_StoreToFileA gives when its file cannot be written, as on a full disk.
+constexpr int32_t kObjFileNotWritten = 100;
 
 struct tagOBJECT;  // a loaded object; only its handler knows what it holds
 

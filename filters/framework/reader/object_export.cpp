@@ -164,8 +164,15 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
   if (exported.answer == 0) {
     Measure(*handler, id, block);
     const Transfer transfer(*this, block);
-    if (!linked && handler->StoreToFile(source_.infobase, id, block.format, block.file) != 0) {
-      source_.host.Log(msg::kHandlerError, handlerName, handler->ErrorText());
+    const int32_t failure = linked ? 0 : handler->StoreToFile(source_.infobase, id, block.format, block.file);
+    if (failure != 0) {
+      const std::string reason = handler->ErrorText();
+      const flt::Messages messages(&source_.host.Session());
+      if (failure == kObjFileNotWritten) flt::Fail(messages.FailBecause(TFERR_FILE, reason));
+      source_.host.Log(msg::kHandlerError, handlerName, reason);
+      // Other handlers do not say whether it was the disk.
+      const std::string trial = std::string(block.file) + '~';
+      if (WriteBytes(id, trial) == 0) platform::DeleteFile(trial);
       return kFailed;
     }
     exported.answer = Define(exported.kind, name, block);
@@ -193,8 +200,7 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
     return {Kind::kNone, TFERR_NOT_MADE};
   }
   const Transfer transfer(*this, block);
-  if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
-    return {kind, Define(kind, name, block)};
+  if (WriteBytes(id, block.file) == 0) return {kind, Define(kind, name, block)};
   source_.host.Log(msg::kObjectNotExported, handlerName, name);
   return {Kind::kNone, TFERR_NOT_MADE};
 }
@@ -307,10 +313,16 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
 int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
                                 FLTOBJECTDEF& block) {
   const Transfer transfer(*this, block);
-  if (ObjectToFile(source_.host, source_.infobase, id, block.file) == 0)
-    return source_.Send(code, data, &block);
+  if (WriteBytes(id, block.file) == 0) return source_.Send(code, data, &block);
   source_.host.Log(msg::kObjectNotExported, named.className, named.name);
   return TFERR_NOT_MADE;
+}
+
+// On a full disk the run ends: an export that lacks its objects would take the place of a whole one.
+int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) const {
+  const int32_t result = ObjectToFile(source_.host, source_.infobase, id, path.c_str());
+  if (result == TFERR_FILE) flt::Fail(result);
+  return result;
 }
 
 std::string ObjectExport::NextTempFile() {

@@ -61,6 +61,7 @@ class ObjectExport {
   int32_t ExportTemplate(const tagTAVID& id, const char* name);
   int32_t SendBytes(TFCODE code, const void* data, const tagTAVID& id, const FLTOBJECTNAME& named,
                     FLTOBJECTDEF& block);
+  int32_t WriteBytes(const tagTAVID& id, const std::string& path) const;
   std::string NextTempFile();
 
   const Source& source_;

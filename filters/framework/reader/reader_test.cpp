@@ -160,6 +160,24 @@ TEST_F(ReaderTest, TheWriterChoosesFileAndFormatOfAnObjectOrTakesItWithoutData) 
   EXPECT_EQ(Get("chosen"), "PictureWMF");
 }
 
+TEST_F(ReaderTest, ADamagedPictureIsLeftOutButAFullDiskEndsTheRun) {
+  tagTAVID id;
+  ASSERT_EQ(CreateEmptyObject(infobase_, kHandlerObjectsClass, "p", &id), TAV_OK);
+  ReplaceObject(infobase_, id, "damaged");
+  Properties(infobase_, id).WriteText(kHandlerProperty, "Picture");
+  Import("RECORD_NEW BRIXA_OBJECT('p') 'a'");
+  const char* path = "picture";
+  answer_ = [&](const flt::Code& code) {
+    if (code.code == TF_OK_BRIXA_OBJECT) code.Block<FLTOBJECTDEF>()->file = path;
+    return 0;
+  };
+  EXPECT_THAT(Export(), Not(HasSubstr("DEFINE_BRIXA_OBJECT")));
+  EXPECT_EQ(Said(), "Picture Object Handler error: 100% damaged");
+  EXPECT_FALSE(std::filesystem::exists("picture~"));
+  path = "/dev/full/none";
+  EXPECT_THAT(Export(), EndsWith(" => -903"));
+}
+
 TEST_F(ReaderTest, OnlyABitmapThatBeginsWithZerosIsALinkedFile) {
   Put("linked", "bytes");
   for (const char* handler : {"Bitmap", "Picture", "Nobody"}) {

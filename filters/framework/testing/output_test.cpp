@@ -92,6 +92,25 @@ TEST_F(OutputTest, AFailureLeavesTheOldFilesAndSuccessNothingElse) {
   }
 }
 
+TEST_F(OutputTest, AnExportWithoutItsObjectsTakesNothingsPlace) {
+  Put("film", std::string(200000, 'x'));
+  Put("in",
+      "DEFINE_CLASS_OBJECT({className='Data' name='f'}, {file='film'}) RECORD_NEW DATA_LINK('f') 'a' "
+      "END_LINK");
+  ASSERT_EQ(Step("Create", nullptr, {{"in"}}, {{"a.tav"}}), 0);
+  Put("out/a.tmf", "old");
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit small{100000, usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  Problems();
+  EXPECT_EQ(Step("Convert", nullptr, {{"a.tav", "Infobase"}}, {{"out/a.tmf", "BrixaFlatFile"}}), TFERR_FILE);
+  setrlimit(RLIMIT_FSIZE, &usual);
+  EXPECT_THAT(Problems(), ElementsAre(HasSubstr('\'' + folder_ + "/out/a.OB/Data/film'")));
+  EXPECT_EQ(Outputs(), (std::map<std::string, std::string>{{"out/a.tmf", "old"}}));
+}
+
 TEST_F(OutputTest, WhatCouldBeReadOfADamagedInfobaseStaysBesideTheOldFile) {
   std::string records;
   for (int i = 0; i < 400; ++i)

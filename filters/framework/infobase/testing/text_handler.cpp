@@ -1,6 +1,6 @@
 // An object handler for tests. Its files and objects are one line of words: the class under which it is
-// registered, and for a hypergraphic the objects that its regions lead to. It refuses a file that says
-// "damaged".
+// registered, and for a hypergraphic the objects that its regions lead to. It refuses a file or
+// an object that says "damaged".
 #include <fstream>
 #include <sstream>
 
@@ -32,7 +32,8 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID*, c
 int32_t Obj_StoreToFileA(tagTAV* infobase, const tagTAVID* id, const char* type, const char* path,
                          ObjProgressProc, void*) {
   std::string text;
-  return ReadObject(infobase, *id, &text) || !(std::ofstream(path) << text << (type ? type : ""));
+  return ReadObject(infobase, *id, &text) || text == "damaged" ||
+         !(std::ofstream(path) << text << (type ? type : ""));
 }
 
 int32_t Obj_Load(tagCLIENT*, tagTAV*, const tagTAVID*, ZDC, tagOBJECT** object) {
