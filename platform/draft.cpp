@@ -124,6 +124,12 @@ int Flush(const std::string& path, const std::string& model) {
   return error;
 }
 
+// Where all files of a folder have the same rights, nobody may change them.
+bool TakeRights(int file, mode_t rights) {
+  struct stat own;
+  return fchmod(file, rights) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == rights);
+}
+
 // Into a file that is there, without the permissions, which only its owner may change; or into a new one.
 int CopyContent(const std::string& from, const std::string& to, bool isNew = false) {
   constexpr size_t kMost = 1 << 30;
@@ -133,7 +139,7 @@ int CopyContent(const std::string& from, const std::string& to, bool isNew = fal
   const int out = in < 0 || fstat(in, &model) != 0
                       ? -1
                       : open(to.c_str(), O_WRONLY | kFlags | (isNew ? O_CREAT | O_EXCL : O_TRUNC), 0600);
-  ssize_t sent = out < 0 || (isNew && fchmod(out, model.st_mode & 0777) != 0) ? -1 : 1;
+  ssize_t sent = out < 0 || (isNew && !TakeRights(out, model.st_mode & 0777)) ? -1 : 1;
   while (sent > 0) sent = sendfile(out, in, nullptr, kMost);
   const int error = sent == 0 && fdatasync(out) == 0 ? 0 : ErrorFromErrno(errno);
   for (const int file : {in, out})

@@ -14,7 +14,9 @@
 #include <thread>
 
 #include "platform/file.h"
+#include "platform/replacement.h"
 #include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
 
 namespace platform {
 namespace {
@@ -150,6 +152,21 @@ TEST_F(DraftTest, AFileIsOursAlsoWhereNoMarksAreKept) {
   Put("plain/book", "longer");
   EXPECT_FALSE(Draft::HasMade("plain/book") || Draft::HasMade("plain/other"));
   umount2("plain", MNT_DETACH);
+}
+
+TEST_F(DraftTest, FilesAreReplacedWhereAllHaveTheSameRights) {
+  fs::create_directory("server");
+  TestNetworkFolder disk("server", "disk");
+  if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  disk.FixRights();
+  for (int round = 0; round < 2; ++round) {
+    Draft draft;
+    for (const char* file : {"disk/book", "disk/notes"}) Write(draft, file);
+    EXPECT_EQ(draft.Commit(), 0);
+    Replacement replacement;
+    EXPECT_EQ(replacement.Begin("disk/list"), 0);
+    EXPECT_EQ(replacement.Commit(), 0);
+  }
 }
 
 TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {

@@ -2,6 +2,7 @@
 // on their way for a while, and the connection can break.
 #pragma once
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <linux/fuse.h>
 #include <sched.h>
@@ -74,12 +75,14 @@ class TestNetworkFolder {
   void BreakAfter(int changes) { line_->changesLeft = changes; }
   bool HasBroken() const { return line_->changesLeft < 0; }
   void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
+  // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
+  void FixRights() { line_->hasFixedRights = true; }
   int CountReads() const { return line_->reads; }
 
  private:
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30, reads = 0;
-    std::atomic<bool> isReachable = true;
+    std::atomic<bool> isReachable = true, hasFixedRights = false;
   };
 
   class Server {
@@ -147,6 +150,7 @@ class TestNetworkFolder {
       attr.nlink = static_cast<uint32_t>(s.st_nlink);
       attr.uid = s.st_uid;
       attr.gid = s.st_gid;
+      if (line_.hasFixedRights) attr.mode |= 0777, attr.uid = 1;
       return 0;
     }
 
@@ -172,6 +176,21 @@ class TestNetworkFolder {
       known_.erase(path);
       for (auto& [node, name] : nodes_)
         if (name == path) name.clear();
+      return 0;
+    }
+
+    int List(const std::string& path, const fuse_read_in& wanted) {
+      fuse_dirent entry{};
+      for (const auto& file : std::filesystem::directory_iterator(path)) {
+        if (++entry.off <= wanted.offset) continue;
+        const std::string name = file.path().filename();
+        entry.ino = FUSE_ROOT_ID + entry.off;
+        entry.namelen = static_cast<uint32_t>(name.size());
+        entry.type = file.is_directory() ? DT_DIR : DT_REG;
+        if (answer_.size() + FUSE_DIRENT_SIZE(&entry) > wanted.size) break;
+        const size_t end = answer_.size() + FUSE_DIRENT_SIZE(&entry);
+        answer_.append(reinterpret_cast<const char*>(&entry), FUSE_NAME_OFFSET).append(name).resize(end);
+      }
       return 0;
     }
 
@@ -216,6 +235,7 @@ class TestNetworkFolder {
           const auto& change = As<fuse_setattr_in>(in);
           const std::string path = PathOf(head.nodeid);
           known_.erase(path);
+          if (change.valid & (FATTR_MODE | FATTR_UID | FATTR_GID) && line_.hasFixedRights) return EPERM;
           if (change.valid & FATTR_SIZE && truncate(path.c_str(), static_cast<off_t>(change.size)) != 0)
             return errno;
           if (change.valid & FATTR_MODE && chmod(path.c_str(), change.mode) != 0) return errno;
@@ -227,6 +247,10 @@ class TestNetworkFolder {
           const std::string path = ChildOf(head.nodeid, in + sizeof(fuse_mkdir_in));
           return mkdir(path.c_str(), As<fuse_mkdir_in>(in).mode) == 0 ? Enter(path) : errno;
         }
+        case FUSE_READDIR:
+          return List(PathOf(head.nodeid), As<fuse_read_in>(in));
+        case FUSE_RMDIR:
+          return rmdir(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
         case FUSE_UNLINK:
           return unlink(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
         case FUSE_RENAME:

@@ -134,6 +134,21 @@ std::optional<std::string> ReadFileStart(const std::string& path, size_t most) {
   return bytes;
 }
 
+int CopyFile(const std::string& from, const std::string& to, uint32_t flags) {
+  platform::CFile source, copy;
+  if (const int error = source.TryOpen(kReadFlags, from)) return error;
+  if (const int error = copy.TryOpen(flags | platform::kOpenWrite | platform::kOpenSequential, to))
+    return error;
+  std::string piece(1 << 20, '\0');
+  for (uint64_t at = 0, size = source.GetSize(); at < size; at += piece.size()) {
+    piece.resize(std::min<uint64_t>(size - at, piece.size()));
+    if (source.ReadAt(at, piece.data(), piece.size()) != piece.size())
+      return source.SystemError() ? source.SystemError() : static_cast<int>(platform::kAccessDenied);
+    if (!copy.WriteAt(at, piece.data(), piece.size())) return copy.SystemError();
+  }
+  return 0;
+}
+
 uikit::StreamPtr OpenInputStream(const Messages& messages, const std::string& path, int* error) {
   return FileStream::Open(messages, path, kReadFlags, error);
 }

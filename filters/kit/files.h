@@ -30,6 +30,10 @@ bool IsMainFilter(std::string_view name, std::string* base = nullptr);
 // At most `most` bytes from the start of a file; none when it can't be read.
 std::optional<std::string> ReadFileStart(const std::string& path, size_t most = SIZE_MAX);
 
+// Copies the content alone, since in some folders nobody may change the rights of a file. `flags` are those
+// of platform::CFile for the copy. 0 or a platform::FileError.
+int CopyFile(const std::string& from, const std::string& to, uint32_t flags);
+
 // A file while it is read. Who writes to it meanwhile leaves half of the old and half of the new text; who
 // puts another in its place, as most programs do, does not.
 class WatchedFile {

@@ -2,11 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "filters/kit/formats.h"
 #include "filters/kit/testing/bench.h"
 #include "filters/kit/testing/fake_page.h"
 #include "filters/kit/testing/lines/lines.h"
 #include "platform/file.h"
+#include "platform/test_network_folder.h"
 
 namespace flt {
 namespace {
@@ -83,6 +86,17 @@ TEST_F(FilterTest, OutputCanBePatched) {
   out << '!';
   EXPECT_EQ(out.Close(), 0);
   EXPECT_EQ(Get("file"), "?ab?" + std::string(70000, '.') + "z?!");
+}
+
+TEST_F(FilterTest, FilesAreCopiedToWhereAllHaveTheSameRights) {
+  std::filesystem::create_directory("server");
+  platform::TestNetworkFolder disk("server", "disk");
+  if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  disk.FixRights();
+  Put("picture", "new");
+  for (int round = 0; round < 2; ++round)
+    EXPECT_EQ(CopyFile("picture", "disk/picture", platform::kOpenReplace), 0);
+  EXPECT_EQ(Get("disk/picture"), "new");
 }
 
 TEST_F(FilterTest, PrintedCodesPlayAsThemselves) {

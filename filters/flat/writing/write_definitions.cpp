@@ -1,10 +1,10 @@
 // What goes into the definition file, and the files of objects.
-#include <filesystem>
 #include <utility>
 
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/writing/writer.h"
 #include "platform/code_page.h"
+#include "platform/file.h"
 #include "platform/path.h"
 
 namespace flat {
@@ -229,9 +229,8 @@ int32_t ToTMF::DefineObject(const Code& code) {
   if (object.flags & FLTOBJECT_TEMPORARY && !objects_.Holds(path)) {
     const std::string lasting =
         objects_.Add(className, object.originalFile ? object.originalFile : path, TextOf(object.type));
-    std::error_code error;
-    if (!std::filesystem::copy_file(path, lasting, std::filesystem::copy_options::overwrite_existing, error))
-      return FailBecause(TFERR_FILE, FindLastingPath(lasting) + ": " + error.message());
+    if (const int error = flt::CopyFile(path, lasting, platform::kOpenReplace))
+      return FailBecause(TFERR_FILE, FindLastingPath(lasting) + ": " + FileErrorText(error));
     path = lasting;
   }
   if (code.code == TF_DEFINE_31_OBJECT) {

@@ -1,11 +1,10 @@
 #include "filters/html/reading/objects.h"
 
-#include <filesystem>
-
 #include "filters/html/syntax/characters.h"
 #include "filters/html/text/values.h"
 #include "filters/html/web/content_types.h"
 #include "filters/html/web/url_manager.h"
+#include "platform/file.h"
 #include "platform/path.h"
 
 namespace html {
@@ -116,13 +115,9 @@ bool Objects::Define(TFCODE question, const void* name, FLTOBJECTDEF block, cons
                    &block) == 0;
 }
 
-// The copy of a file that may only be read can be written again by the next build.
 void Objects::Copy(const std::string& from, const std::string& to) const {
-  namespace fs = std::filesystem;
-  std::error_code error;
-  if (fs::copy_file(from, to, fs::copy_options::overwrite_existing, error))
-    fs::permissions(to, fs::perms::owner_write, fs::perm_options::add, error);
-  if (error) flt::Fail(out_.FailBecause(TFERR_FILE, to + ": " + error.message()));
+  if (const int error = flt::CopyFile(from, to, platform::kOpenReplace))
+    flt::Fail(out_.FailBecause(TFERR_FILE, to + ": " + out_.FileErrorText(error)));
 }
 
 }  // namespace html

@@ -9,6 +9,7 @@
 #include "filters/html/web/content_types.h"
 #include "filters/kit/url_history.h"
 #include "platform/code_page.h"
+#include "platform/file.h"
 #include "platform/module.h"
 #include "platform/path.h"
 
@@ -37,12 +38,9 @@ std::string NameOfCopy(const Url& address) {
 bool CopyAsNewFile(const std::string& from, const std::string& to) {
   std::error_code error;
   if (fs::exists(fs::symlink_status(to, error))) return false;
-  if (fs::copy_file(from, to, error))
-    fs::permissions(to, fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec,
-                    fs::perm_options::remove, error);
-  if (!error) return true;
-  if (error != std::errc::file_exists) fs::remove(to, error);
-  return false;
+  const int failure = flt::CopyFile(from, to, platform::kOpenCreateNew);
+  if (failure && failure != platform::kFileExists) fs::remove(to, error);
+  return !failure;
 }
 
 std::string Escaped(std::string_view text) {
