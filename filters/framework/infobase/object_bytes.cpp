@@ -101,6 +101,20 @@ int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, siz
   });
 }
 
+bool HoldsFile(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skipped) {
+  platform::CFile file;
+  if (file.TryOpen(platform::kOpenShared | platform::kOpenSequential, OrEmpty(path)) != 0) return false;
+  uint64_t at = skipped;
+  std::string bytes;
+  const int32_t result = ReadPieces(infobase, id, SIZE_MAX, [&](std::string_view piece) {
+    bytes.resize(piece.size());
+    const bool isSame = file.ReadAt(at, bytes.data(), bytes.size()) == bytes.size() && bytes == piece;
+    at += piece.size();
+    return isSame ? TAV_OK : TAV_END_OF_DATA;
+  });
+  return result == TAV_OK && at == file.GetSize();
+}
+
 int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes) {
   OpenObject object(nullptr, Tav_CloseObject);
   if (const int32_t result = Open(infobase, id, TAVOBJECT_REPLACE, &object)) return result;

@@ -13,6 +13,8 @@ namespace framework::infobase {
 // At most `most` bytes from the start.
 int32_t ReadObject(tagTAV* infobase, const tagTAVID& id, std::string* bytes, size_t most = SIZE_MAX);
 int32_t ReplaceObject(tagTAV* infobase, const tagTAVID& id, std::string_view bytes);
+// Whether it has the bytes of the file but for the first `skipped` ones.
+bool HoldsFile(tagTAV* infobase, const tagTAVID& id, const char* path, size_t skipped = 0);
 int32_t CreateEmptyObject(tagTAV* infobase, const char* className, const char* name, tagTAVID* id);
 // The target keeps its ID and name, and gets the bytes and properties of the source.
 int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& target);

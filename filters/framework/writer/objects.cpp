@@ -24,12 +24,33 @@ std::string TypeOf(const FLTOBJECTDEF& block) {
 
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   const std::optional<tagTAVID> present = Lookup(kHandlerObjectsClass, name);
-  if (present && block.mode != FLTDEF_REPLACE) return 0;
+  if (present && block.mode != FLTDEF_REPLACE) {
+    if (!(block.flags & FLTOBJECT_LINKS_ONLY) && !IsMadeOf(*present, name, block))
+      host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
+    return 0;
+  }
   const bool keepsImage = present && (block.flags & FLTOBJECT_LINKS_ONLY);
   const int32_t result = keepsImage ? ReloadLinks(*present, block) : LoadByHandler(name, block);
   if (result == 0 && platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler))
     if (const std::optional<tagTAVID> id = Lookup(kHandlerObjectsClass, name)) hypergraphics_.push_back(*id);
   return result;
+}
+
+// Handlers may store a file in another form, so that it has to be loaded to be compared.
+bool Objects::IsMadeOf(const tagTAVID& present, const char* name, FLTOBJECTDEF block) {
+  if (HoldsFile(infobase_, present, block.file)) return true;
+  if (!flt::ReadFileStart(OrEmpty(block.file), 0)) return false;
+  const Handler* const handler = FindHandler(host_, block.handler).handler;
+  const std::string spare = FindSpareName(kHandlerObjectsClass);
+  tagTAVID id;
+  block.id = nullptr;
+  if (!handler || Load(*handler, name, spare.c_str(), block, &id) != 0) return false;
+  std::string own, other;
+  const bool isSame = ReadObject(infobase_, present, &own) == TAV_OK &&
+                      ReadObject(infobase_, id, &other) == TAV_OK && own == other &&
+                      handler->ReadLinks(infobase_, present) == handler->ReadLinks(infobase_, id);
+  Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, spare.c_str());
+  return isSame;
 }
 
 int32_t Objects::LoadByHandler(const char* name, const FLTOBJECTDEF& block) {
@@ -82,14 +103,19 @@ std::optional<tagTAVID> Objects::Lookup(const char* className, const char* name)
                                                                               : std::nullopt;
 }
 
+std::string Objects::FindSpareName(const char* className) const {
+  std::string spare = "~";
+  for (uint32_t number = 1; Lookup(className, spare.c_str()); ++number) spare = "~" + std::to_string(number);
+  return spare;
+}
+
 // Pictures and links hold an object's ID, and a new object never gets an old ID.
 int32_t Objects::MakeOrReplace(const char* className, const char* name, const Make& make) {
   tagTAVID id;
   const std::optional<tagTAVID> present = Lookup(className, name);
   if (!present) return make(name, &id);
 
-  std::string spare = "~";
-  for (uint32_t number = 1; Lookup(className, spare.c_str()); ++number) spare = "~" + std::to_string(number);
+  const std::string spare = FindSpareName(className);
   int32_t result = make(spare.c_str(), &id);
   if (result == 0 && CopyObject(infobase_, id, *present) != TAV_OK)
     result = host_.LogFailure(TFERR_NOT_MADE, msg::kCannotDefineObject, name);
@@ -163,7 +189,9 @@ int32_t Objects::StoreOle(const char* name, const FLTOBJECTDEF& block, uint16_t 
 
 int32_t Objects::StoreFile(const char* className, const char* name, const FLTOBJECTDEF& block, size_t skipped,
                            const Describe& describe) {
-  if (block.mode != FLTDEF_REPLACE && Lookup(className, name)) {
+  const std::optional<tagTAVID> present = Lookup(className, name);
+  if (present && block.mode != FLTDEF_REPLACE) {
+    if (HoldsFile(infobase_, *present, block.file, skipped)) return 0;
     host_.Log(msg::kNotRedefined, className, name);
     return TFERR_NOT_REDEFINED;
   }

@@ -14,7 +14,8 @@ class Objects {
   Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
   // These give the result of their code. An object that is replaced keeps its ID, and when that fails its
-  // content.
+  // content. One that is not replaced serves the new uses of its name too; a warning tells when these meant
+  // another file.
   int32_t DefineByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOle(const char* name, const FLTOBJECTDEF& block);
   int32_t DefineOfClass(const char* className, const char* name, const FLTOBJECTDEF& block);
@@ -34,6 +35,8 @@ class Objects {
   using Describe = std::function<int32_t(const tagTAVID& id)>;
 
   std::optional<tagTAVID> Lookup(const char* className, const char* name) const;
+  std::string FindSpareName(const char* className) const;
+  bool IsMadeOf(const tagTAVID& present, const char* name, FLTOBJECTDEF block);
   int32_t MakeOrReplace(const char* className, const char* name, const Make& make);
   int32_t LoadByHandler(const char* name, const FLTOBJECTDEF& block);
   int32_t Load(const Handler& handler, const char* name, const char* storedName, const FLTOBJECTDEF& block,

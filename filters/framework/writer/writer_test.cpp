@@ -250,6 +250,33 @@ TEST_F(WriterTest, AnObjectThatIsReplacedKeepsItsUsesAndOutlastsAFailure) {
   EXPECT_THAT(codes, testing::EndsWith("BRIXA_OBJECT('p', {}) DATA_LINK('d', 'Data') 'a' END_LINK"));
 }
 
+TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
+  // The handler stores the first line alone.
+  for (const char* file : {"one", "same"}) Put(file, "HyperGraphic q\nmore");
+  Put("other", "Picture");
+  const std::string picture = "DEFINE_BRIXA_OBJECT('p', {handler='HyperGraphic' file='",
+                    ole = "DEFINE_OLE_OBJECT('o', {version=512 file='",
+                    data = "DEFINE_CLASS_OBJECT({className='Data' name='d'}, {file='";
+  const struct {
+    const char* file;
+    std::string answers, said;
+  } kDefinitions[] = {
+      {"one", "", ""},
+      {"same", "", ""},
+      {"other", "DEFINE_OLE_OBJECT=113 DEFINE_CLASS_OBJECT=113",
+       "Brixa Objects 'p' Not ReDefined, new def ignored\nOle 'o' Not ReDefined, new def ignored\n"
+       "Data 'd' Not ReDefined, new def ignored"}};
+  for (const auto& [file, answers, said] : kDefinitions) {
+    std::string codes;
+    for (const std::string& code : {picture, ole, data}) codes += code + file + "'}) ";
+    EXPECT_EQ(Import(codes), answers);
+    EXPECT_EQ(Said(), said);
+  }
+  std::vector<std::string> names;
+  ListObjects(infobase_, kHandlerObjectsClass, &names);
+  EXPECT_THAT(names, testing::ElementsAre("p"));
+}
+
 TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
   Put("TMF7.png", "Picture p"), Put("q", "Picture q");
   Import(
