@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "filters/kit/messages.h"
+#include "common/krypto.h"
+#include "filters/kit/filter.h"
 #include "platform/code_page.h"
 
 namespace flt {
@@ -35,6 +36,16 @@ std::string MakeName(std::u32string_view text) {
   if (!missing) return CutTo(kLongestName, name);
   const std::string checksum = ' ' + ChecksumOf(text);
   return CutTo(kLongestName - checksum.size(), name) + checksum;
+}
+
+std::string NameByContent(std::string_view start, std::string_view bytes) {
+  common::MD5Digest digest;
+  if (!common::MD5({{reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}}, &digest))
+    Fail(TFERR_GENERAL);
+  std::string name(start);
+  for (size_t i = 0; i < digest.size(); ++i)  // "8-4-4-4-12" digits
+    name += (i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "") + common::FormatPrintf("%02x", {digest[i]});
+  return name;
 }
 
 int32_t HeadingOf(std::string_view style) {

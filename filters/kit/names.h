@@ -11,6 +11,10 @@ namespace flt {
 // lose letters would become the same: a short checksum of the original follows them, as in "???? 3f2a".
 std::string MakeName(std::u32string_view text);
 
+// For a picture or another object: `start` and a digest of these bytes. So the next edition has it under the
+// same name, and another object never gets that.
+std::string NameByContent(std::string_view start, std::string_view bytes);
+
 // 1 to 9 for a paragraph style that is called "heading 1" to "heading 9", perhaps with aliases behind it;
 // else 0. Many programs say in no other way what a heading is.
 int32_t HeadingOf(std::string_view style);

@@ -19,6 +19,10 @@ TEST(NamesTest, NamesThatLoseLettersStayApart) {
   EXPECT_EQ(MakeName(std::u32string(200, 'a')), std::string(127, 'a'));
 }
 
+TEST(NamesTest, AnObjectHasTheSameNameInEveryEdition) {
+  EXPECT_EQ(NameByContent("_", "a"), "_0cc175b9-c0f1-b6a8-31c3-99e269772661");
+}
+
 TEST(NamesTest, HeadingsHaveTheirLevelInTheirName) {
   for (const char* name : {"heading 3", "HEADING 3", "Heading 3,h3,Chapter", "heading 3;"})
     EXPECT_EQ(HeadingOf(name), 3) << name;

@@ -50,12 +50,12 @@ class ObjectsTest : public ReaderBench {
     answer_ = [&](const flt::Code& code) -> int32_t {
       auto* block = code.Block<FLTOBJECTDEF>();
       if (code.code == TF_OK_BRIXA_OBJECT || code.code == TF_OK_OLE_OBJECT) {
-        EXPECT_TRUE(names_.emplace(code.Name()).second || code.Name().starts_with("_OLE"));
         if (ownFile_) block->file = ownFile_;
         return code.code == TF_OK_OLE_OBJECT ? objectAnswer_ : pictureAnswer_;
       }
       if (code.code == TF_DEFINE_BRIXA_OBJECT || code.code == TF_DEFINE_OLE_OBJECT) {
         bytes_ = Get(file_ = block->file);
+        EXPECT_EQ(named_.try_emplace(std::string(code.Name()), bytes_).first->second, bytes_);
         seen_ += block->handler ? block->handler + (" " + std::string(block->type))
                  : block->flags ? "Icon"
                                 : "Object";
@@ -87,7 +87,7 @@ class ObjectsTest : public ReaderBench {
   int32_t pictureAnswer_ = 0, objectAnswer_ = 0;
   const char* ownFile_ = nullptr;
   std::string seen_, bytes_, file_;
-  std::set<std::string> names_;
+  std::map<std::string, std::string> named_;  // the bytes of all so far
 };
 
 TEST_F(ObjectsTest, PicturesArriveAsFilesOfTheirKinds) {

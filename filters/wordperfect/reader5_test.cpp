@@ -189,7 +189,7 @@ TEST_F(Reader5Test, FiguresAreNamedByTheirBytes) {
     return 0;
   };
   EXPECT_THAT(Codes(document("one")),
-              testing::ContainsRegex(R"( BRIXA_OBJECT\('Img00007_[0-9A-F]{8}', \{width=1440 height=720)"));
+              testing::ContainsRegex(R"( BRIXA_OBJECT\('Img_[0-9a-f-]{36}', \{width=1440 height=720)"));
   EXPECT_EQ(bytes, Wpg().substr(0, 16) + "one");
   EXPECT_FALSE(std::filesystem::exists(file));
   wanted = "kept.wpg";

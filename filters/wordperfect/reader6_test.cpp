@@ -237,7 +237,7 @@ TEST_F(Reader6Test, PicturesInsideAndBesideTheDocument) {
     if (code.code == TF_DEFINE_BRIXA_OBJECT) bytes = Get(code.Block<FLTOBJECTDEF>()->file);
     return 0;
   };
-  const std::string placed = R"( BRIXA_OBJECT\('Object:1_[0-9A-F]{8}', \{width=1440 height=720\}\)$)";
+  const std::string placed = R"( BRIXA_OBJECT\('Img_[0-9a-f-]{36}', \{width=1440 height=720\}\)$)";
   EXPECT_THAT(Codes(Document6(Box(3, {1}), {{64, W({2, 2, 3}), 1}, {111, "one"}, {111, "two"}})),
               ContainsRegex(placed));
   EXPECT_EQ(bytes, "onetwo");

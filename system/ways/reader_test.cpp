@@ -197,14 +197,34 @@ TEST_F(Reader, AnnotatesInAShadowPrintsExportsAndFollowsToTheNextEdition) {
 }
 
 TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
-  ASSERT_TRUE(Produce({"garden.atp"}));
+  std::vector<std::pair<std::string, std::string>> notes = {{"patient", "flat"},    {"the frost", "page"},
+                                                            {"Dog rose", "word"},   {"walnut", "rich"},
+                                                            {"compost", "perfect"}, {"sind", "plain"}};
+  // What each kind stores in its own way, and nobody changes.
+  const std::tuple<std::string, const char*, std::string, const char*> kinds[] = {
+      {"page", "HTMLLocal", "page.html", nullptr},
+      {"word", "Word97", WORD_FIXTURES "press.doc", nullptr},
+      {"flat", "BrixaFlatFile", "flat.tmf", "BrixaFlatFile"},
+      {"rich", "RTF", "rich.rtf", "RTF"},
+      {"five", "WP5x", "five.wp", "wp5x"},
+      {"six", "Wp6x", "six.wpd", "Wp7"}};
+  for (const auto& [kind, reader, file, writer] : kinds) {
+    const std::string page = kind + ".html";
+    Put(page, "<p>Press <img src=pear.png> the " + kind + "button.<table border=1><tr><td>" + kind +
+                  "quince<td>February</table><p>Type <code>" + kind + "prune</code> then.");
+    if (writer) {
+      Put("press.atp", "/T Press\n/N press.tav\n/F HTMLLocal\n" + page + '\n');
+      ASSERT_TRUE(Produce({"press.atp", "--step", "Create"})) << Get("press.log");
+      ASSERT_TRUE(Produce({"press.atp", "--step", "Extract", "", file, writer})) << Get("press.log");
+    }
+    Put("garden.atp", Get("garden.atp") + "/F " + reader + '\n' + file + '\n');
+    for (const char* part : {"button", "quince", "prune"}) notes.emplace_back(kind + part, kind + part + "s");
+  }
+  ASSERT_TRUE(Produce({"garden.atp"})) << Get("garden.log");
   Start("garden.tav");
   OnFile("Shadow", "mine");
   Command("New");
-  const std::pair<const char*, const char*> notes[] = {{"patient", "flat"},    {"the frost", "page"},
-                                                       {"Dog rose", "word"},   {"walnut", "rich"},
-                                                       {"compost", "perfect"}, {"sind", "plain"}};
-  for (const auto& [words, note] : notes) WriteNote(words, note);
+  for (const auto& [words, note] : notes) WriteNote(words, note.c_str());
   Command("Save");
   shell::Brevio_CleanupInstance();
 
@@ -233,8 +253,11 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   Start("mine.sdw");
   EXPECT_THAT(Wnd_GetText(View()), Not(HasSubstr("not reconciled")));
   for (const auto& [words, note] : notes) {
-    EXPECT_EQ(Hits("[Note:" + std::string(note) + "] \"" + words + '"'), 1u) << words;
-    EXPECT_EQ(Hits('"' + std::string(words) + '"'), 1u) << words;
+    EXPECT_EQ(Hits("[Note:" + note + "] \"" + words + '"'), 1u) << words;
+    EXPECT_EQ(Hits('"' + words + '"'), 1u) << words;
+    if (note == words + 's') {
+      EXPECT_THAT(StoredText(Find(words)), Not(testing::ContainsRegex(words + ".*" + words)));
+    }
   }
 }
 

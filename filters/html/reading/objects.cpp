@@ -4,14 +4,17 @@
 #include "filters/html/text/values.h"
 #include "filters/html/web/content_types.h"
 #include "filters/html/web/url_manager.h"
+#include "filters/kit/names.h"
 #include "platform/file.h"
 #include "platform/path.h"
 
 namespace html {
 namespace {
 
-std::string MakeObjectName(const std::string& id) {
-  return "Obj:" + id;
+constexpr char kNameStart[] = "Obj:";
+
+std::string BytesOf(const Item& item) {
+  return flt::ReadFileStart(item.file).value_or("");
 }
 
 // A picture in the page itself has an address as long as its data.
@@ -42,7 +45,7 @@ std::optional<std::string> Objects::DefineInline(const Url& address,
   }
   if (!known.item) return std::nullopt;
   if (!areas) {
-    if (!known.plain) known.plain = DefinePicture(*known.item, MakeId());
+    if (!known.plain) known.plain = DefinePicture(*known.item);
     return *known.plain;
   }
   const auto [mapped, isNewMap] = known.mapped.try_emplace(*areas);
@@ -62,17 +65,17 @@ PictureSize Objects::SizeOf(const Url& address) const {
   return type == "gif" ? PictureSize{twips(6, 7), twips(8, 9)} : PictureSize();
 }
 
-std::optional<std::string> Objects::DefinePicture(const Item& item, const std::string& id) {
-  const std::string name = MakeObjectName(id), extension(GetPictureExtension(item.head));
-  const bool isTaken =
-      !extension.empty() &&
-      DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), {.type = extension.c_str(), .handler = "Picture"}, item);
-  return isTaken ? std::optional(name) : std::nullopt;
+std::optional<std::string> Objects::DefinePicture(const Item& item) {
+  const std::string extension(GetPictureExtension(item.head));
+  if (extension.empty()) return std::nullopt;
+  const std::string name = flt::NameByContent(kNameStart, BytesOf(item));
+  const FLTOBJECTDEF block{.type = extension.c_str(), .handler = "Picture"};
+  return DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), block, item) ? std::optional(name) : std::nullopt;
 }
 
 std::optional<std::string> Objects::DefineData(const Item& item, const std::string& id,
                                                const std::string& contentType) {
-  const std::string name = MakeObjectName(id);
+  const std::string name = kNameStart + id;
   const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
   return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name)
                                                                                        : std::nullopt;
@@ -80,7 +83,8 @@ std::optional<std::string> Objects::DefineData(const Item& item, const std::stri
 
 // The text form names its image without a folder, and finds it beside itself.
 std::optional<std::string> Objects::DefineHyperGraphic(const Item& image, const std::string& areas) {
-  const std::string name = MakeObjectName(MakeId()), original = OriginalName(image);
+  const std::string name = flt::NameByContent(kNameStart, BytesOf(image) + areas),
+                    original = OriginalName(image);
   const FLTOBJECTDEF block{.originalFile = original.c_str(), .type = "hgx", .handler = "HyperGraphic"};
   const bool isTaken = Define(TF_OK_BRIXA_OBJECT, name.c_str(), block, [&](const std::string& wanted) {
     const std::string file = wanted.empty() ? retrieval_.MakeFileName() + ".hgx" : wanted;

@@ -26,7 +26,7 @@ class Objects {
   std::optional<std::string> DefineInline(const Url& address, const std::optional<std::string>& areas);
   // Of a picture that has been defined.
   PictureSize SizeOf(const Url& address) const;
-  std::optional<std::string> DefinePicture(const Item& item, const std::string& id);
+  std::optional<std::string> DefinePicture(const Item& item);
   std::optional<std::string> DefineData(const Item& item, const std::string& id,
                                         const std::string& contentType);
 

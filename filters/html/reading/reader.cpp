@@ -359,7 +359,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const Item& item, std
 }
 
 bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const Item& item) {
-  const std::optional<std::string> object = run.objects.DefinePicture(item, document.id);
+  const std::optional<std::string> object = run.objects.DefinePicture(item);
   if (!object) return false;
   Anchors(run.flow, run.urls, run.site, document).MarkStart();
   run.flow.Picture(*object);

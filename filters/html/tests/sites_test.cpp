@@ -341,7 +341,7 @@ TEST_F(Sites, APictureIsDefinedOnceAndOnlyWhenItCanBeShown) {
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_OK_BRIXA_OBJECT ? TFERR_TAKEN_WITHOUT_DATA : 0;
   };
-  EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:A', {})");
+  EXPECT_EQ(Import("dot.gif"), "AT('#A') OBJECT('Obj:B', {})");
   printer_.answer = [](const flt::Code& code) {
     return code.code == TF_DEFINE_BRIXA_OBJECT ? TFERR_NOT_MADE : 0;
   };

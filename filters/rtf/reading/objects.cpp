@@ -1,23 +1,12 @@
 #include "filters/rtf/reading/objects.h"
 
-#include <atomic>
-#include <ctime>
+#include "filters/kit/names.h"
 
 namespace rtf::reading {
 namespace {
 
 constexpr uint16_t kOle1Version = 0x0100, kOle2Version = 0x0200;
-
-// Two documents from one template have their objects at the same offsets.
-std::string NewName(const char* prefix, uint64_t offset) {
-  static std::atomic<uint32_t> count;
-  const std::time_t now = std::time(nullptr);
-  std::tm time{};
-  gmtime_r(&now, &time);
-  return common::FormatPrintf("%s%X%X%X%X%X%X%X_%u",
-                              {prefix, static_cast<uint32_t>(offset), time.tm_mday, time.tm_mon + 1,
-                               time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec, ++count});
-}
+constexpr char kNameStart[] = "_OLE";  // of an embedded object, and all of it until its data has been read
 
 int32_t HimetricLength(int32_t own, int32_t shown) {
   return static_cast<int32_t>(std::min<int64_t>(ole::TwipsToHimetric(own ? own : shown), INT32_MAX));
@@ -55,7 +44,7 @@ void EmbeddedObject::OfferPicture(const Picture& metafile) {
 
 std::optional<Item> Objects::Define(const Picture& picture) {
   Item item{.code = TF_BRIXA_OBJECT,
-            .text = NewName("_", picture.offset),
+            .text = flt::NameByContent("_", picture.bytes),
             .placement = std::make_unique<Placement>()};
   item.placement->frame = picture.frame;
   FLTOBJECTDEF block{.type = picture.type,
@@ -69,14 +58,13 @@ std::optional<Item> Objects::Define(const Picture& picture) {
   return std::nullopt;
 }
 
-void Objects::Ask(uint64_t offset, EmbeddedObject& object) {
-  object.name = NewName("_OLE", offset);
+void Objects::Ask(EmbeddedObject& object) {
   object.block.version = kOle2Version;
-  object.answer = out_.Send(TF_OK_OLE_OBJECT, object.name.c_str(), &object.block);
+  object.answer = out_.Send(TF_OK_OLE_OBJECT, kNameStart, &object.block);
 }
 
 std::optional<Item> Objects::Define(EmbeddedObject& object) {
-  Item item{.code = TF_OLE_OBJECT, .text = object.name, .placement = std::make_unique<Placement>()};
+  Item item{.code = TF_OLE_OBJECT, .text = kNameStart, .placement = std::make_unique<Placement>()};
   FLTOBJECTDEF& block = object.block;
   block.width = item.placement->frame.width = object.width;
   block.height = item.placement->frame.height = object.height;
@@ -87,8 +75,9 @@ std::optional<Item> Objects::Define(EmbeddedObject& object) {
   if (!object.storage) block.version = kOle1Version;
   const std::optional<std::string> bytes =
       object.storage ? ole::WriteCompoundFile(*object.storage) : object.link;
-  if (bytes && SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item)) return item;
-  return std::nullopt;
+  if (!bytes) return std::nullopt;
+  item.text = flt::NameByContent(kNameStart, *bytes);
+  return SendFile(TF_DEFINE_OLE_OBJECT, *bytes, block, item) ? std::optional(std::move(item)) : std::nullopt;
 }
 
 // False when the definition is refused.

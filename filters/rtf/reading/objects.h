@@ -18,7 +18,6 @@ struct EmbeddedObject {
   bool WantsPicture() const { return storage && !hasPicture; }
   void OfferPicture(const Picture& metafile);
 
-  std::string name;
   FLTOBJECTDEF block;
   int32_t answer = TFERR_NOT_HANDLED;  // to the question for it
   bool isEmbedded = false;
@@ -35,8 +34,8 @@ class Objects {
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}
 
   std::optional<Item> Define(const Picture& picture);
-  // `offset` is that of the object in the document.
-  void Ask(uint64_t offset, EmbeddedObject& object);
+  // Whether the receiver takes embedded objects. Their data may be large.
+  void Ask(EmbeddedObject& object);
   std::optional<Item> Define(EmbeddedObject& object);
 
  private:

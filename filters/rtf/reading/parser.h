@@ -119,7 +119,7 @@ class Parser {
   Group& EnterShapeContent();
   void ReadEquation();
   void ReadTextBox(bool isLettering);
-  void ReadObject(uint64_t offset);
+  void ReadObject();
   void ApplyToObject(const Token& word);
   bool ReadObjectData();
   void ReadObjectResult();
@@ -141,7 +141,7 @@ class Parser {
   std::vector<Group> groups_;  // they never move
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
-  uint32_t nestedCellEnd_ = 0;  // the count at that token
+  uint32_t nestedCellEnd_ = 0;    // the count at that token
   std::set<std::string> logged_;  // unknown words, and fields that are left out
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;

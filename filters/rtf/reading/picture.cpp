@@ -121,7 +121,6 @@ std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
       while (const Token* inner = tokens.NextInside(depth + 1))
         if (inner->kind == Token::Kind::kBinary && inner->opensGroup) data.Add(*inner);
     } else if (token->kind == Token::Kind::kWord) {
-      picture.offset = token->offset;
       if (token->word >= kPng && token->word <= kMacPicture) picture.format = token->word;
       if (!formatter.Apply(*token, frame)) Apply(*token, header);
     } else {

@@ -15,7 +15,6 @@ struct Picture {
   const char* type = nullptr;
   int32_t width = 0, height = 0;  // its own in twips, where the document says so
   tagTAVXPICTURE frame = flt::NewRecord<tagTAVXPICTURE>();
-  uint64_t offset = 0;  // of its last word
 };
 
 // Up to the closing brace of its group. None when it is empty, damaged or of a format that no handler takes.

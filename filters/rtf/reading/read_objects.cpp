@@ -48,7 +48,7 @@ bool Parser::ReadObjectDestination(const Token& word) {
       return ReadRest(), true;
     case Word::kObject:
       if (!ShowsContent()) return false;
-      return ReadObject(word.offset), true;
+      return ReadObject(), true;
     case Word::kObjectData:
       return ReadObjectData();
     case Word::kObjectResult:
@@ -124,9 +124,9 @@ void Parser::ReadTextBox(bool isLettering) {
   if (story) story->BreakOff();
 }
 
-void Parser::ReadObject(uint64_t offset) {
+void Parser::ReadObject() {
   const auto object = std::make_unique<Object>();
-  objects_.Ask(offset, *object);
+  objects_.Ask(*object);
   if (!options_.keepsObjects) object->answer = TFERR_NOT_HANDLED;
   Group& inner = Enter();
   inner.object = object.get();

@@ -1,10 +1,9 @@
 #include "filters/word/walk/objects.h"
 
 #include <algorithm>
-#include <atomic>
-#include <chrono>
 #include <filesystem>
 
+#include "filters/kit/names.h"
 #include "platform/foreign_path.h"
 #include "platform/ole/presentation.h"
 #include "platform/path.h"
@@ -13,19 +12,6 @@ namespace word {
 namespace {
 
 constexpr int32_t kFullScale = 1000;
-
-// The writer keeps an object whose name it knows, so no two may ever have the same.
-std::string MakeName(const char* prefix, uint32_t location) {
-  using namespace std::chrono;
-  static std::atomic<uint32_t> count;
-  const auto now = floor<milliseconds>(system_clock::now());
-  const year_month_day date(floor<days>(now));
-  const hh_mm_ss time(now - floor<days>(now));
-  return common::FormatPrintf(
-      "%s%X%X%X%X%X%X%X%X_%u",
-      {prefix, location, unsigned{date.day()}, unsigned{date.month()}, int{date.year()}, time.hours().count(),
-       time.minutes().count(), time.seconds().count(), time.subseconds().count(), ++count});
-}
 
 int32_t Scaled(int32_t length, int32_t scale) {
   return static_cast<int32_t>(std::clamp<int64_t>(int64_t{length} * scale / kFullScale, 0, INT32_MAX));
@@ -108,20 +94,20 @@ std::u16string Objects::PlacePicture(uint32_t location) {
   if (!header) return {};
   std::u16string lettering = document_.LetteringOf(header->picture);
   if (const std::string name = NameOfLinked(header->picture); !name.empty()) {
-    PlaceLinked(name, location, header->placement);
+    PlaceLinked(name, header->placement);
   } else if (!lettering.empty()) {
     return lettering;
   } else if (const auto picture = document_.ReadPicture(header->picture)) {
-    SendPicture(MakeName("_", location), *picture, *header);
+    SendPicture(*picture, *header);
   }
   return {};
 }
 
-void Objects::PlaceAnchored(const PictureFile& picture, uint32_t position, int32_t width, int32_t height) {
+void Objects::PlaceAnchored(const PictureFile& picture, int32_t width, int32_t height) {
   Header header;
   header.placement.width = width;
   header.placement.height = height;
-  SendPicture(MakeName("_", position), picture, header);
+  SendPicture(picture, header);
 }
 
 void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject) {
@@ -146,15 +132,14 @@ void Objects::PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, b
 
   out_.SetQuiet(false);
 
-  const std::string name = MakeName("_OLE", number);
   if (object && asObject) {
     if (shown) ole::CachePresentation(*shown, &*object);
-    if (ole::FindPresentation(*object) && SendObject(name, *object, header)) return;
+    if (ole::FindPresentation(*object) && SendObject(*object, header)) return;
   }
-  picture ? SendPicture(name, *picture, header) : out_.Log(out_.GetTexts().unreadableObject);
+  picture ? SendPicture(*picture, header) : out_.Log(out_.GetTexts().unreadableObject);
 }
 
-bool Objects::SendObject(const std::string& name, const ole::Tree& object, const Header& header) {
+bool Objects::SendObject(const ole::Tree& object, const Header& header) {
   constexpr char kShownAsIcon = 0x40;
   constexpr uint16_t kOle2 = 0x200;
   const std::optional<std::string> file = ole::WriteCompoundFile(object);
@@ -164,15 +149,15 @@ bool Objects::SendObject(const std::string& name, const ole::Tree& object, const
       .width = static_cast<uint32_t>(std::max(header.goalWidth, 0)),
       .height = static_cast<uint32_t>(std::max(header.goalHeight, 0)),
       .version = kOle2};
-  return file && Send(kObjectCodes, name, block, &*file, header.placement);
+  return file && Send(kObjectCodes, block, &*file, header.placement);
 }
 
-void Objects::SendPicture(const std::string& name, const PictureFile& picture, const Header& header) {
-  Send(kPictureCodes, name, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
+void Objects::SendPicture(const PictureFile& picture, const Header& header) {
+  Send(kPictureCodes, {.type = picture.extension, .handler = picture.handler}, &picture.bytes,
        header.placement);
 }
 
-bool Objects::PlaceLinked(const std::string& name, uint32_t position, const tagTAVXPICTURE& placement) {
+bool Objects::PlaceLinked(const std::string& name, const tagTAVXPICTURE& placement) {
   const std::string path = platform::FindForeignPath(platform::GetDir(out_.GetPath()), name);
   std::error_code unknown;
   if (path.empty() || !std::filesystem::is_regular_file(path, unknown)) {
@@ -182,15 +167,17 @@ bool Objects::PlaceLinked(const std::string& name, uint32_t position, const tagT
   if (!out_.MayTake(path)) return false;
   const std::string extension(SliceOrLess(platform::FindPathComponents(path).extension, 1));
   const bool isTaken =
-      Send(kPictureCodes, MakeName("_", position),
-           {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr, placement);
+      Send(kPictureCodes, {.file = path.c_str(), .type = extension.c_str(), .handler = "Picture"}, nullptr,
+           placement);
   if (isTaken) out_.NoteTaken(path);
   return isTaken;
 }
 
-bool Objects::Send(const Codes& codes, const std::string& name, FLTOBJECTDEF block, const std::string* bytes,
+bool Objects::Send(const Codes& codes, FLTOBJECTDEF block, const std::string* bytes,
                    const tagTAVXPICTURE& placement) {
   const char* const ownFile = block.file;
+  const std::string name =
+      flt::NameByContent(codes.nameStart, bytes ? *bytes : flt::ReadFileStart(ownFile).value_or(""));
   const int32_t answer = out_.Send(codes.ask, name.c_str(), &block);
   if (answer != TFERR_TAKEN_WITHOUT_DATA) {
     if (answer != 0) return false;

@@ -180,7 +180,7 @@ void Story::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
     const std::string name = ToLatin(ReadInstruction(field).Argument());
     if (name.empty()) return out_.Log(out_.GetTexts().badPictureField, {"INCLUDEPICTURE"});
-    if (!import_.objects.PlaceLinked(name, field.begin)) return;
+    if (!import_.objects.PlaceLinked(name)) return;
     hasText_ = true;
   }
   HideUpTo(field.end + 1);

@@ -67,7 +67,7 @@ void Story97::TellAnchored(uint32_t position) {
     if (!import_.options.pictures) continue;
     if (const std::optional<PictureFile> picture = GetDocument().PictureOf(shape)) {
       InPlace([&] {
-        import_.objects.PlaceAnchored(*picture, position, static_cast<int32_t>(width * shape.width),
+        import_.objects.PlaceAnchored(*picture, static_cast<int32_t>(width * shape.width),
                                       static_cast<int32_t>(height * shape.height));
       });
     }

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "common/krypto.h"
+#include "filters/kit/names.h"
 #include "filters/kit/run_files.h"
 #include "platform/file.h"
 #include "platform/foreign_path.h"
@@ -10,12 +10,8 @@
 namespace wp {
 namespace {
 
-std::string NameWithDigest(std::string_view stem, std::string_view bytes) {
-  common::MD5Digest digest;
-  if (!common::MD5({{reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}}, &digest))
-    flt::Fail(TFERR_GENERAL);
-  return std::string(stem) +
-         common::FormatPrintf("_%02X%02X%02X%02X", {digest[0], digest[1], digest[2], digest[3]});
+std::string NameOf(std::string_view bytes) {
+  return flt::NameByContent("Img_", bytes);
 }
 
 std::optional<std::string> IfTaken(int32_t answer, const std::string& name) {
@@ -24,33 +20,33 @@ std::optional<std::string> IfTaken(int32_t answer, const std::string& name) {
 
 }  // namespace
 
-std::optional<std::string> Pictures::Define(std::string_view stem, std::string_view bytes,
-                                            FLTOBJECTDEF block) {
-  const std::string name = NameWithDigest(stem, bytes);
+std::optional<std::string> Pictures::Define(std::string_view bytes, FLTOBJECTDEF block) {
+  const std::string name = NameOf(bytes);
   const int32_t answer = Ask(name, block);
   return IfTaken(answer == 0 ? SendInFile(name, bytes, block) : answer, name);
 }
 
-std::optional<std::string> Pictures::DefineLinked(std::string_view stem, std::string_view link,
-                                                  const std::string& document) {
+std::optional<std::string> Pictures::DefineLinked(std::string_view link, const std::string& document) {
   const std::string path = platform::FindForeignPath(std::filesystem::path(document).parent_path(), link);
   flt::NamedFiles& files = flt::FilesOfRun(messages_.Tool()).named;
   if (std::error_code error; !std::filesystem::is_regular_file(path, error) || !files.MayTake(document, path))
     return std::nullopt;
-  const std::optional<std::string> name = SendLinked(NameWithDigest(stem, path), path);
+  const std::optional<std::string> name = SendLinked(path);
   if (name) files.NoteTaken(document, path);
   return name;
 }
 
-std::optional<std::string> Pictures::SendLinked(const std::string& name, const std::string& path) {
+std::optional<std::string> Pictures::SendLinked(const std::string& path) {
+  const std::optional<std::string> bytes = flt::ReadFileStart(path);
+  if (!bytes) return std::nullopt;
+  const std::string name = NameOf(*bytes);
   FLTOBJECTDEF block;
   if (const int32_t answer = Ask(name, block)) return IfTaken(answer, name);
   if (flt::TextOf(block.file).empty()) {
     block.file = path.c_str();
     return IfTaken(out_.Send(TF_DEFINE_BRIXA_OBJECT, name.c_str(), &block), name);
   }
-  const std::optional<std::string> bytes = flt::ReadFileStart(path);
-  return bytes ? IfTaken(SendInFile(name, *bytes, block), name) : std::nullopt;
+  return IfTaken(SendInFile(name, *bytes, block), name);
 }
 
 int32_t Pictures::Ask(const std::string& name, FLTOBJECTDEF& block) {

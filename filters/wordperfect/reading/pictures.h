@@ -10,18 +10,17 @@
 namespace wp {
 
 // Both functions give the name under which the picture can be placed, or none when the receiver does not take
-// it. The name is `stem` with a digest, since the receiver keeps what it has of an earlier document.
+// it.
 class Pictures {
  public:
   Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
 
-  std::optional<std::string> Define(std::string_view stem, std::string_view bytes, FLTOBJECTDEF block = {});
+  std::optional<std::string> Define(std::string_view bytes, FLTOBJECTDEF block = {});
   // `link` starts at the document's folder. None also when it names no regular file.
-  std::optional<std::string> DefineLinked(std::string_view stem, std::string_view link,
-                                          const std::string& document);
+  std::optional<std::string> DefineLinked(std::string_view link, const std::string& document);
 
  private:
-  std::optional<std::string> SendLinked(const std::string& name, const std::string& path);
+  std::optional<std::string> SendLinked(const std::string& path);
   int32_t Ask(const std::string& name, FLTOBJECTDEF& block);
   int32_t SendInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 

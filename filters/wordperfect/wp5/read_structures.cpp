@@ -95,8 +95,7 @@ void Document::PlaceFigure(Stretch data) {
     if (!Cover(image)) return;
     const std::string file = PlainText(data.Part(kBoxContentAt + 1, kFileNameSize).Text());
     figure->second =
-        pictures_.Define(common::FormatPrintf("Img%05u", {number}),
-                         Prefix{.type = Prefix::kPicture, .major = 1}.Bytes().append(image.Bytes()),
+        pictures_.Define(Prefix{.type = Prefix::kPicture, .major = 1}.Bytes().append(image.Bytes()),
                          {.originalFile = file.empty() ? nullptr : file.c_str(), .type = "wpg"});
   }
   if (!figure->second) return;

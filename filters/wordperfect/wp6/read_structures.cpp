@@ -166,8 +166,7 @@ const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t numb
   std::optional<std::string>& name = entry->second;
   const Packet packet = parser_.GetPacket(number);
   if (!isNew || !Cover(packet.bytes)) return name;
-  const std::string stem = "Object:" + std::to_string(pictureNames_.size());
-  if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinked(stem, packet.bytes.Text(), path_);
+  if (!(packet.flags & kHasChildren)) return name = pictures_.DefineLinked(packet.bytes.Text(), path_);
 
   std::string bytes;
   for (size_t i = 0; i < packet.ChildCount(); ++i) {
@@ -177,7 +176,7 @@ const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t numb
     if (!Cover(part)) return name;
     bytes += part.Bytes();
   }
-  return bytes.empty() ? name : name = pictures_.Define(stem, bytes);
+  return bytes.empty() ? name : name = pictures_.Define(bytes);
 }
 
 }  // namespace wp::v6
