@@ -115,6 +115,18 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
   EXPECT_THAT(TakeLog(), testing::IsEmpty());
 }
 
+TEST_F(WriterTest, AConvertedFileHasTheSameCodes) {
+  for (const std::string text : {"<RD><BD+>a<BD-><TA><RO><CE>b</TA>"}) {
+    ToTMF writer(Start());
+    From_TMF31 reader(Start());
+    reader.SetWriteCode(SinkOf(writer));
+    ASSERT_EQ(writer.Open(outputName_), 0);
+    EXPECT_EQ(reader.Parse(Put("in.tmf", text)), 0);
+    EXPECT_EQ(writer.Close(), 0);
+    EXPECT_EQ(Bare(Get(outputName_)), text);
+  }
+}
+
 TEST_F(WriterTest, TextThatLooksLikeUtf8StaysAsItIs) {
   const std::string name = "DEFINE_PARA_STYLE('\\xC3\\xA9', {char={bold=1}})",
                     text = "RECORD_NEW '\\xC3' '\\xA9 \\xC3\\xA9\\x96'";

@@ -190,6 +190,7 @@ void From_TMF31::Table(Word) {
   }
   const tagTAVTABLE format = ReadList(kTableFormat, columns).GetTable();
   CloseAndNest();
+  SendCharacterFormat();
   EndParagraph();
   SendCode(TF_BEGIN_TABLE, &format);
   ReadLevel({Level::kTableText, kTableBody, level_->open & kGenerated});
