@@ -116,7 +116,7 @@ TEST_F(WriterTest, HasTheBytesThatOthersRead) {
 }
 
 TEST_F(WriterTest, AConvertedFileHasTheSameCodes) {
-  for (const std::string text : {"<RD><BD+>a<BD-><TA><RO><CE>b</TA>"}) {
+  for (const std::string text : {"<RD><BD+>a<BD-><TA><RO><CE>b</TA>", "<RD><DD>a</DD>b<DW><DD>c</DD><DW>"}) {
     ToTMF writer(Start());
     From_TMF31 reader(Start());
     reader.SetWriteCode(SinkOf(writer));

@@ -206,9 +206,16 @@ int32_t ToTMF::Dispatch(const Code& code) {
     case TF_HEADER:
     case TF_FOOTER:
       return Section(code);
+    case TF_RESERVED_D1:
+      return Capture(const_cast<uintptr_t*>(code.Data<uintptr_t>()));
+    case TF_RESERVED_D3:
+      return code.number == lastCapture_ ? Write("<DW>") : TFERR_REFUSED;
+    case TF_RESERVED_D4:
+      return 0;
     case TF_START_LINK_TEXT:
     case TF_END_NOTE:
     case TF_END_NAMED_POPUP:
+    case TF_RESERVED_D2:
       return EndContent(code.code);
     case TF_END_HEADER:
     case TF_END_FOOTER:
@@ -435,6 +442,16 @@ int32_t ToTMF::Note(const Code& code) {
   Write(text + spelling_.Mode(isNamed ? code.number : 0) + '>');
   contents_.push_back(
       {isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE, TFEXCLUDE_POPUP, isNamed ? "</DP>\r\n" : "</NT>\r\n"});
+  return 0;
+}
+
+// A flat file keeps one at a time.
+int32_t ToTMF::Capture(uintptr_t* handle) {
+  if (isStyleSheet_) return TFERR_NOT_HANDLED;
+  if (contents_.size() > 1) return TFERR_REFUSED;
+  *handle = ++lastCapture_;
+  Write("<DD>");
+  contents_.push_back({TF_RESERVED_D2, TFEXCLUDE_POPUP, "</DD>\r\n"});
   return 0;
 }
 

@@ -77,6 +77,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t PlaceObject(const flt::Code& code);
   int32_t Popup(const flt::Code& code);
   int32_t Note(const flt::Code& code);
+  int32_t Capture(uintptr_t* handle);
   int32_t Section(const flt::Code& code);
   int32_t EndContent(TFCODE end);
   int32_t InformationText(Word word, const std::string& parameters, uintptr_t mode);
@@ -119,6 +120,7 @@ class ToTMF final : public flt::CToFilter {
   std::set<uint32_t> banners_;
   std::vector<Content> contents_;  // empty while nothing is open
   uint32_t disabled_ = 0;
+  uintptr_t lastCapture_ = 0;
   bool hasRecords_ = false, isHeadingAnnounced_ = false, isLevelListOpen_ = false;
   HeadingState heading_;
 };
