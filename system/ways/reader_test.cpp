@@ -201,23 +201,26 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
                                                             {"Dog rose", "word"},   {"walnut", "rich"},
                                                             {"compost", "perfect"}, {"sind", "plain"}};
   // What each kind stores in its own way, and nobody changes.
-  const std::tuple<std::string, const char*, std::string, const char*> kinds[] = {
-      {"page", "HTMLLocal", "page.html", nullptr},
-      {"word", "Word97", WORD_FIXTURES "press.doc", nullptr},
-      {"flat", "BrixaFlatFile", "flat.tmf", "BrixaFlatFile"},
-      {"rich", "RTF", "rich.rtf", "RTF"},
-      {"five", "WP5x", "five.wp", "wp5x"},
-      {"six", "Wp6x", "six.wpd", "Wp7"}};
-  for (const auto& [kind, reader, file, writer] : kinds) {
-    const std::string page = kind + ".html";
-    Put(page, "<p>Press <img src=pear.png> the " + kind + "button.<table border=1><tr><td>" + kind +
-                  "quince<td>February</table><p>Type <code>" + kind + "prune</code> then.");
+  const struct {
+    std::string kind;
+    const char *reader, *writer;
+    std::string source;
+  } kinds[] = {{"page", "HTMLLocal", "BrixaFlatFile", "page.html"},
+               {"word", "Word97", nullptr, WORD_FIXTURES "press.doc"},
+               {"flat", "BrixaFlatFile", "BrixaFlatFile", "flat.made"},
+               {"rich", "RTF", "RTF", "rich.made"},
+               {"five", "WP5x", "wp5x", "five.made"},
+               {"six", "Wp6x", "Wp7", "six.made"}};
+  for (const auto& [kind, reader, writer, source] : kinds) {
+    Put(kind + ".html", "<p>Press <img src=pear.png> the " + kind + "button.<table border=1><tr><td>" + kind +
+                            "quince<td>February</table><p>Type <code>" + kind + "prune</code> then.");
     if (writer) {
-      Put("press.atp", "/T Press\n/N press.tav\n/F HTMLLocal\n" + page + '\n');
+      Put("press.atp", "/T Press\n/N press.tav\n/F HTMLLocal\n" + kind + ".html\n");
       ASSERT_TRUE(Produce({"press.atp", "--step", "Create"})) << Get("press.log");
-      ASSERT_TRUE(Produce({"press.atp", "--step", "Extract", "", file, writer})) << Get("press.log");
+      ASSERT_TRUE(Produce({"press.atp", "--step", "Extract", "", kind + ".made", writer}))
+          << Get("press.log");
     }
-    Put("garden.atp", Get("garden.atp") + "/F " + reader + '\n' + file + '\n');
+    Put("garden.atp", Get("garden.atp") + "/F " + reader + '\n' + source + '\n');
     for (const char* part : {"button", "quince", "prune"}) notes.emplace_back(kind + part, kind + part + "s");
   }
   ASSERT_TRUE(Produce({"garden.atp"})) << Get("garden.log");
@@ -240,6 +243,7 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   Replace("preface.tmf", "<RD>Gardens", "<RD>A word of thanks.<RD>Gardens");
   Replace("pruning.html", "Thick branches", "<p>Leave the small ones.<p>Most thick branches");
   ASSERT_NO_FATAL_FAILURE(buildNext());
+  Replace("garden.atp", "/F HTMLLocal\npage.html\n", "/F BrixaFlatFile\npage.made\n");
   Replace("letter.rtf", "neighbour", "old neighbour");
   Replace("diary.txt", "fr", "sehr fr");
   ASSERT_NO_FATAL_FAILURE(buildNext());
