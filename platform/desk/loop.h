@@ -44,9 +44,9 @@ DESK_EXPORT bool Loop_RunUntil(const std::function<bool()>& done);
 DESK_EXPORT void Loop_RunModal(ZWND window);
 // Handles what is waiting, and then what comes until the time is over.
 DESK_EXPORT void Loop_Pump(int32_t milliseconds = 0);
-// The same for the midst of long work: all windows paint, but only `window` (null: none) and what it holds or
-// owns get input, posted messages and timers. Other input is dropped; other messages and the descriptors
-// wait.
+// The same for the midst of long work: all windows paint, but only `window` and what it holds or owns get
+// input, posted messages and timers. Other input is dropped; other messages and the descriptors wait. With
+// null no window gets any, and the input waits too.
 DESK_EXPORT void Loop_PumpOnly(ZWND window, int32_t milliseconds = 0);
 
 // Whether a modal dialog, a menu, a drag or a pump is running.

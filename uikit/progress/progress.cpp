@@ -50,9 +50,9 @@ tagPROGRESSBAR::~tagPROGRESSBAR() {
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
                            ProgressForm form) {
   if (!g_hinstResource) return false;
-  const bool cancellable = form == kProgressDialog || form == kProgressInStatusBar;
-  const DialogProc procedure = [this, cancellable](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
-    if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked) && cancellable) {
+  cancellable_ = form == kProgressDialog || form == kProgressInStatusBar;
+  const DialogProc procedure = [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
+    if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked) && cancellable_) {
       cancelled_ = true;
       Close();
     }
@@ -96,7 +96,7 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);  // to 0: something happens
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
-  Loop_PumpOnly(dialog_);
+  Loop_PumpOnly(cancellable_ ? dialog_ : nullptr);  // without a button there is nothing to click
   nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return !cancelled_;
 }

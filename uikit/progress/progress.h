@@ -1,5 +1,6 @@
 // The dialog that shows how far a long operation has come: over its owner, or in the place of the status bar.
-// While it runs, all windows paint but only its Cancel button takes input.
+// While it runs, all windows paint but only its Cancel button takes input. Without that button, input waits
+// for the end.
 #pragma once
 
 #include <chrono>
@@ -43,7 +44,7 @@ class tagPROGRESSBAR {
   ZWND dialog_ = nullptr;
   ZWND statusBar_ = nullptr;
   ZWND silenced_ = nullptr;  // the top-level window that this one has made ignore input
-  bool cancelled_ = false;
+  bool cancellable_ = false, cancelled_ = false;
   uint32_t percent_ = 0;
   std::string text_, filterTexts_[2];
   std::chrono::steady_clock::time_point nextEvents_;

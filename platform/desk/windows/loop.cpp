@@ -1,6 +1,7 @@
 // The loops, and what they deliver besides input: posted messages, timers, descriptors and idle passes.
 #include "platform/desk/loop.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QPointer>
@@ -122,14 +123,14 @@ class InnerLoop {
   std::optional<ZWND> outer_;
 };
 
-void Pump(int32_t milliseconds) {
+void Pump(int32_t milliseconds, QEventLoop::ProcessEventsFlags flags) {
   const QDeadlineTimer deadline(milliseconds, Qt::PreciseTimer);
-  QApplication::processEvents();
+  QApplication::processEvents(flags);
   QTimer alarm;
   alarm.setTimerType(Qt::PreciseTimer);
   while (!deadline.hasExpired()) {
     alarm.start(static_cast<int>(deadline.remainingTime()));
-    QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    QApplication::processEvents(flags | QEventLoop::WaitForMoreEvents);
   }
 }
 
@@ -225,14 +226,16 @@ void Loop_RunModal(ZWND window) {
 
 void Loop_Pump(int32_t milliseconds) {
   const InnerLoop inner(TheLoops().only);
-  Pump(milliseconds);
+  Pump(milliseconds, QEventLoop::AllEvents);
 }
 
 void Loop_PumpOnly(ZWND window, int32_t milliseconds) {
   const InnerLoop inner(window);
   const QWidget* outer = std::exchange(TheLoops().modalAtPump, QApplication::activeModalWidget());
-  Pump(milliseconds);
+  Pump(milliseconds, window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
   TheLoops().modalAtPump = outer;
+  // The toolkit would look at input that had to wait only when something else comes.
+  if (!window) QAbstractEventDispatcher::instance()->wakeUp();
 }
 
 bool Loop_IsBusy() {
