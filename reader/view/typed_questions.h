@@ -1,6 +1,6 @@
-// After a search one types the next question, mostly without a look at where the caret stands. So letters
-// that reach a text of the view, its own or that of a popup with a hit, go into the query box, until a click
-// into the text, or a key that types nothing, shows that the text is meant.
+// Where typed letters go. Who has searched reads on, marks words and writes notes, and then types the next
+// question, mostly without a look at where the caret stands. So while a view has a query, letters that reach
+// its text, or that of a popup, go into the query box, until something shows that one writes there.
 #pragma once
 
 #include <string_view>
@@ -9,7 +9,9 @@
 
 namespace reader {
 
+// After a search, at a hit, and when words are marked or a popup is closed.
 void BeginTypedQuestions(ZWND view);
+// After a click into the text, or a command that puts something there. Keys are noted without this.
 void EndTypedQuestions(ZWND view);
 // For DOCUMENT_EVENT_TYPED, whose answer it gives.
 int32_t OfferTyped(ZWND view, std::string_view letters);

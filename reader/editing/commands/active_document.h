@@ -1,6 +1,7 @@
 // How a command on the text finds the window that it acts on.
 #pragma once
 
+#include "reader/view/typed_questions.h"
 #include "reader/view/view.h"
 
 namespace reader {
@@ -20,6 +21,13 @@ template <class Function, class... Arguments>
 bool OnDocument(uint32_t needs, Function function, Arguments... arguments) {
   const ZWND document = ActiveDocument(needs);
   return !document || ControlSucceeded(function(document, arguments...));
+}
+
+// The same for one that puts something there, behind which one then writes.
+template <class Function, class... Arguments>
+bool WriteOnDocument(uint32_t needs, Function function, Arguments... arguments) {
+  EndTypedQuestions(TavView_GetHwnd());
+  return OnDocument(needs, function, arguments...);
 }
 
 // In which dialogs show names; null when the infobase has none.

@@ -6,6 +6,7 @@
 #include "reader/editing/commands/link_editing.h"
 #include "reader/editing/named/named_dialogs.h"
 #include "reader/shell/frame.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -21,6 +22,12 @@ LinkCopy NoteAtCaret(ZWND document) {
   std::vector<tagTAVLINKA> buffer(size / sizeof(tagTAVLINKA) + 1);
   return ControlSucceeded(Document_GetNote(document, buffer.data(), size)) ? TavView_CopyLink(buffer[0])
                                                                            : nullptr;
+}
+
+tagTAVID BookmarkAtCaret(ZWND document) {
+  tagTAVID bookmark{};
+  Document_GetBookmark(document, &bookmark);
+  return bookmark;
 }
 
 bool GoToBookmark(tagTAVVIEW* view, const tagTAVID& bookmark) {
@@ -88,10 +95,13 @@ EXECUTE_PROC(Doc_DoBookmark) {
   TavView_AskToEdit(TavView_GetHwnd());
   tagTAVVIEW* view = TavView_GetActive();
   if (!view) return 1;
+  const tagTAVID before = BookmarkAtCaret(view->document);
   const std::optional<tagTAVID> goal =
       BookmarkDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), view->document);
   view = TavView_GetActive();
-  return !goal || !view || GoToBookmark(view, *goal);
+  if (!view) return 1;
+  if (BookmarkAtCaret(view->document) != before) BeginTypedQuestions(view->window);
+  return !goal || GoToBookmark(view, *goal);
 }
 
 UPDATE_PROC(Doc_DoBookmarkUI) {
@@ -108,6 +118,7 @@ EXECUTE_PROC(Doc_DoHighlighter) {
   if (!HighlighterDialog(Frame_GetWindow(), view->infobase.get(), InfobaseFont(*view), &chosen, &applied,
                          TavView_GetUnits(view->window)))
     return 1;
+  BeginTypedQuestions(TavView_GetHwnd());
   const desk::WaitCursor waiting;
   return ControlSucceeded(Document_SetHighlighter(document, &chosen));
 }
@@ -160,7 +171,10 @@ UPDATE_PROC(Doc_DoRemoveFieldUI) {
 }
 
 EXECUTE_PROC(Doc_DoGroup) {
-  return ChangeGroups(GroupDialog, Document_AddGroups);
+  return ChangeGroups(GroupDialog, [](ZWND document, const tagTAVID* groups, uint32_t count) {
+    BeginTypedQuestions(TavView_GetHwnd());
+    return Document_AddGroups(document, groups, count);
+  });
 }
 
 EXECUTE_PROC(Doc_DoRemoveGroup) {

@@ -7,6 +7,7 @@
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/paste_special_dialog.h"
 #include "reader/shell/frame.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 
@@ -23,8 +24,7 @@ const tagTAVVIEW* ViewThatMayCopy(uint32_t needs) {
 }  // namespace
 
 EXECUTE_PROC(Doc_DoCut) {
-  const tagTAVVIEW* view = ViewThatMayCopy(kNeedsEditing);
-  return !view || ControlSucceeded(Document_Cut(view->activeDocument));
+  return !ViewThatMayCopy(kNeedsEditing) || WriteOnDocument(kNeedsEditing, Document_Cut);
 }
 
 UPDATE_PROC(Doc_DoCutUI) {
@@ -43,13 +43,15 @@ UPDATE_PROC(Doc_DoCopyUI) {
 }
 
 EXECUTE_PROC(Doc_DoPaste) {
-  return OnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
+  return WriteOnDocument(kNeedsEditing, Document_Paste, kBestFormat, true);
 }
 
 EXECUTE_PROC(Doc_DoPasteSpecial) {
   const ZWND document = ActiveDocument(kNeedsEditing);
   const std::optional<uint32_t> format = document ? PasteSpecialDialog(Frame_GetWindow()) : std::nullopt;
-  return !format || ControlSucceeded(Document_Paste(document, *format, true));
+  if (!format) return 1;
+  EndTypedQuestions(TavView_GetHwnd());
+  return ControlSucceeded(Document_Paste(document, *format, true));
 }
 
 UPDATE_PROC(Doc_DoPasteUI) {
@@ -75,6 +77,7 @@ EXECUTE_PROC(Doc_DoInsertObject) {
       .help = [id = command->uCommandID](ZWND) { uikit::Help(uikit::kHelpForCommand, id); }};
   if (!document || !desk::Dlg_OpenFile(Frame_GetWindow(), &dialog)) return 1;
   Frame_SetCurrentDirectory(platform::GetDir(dialog.path));
+  EndTypedQuestions(TavView_GetHwnd());
   const tagOLEREQUEST request{sizeof request, OLEREQUEST_FROM_FILE, dialog.path.c_str()};
   return ControlSucceeded(Document_InsertObject(document, &request, nullptr));
 }

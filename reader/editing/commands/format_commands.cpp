@@ -109,16 +109,16 @@ UPDATE_PROC(Doc_DoFullJustifyUI) {
 }
 
 EXECUTE_PROC(Doc_DoLineBreak) {
-  return OnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
+  return WriteOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_LINE);
 }
 EXECUTE_PROC(Doc_DoParagraphBreak) {
-  return OnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
+  return WriteOnDocument(kNeedsEditing, Document_InsertBreak, DOCUMENT_BREAK_PARAGRAPH);
 }
 EXECUTE_PROC(Doc_DoRecordBreak) {
-  return OnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
+  return WriteOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_RECORD);
 }
 EXECUTE_PROC(Doc_DoPageBreak) {
-  return OnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
+  return WriteOnDocument(kNeedsEditingRecords, Document_InsertBreak, DOCUMENT_BREAK_PAGE);
 }
 
 EXECUTE_PROC(Doc_DoSetHeading) {

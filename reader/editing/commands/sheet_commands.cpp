@@ -5,6 +5,7 @@
 #include "reader/editing/sheets/format_sheets.h"
 #include "reader/editing/sheets/sheets.enu.h"
 #include "reader/shell/frame.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -69,8 +70,9 @@ EXECUTE_PROC(Doc_DoInsertTable) {
   if (!view) return true;
   const ZWND document = view->activeDocument;
   tagTABLEINSERT table{.unit = view->preferences.units};
-  return !TableInsertDialog(Frame_GetWindow(), &table) ||
-         ControlSucceeded(Document_InsertFormattedTable(document, table.columns, table.rows, &table.format));
+  if (!TableInsertDialog(Frame_GetWindow(), &table)) return true;
+  EndTypedQuestions(TavView_GetHwnd());
+  return ControlSucceeded(Document_InsertFormattedTable(document, table.columns, table.rows, &table.format));
 }
 UPDATE_PROC(Doc_DoInsertTableUI) {
   const ZWND document = ActiveDocument(kNeedsEditing);

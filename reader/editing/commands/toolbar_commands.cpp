@@ -8,6 +8,7 @@
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/view/toolbar/toolbar_controls.h"
+#include "reader/view/typed_questions.h"
 
 namespace reader {
 namespace {
@@ -127,7 +128,10 @@ UPDATE_PROC(Doc_DoStyleListUI) {
 EXECUTE_PROC(Doc_DoHighlighterList) {
   tagTAVVIEW* view = TavView_GetActive();
   if (!view || !control) return 1;
-  if (code == kPenMarks) TavView_AskToEdit(view->window);
+  if (code == kPenMarks) {
+    if (Document_IsSelection(view->activeDocument)) BeginTypedQuestions(view->window);
+    TavView_AskToEdit(view->window);
+  }
   if (code == kPenClicked) view->penFlags = Highlighter_GetFlags(control);
   if (code == kPenHighlighterChanged) view->highlighter = Highlighter_GetSel(control);
   return 1;

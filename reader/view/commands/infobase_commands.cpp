@@ -5,6 +5,7 @@
 #include "reader/editing/properties/property_sheet.h"
 #include "reader/shell/frame.h"
 #include "reader/view/commands/procedures.h"
+#include "reader/view/typed_questions.h"
 
 namespace reader {
 
@@ -26,8 +27,9 @@ EXECUTE_PROC(TavView_DoObjectManager) {
   if (!view) return 1;
   const ZWND document = view->activeDocument;
   tagTAVID object{};
-  return !dialogs::ObjectManagerDialog(desk::Wnd_GetTopLevel(document), view->infobase.get(), &object) ||
-         ControlSucceeded(Document_InsertPicture(document, &object, nullptr));
+  if (!dialogs::ObjectManagerDialog(desk::Wnd_GetTopLevel(document), view->infobase.get(), &object)) return 1;
+  EndTypedQuestions(TavView_GetHwnd());
+  return ControlSucceeded(Document_InsertPicture(document, &object, nullptr));
 }
 
 }  // namespace reader

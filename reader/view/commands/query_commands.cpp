@@ -41,6 +41,7 @@ int QuerySelectionTxrProc(void* user, uint32_t token, uintptr_t a, uintptr_t b) 
 bool MoveToPartitionHit(const tagTAVVIEW* view, int32_t (*move)(ZWND document)) {
   const ZWND window = view->window;
   if (!ControlSucceeded(move(view->document))) return false;
+  BeginTypedQuestions(window);
   TavView_ShowInHitList(window);
   return true;
 }
@@ -50,7 +51,11 @@ bool MoveToHit(int32_t (*move)(ZWND document)) {
   const ZWND view = TavView_GetActive() ? TavView_GetHwnd() : nullptr;
   while (TavView_GetRecord(view)) {
     const int32_t result = move(TavView_GetActiveDocumentCtl(view));
-    if (result == ZRCTRL_OK) return TavView_ShowInHitList(view), true;
+    if (result == ZRCTRL_OK) {
+      BeginTypedQuestions(view);
+      TavView_ShowInHitList(view);
+      return true;
+    }
     if (!Popup_GetHwnd()) return ControlSucceeded(result);
     if (!Popup_Close(Popup_GetHwnd())) break;
   }
@@ -91,7 +96,6 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   const ZWND window = view->window;
   if (code == kBoxDroppingDown) QueryTool_UpdateQueryToolEntries();
   if (code == kBoxCancelled) {
-    EndTypedQuestions(window);
     Dlg_SetText(control, kSelf, {});  // the view's query comes back by itself
     Wnd_SetFocus(window);
   }
@@ -102,6 +106,10 @@ EXECUTE_PROC(TavView_DoQueryTool) {
   uikit::Brevio_SetError({});
   if (TavView_DoQuery(window, query.text, true, query.type)) return 1;
   Wnd_SetFocus(control);  // for another try
+  if (!uikit::Brevio_IsFault()) {
+    QueryTool_Show(control, window, TavView_GetLastQuery(window).value_or(Query{}));
+    Dlg_SelectText(control, kSelf);
+  }
   return 0;
 }
 

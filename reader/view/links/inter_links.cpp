@@ -8,6 +8,7 @@
 #include "reader/view/links/link_query.h"
 #include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
+#include "reader/view/typed_questions.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -117,6 +118,7 @@ class CQueryLink : public CInterLink {
 
   bool Run() {
     const FrozenDocument frozen(DocumentOf(destination_));
+    BeginTypedQuestions(destination_);
     return TavView_Query(destination_, *query_, kAdvancedQuery) &&
            TavView_ViewRecords(destination_, data_.showsOnlyHits ? kViewRecordsWithHits : kViewAllRecords);
   }

@@ -55,7 +55,7 @@ bool TavView_DoQuery(ZWND view, const std::string& text, QueryType type, bool ru
     return false;
   }
   if (!TavView_GetTav(view)) return false;
-  query.text.empty() ? EndTypedQuestions(view) : BeginTypedQuestions(view);
+  if (!query.text.empty()) BeginTypedQuestions(view);
 
   // What a dialog has run is not the query that an extension has made of it.
   const auto step = std::make_shared<CQuery>(view, query, run || query.text != text);

@@ -227,6 +227,7 @@ bool Popup_Close(ZWND window) {
   popup->isClosing = false;
   if (!mayClose) return false;
   Wnd_Destroy(window);
+  BeginTypedQuestions(popup->view);
   Wnd_Activate(popup->source);
   Wnd_SetFocus(popup->source);
   return true;

@@ -6,6 +6,7 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/template_file.h"
 #include "platform/test_listener.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/toolbar/query_tool.h"
@@ -90,55 +91,122 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(Status()[2], "Query: red");
 }
 
-TEST_F(QueriesTest, WhatIsTypedAfterASearchIsTheNextQuestionUntilTheTextIsMeant) {
-  StartOnBook();
-  struct Case {
-    std::function<void()> between;
-    bool intoText;
+TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
+  tagTAVID yellow{};
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddLevel("Part", "bold=1");
+    book.AddField("Note", "");
+    book.AddGroup("Kept");
+    book.AddHighlighter("Yellow", "bold=1");
+    book.AddPicture("Apple", 100, 100);
+    book.Fill({"{level Part}{heading}Fruit{/heading}", "red apples", "green pears", "red beets"});
+    yellow = book.names["Yellow"];
+  }
+  Start("book.tav");
+
+  enum Goal { kBox, kText, kAsBefore };
+  struct Event {
+    const char* name;
+    Goal goal;
+    std::function<void()> happens;
   };
   const auto press = [](uint32_t key, uint32_t modifiers = 0) { return [=] { Press(key, modifiers); }; };
-  const Case cases[] = {
-      {[] {}, false},
-      {press(VK_RETURN), false},  // only beeps
-      {press(VK_F3), false},
-      {press(VK_F3, kWithShift), false},
-      {press(VK_LEFT), true},
-      {press(VK_DELETE), true},
-      {press('V', kWithCtrl), true},
-      {[] {
-         Click(Text(), {60, 40});
-       },
-       true},
-      {[] { Wnd_SetFocus(QueryBox()), Press(VK_ESCAPE); }, true},
+  const auto command = [](const char* name) { return [=] { Command(name); }; };
+  const auto select = [] { Document_SetSelection(Text(), 1, 0, 1, 3); };
+  const auto choose = [&](const char* name, int32_t number, const char* item) {
+    return [=] {
+      select();
+      OnDialog(number, [=](ZWND dialog) {
+        if (*item) Dlg_Focus(dialog, 186), Type(item);
+        ClickItem(dialog, kIdOk);
+      });
+      Command(name);
+    };
   };
-  for (const Case& one : cases) {
-    SCOPED_TRACE(&one - cases);
-    Ask("red");
-    const uint32_t paragraphs = Document_GetRecordCount(Text());
-    one.between();
-    const std::string before = StoredText();
-    Type("ap");
-    EXPECT_EQ(StoredText() != before, one.intoText);
-    EXPECT_EQ(Document_GetRecordCount(Text()), paragraphs);
-    Idle();
-    EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), one.intoText ? "red" : "ap");
-    while (Document_CanUndo(Text())) Document_Undo(Text());
-  }
-}
+  const auto drag = [] {
+    ZRECT word;
+    Document_GetRect(Text(), 1, 0, 1, 3, &word);
+    Drag(Text(), {word.left, word.Center().y}, {word.right, word.Center().y});
+  };
+  const auto inPane = [](const char* pane) { return [=] { Command(pane), Press(VK_RETURN); }; };
+  const Event events[] = {
+      {"a search", kBox, [] { Ask("apples"); }},
+      {"one without hits", kBox, [] { OnMessage(), Ask("nothing"); }},
+      {"Next Hit", kBox, press(VK_F3)},
+      {"Previous Hit", kBox, [] { Press(VK_F3), Press(VK_F3, kWithShift); }},
+      {"the hit list", kBox, inPane("View HitList")},
+      {"a note closed", kBox, [] { Command("Note"), Popup_CloseAll(); }},
+      {"the pen", kBox, [=] { Record().highlighter = yellow, Record().penFlags = kPenOn, drag(); }},
+      {"its button", kBox,
+       [=] {
+         Record().highlighter = yellow;
+         Idle();
+         select();
+         ClickItem(Wnd_FindById(Frame_GetWindow(), msg::kCmdHighlighterControl), 1);
+       }},
+      {"Highlighter", kBox, choose("Highlighter", 135, "Yellow")},
+      {"Group", kBox, choose("Group", 138, "Kept")},
+      {"Bookmark", kBox, choose("Bookmark", 125, "")},
 
-TEST_F(QueriesTest, ACommandThatWritesAfterASearchTakesWhatIsTypedNext) {
-  StartOnBook();
+      {"a click", kText,
+       [] {
+         Click(Text(), {20, 40});
+       }},
+      {"a selection", kText, drag},
+      {"an arrow", kText, press(VK_LEFT)},
+      {"Home", kText, press(VK_HOME)},
+      {"End", kText, press(VK_END)},
+      {"Backspace", kText, press(VK_BACK)},
+      {"Delete", kText, press(VK_DELETE)},
+      {"Cut", kText, [=] { select(), Press('X', kWithCtrl); }},
+      {"Paste", kText, press('V', kWithCtrl)},
+      {"a line break", kText, command("Line Break")},
+      {"a table", kText, choose("Insert Table", 113, "")},
+      {"a picture", kText, choose("Picture", 10014, "Apple")},
+      {"a note opened", kText, command("Note")},
+
+      {"Page Down", kAsBefore, press(VK_NEXT)},
+      {"Page Up", kAsBefore, press(VK_PRIOR)},
+      {"Ctrl+Home", kAsBefore, press(VK_HOME, kWithCtrl)},
+      {"Ctrl+End", kAsBefore, press(VK_END, kWithCtrl)},
+      {"Save", kAsBefore, command("Save")},
+      {"Select All and Copy", kAsBefore, [] { Press('A', kWithCtrl), Press('C', kWithCtrl); }},
+      {"Undo", kAsBefore, [] { Document_InsertA(Text(), "x", 1), Press('Z', kWithCtrl); }},
+      {"Refresh", kAsBefore, command("Refresh")},
+      {"Go Back", kAsBefore, command("Go Back")},
+      {"the contents", kAsBefore, inPane("View Contents")},
+      {"Escape in the box", kAsBefore, [] { Wnd_SetFocus(QueryBox()), Press(VK_ESCAPE); }},
+      {"Highlighter, cancelled", kAsBefore, [] { Answer(135, kIdCancel), Command("Highlighter"); }},
+  };
+  for (const Event& event : events) {
+    for (const Goal before : {kBox, kText}) {
+      SCOPED_TRACE(std::string(event.name) + (before == kBox ? " after a search" : " while one writes"));
+      Ask("pears");
+      Ask("red");
+      if (before == kText) Press(VK_RIGHT);
+      event.happens();
+      const std::string text = StoredText();
+      Type("ap");
+      const Goal goal = event.goal == kAsBefore ? before : event.goal;
+      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", goal == kBox);
+      EXPECT_EQ(Popup_GetHwnd() ? Document_IsRecordDirty(PopupText()) : StoredText() != text, goal == kText);
+      Popup_DestroyAll(View());
+      Record().penFlags = 0;
+      Wnd_SetFocus(Text());
+      while (Document_CanUndo(Text())) Document_Undo(Text());
+    }
+  }
+
   Ask("red");
-  Command("Note");
-  ASSERT_TRUE(Popup_GetHwnd());
-  Type("mine");
-  EXPECT_TRUE(Document_IsRecordDirty(PopupText()));
-  Popup_DestroyAll(View());
-  Ask("red");
-  Command("Line Break");
-  Type("mine");
-  EXPECT_THAT(StoredText(), HasSubstr("minered apples"));
-  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "red");
+  const std::string text = StoredText();
+  const int32_t beeps = Beeps();
+  for (const uint32_t key : {VK_RETURN, VK_TAB}) Press(key);
+  EXPECT_EQ(Beeps() - beeps, 2);
+  Command("Clear Query");
+  EXPECT_EQ(StoredText(), text);
+  Type("ap");
+  EXPECT_NE(StoredText(), text);
 }
 
 TEST_F(QueriesTest, AHalfTypedQuestionStaysWhileTheUserLooksSomethingUp) {

@@ -83,7 +83,10 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       return OfferTyped(view->window, {reinterpret_cast<const char*>(first), second});
     case DOCUMENT_EVENT_SELECTED:
       EndTypedQuestions(view->window);
-      if (view->penFlags & kPenOn) HighlightSelection(view->document, view->highlighter);
+      if (view->penFlags & kPenOn) {
+        BeginTypedQuestions(view->window);
+        HighlightSelection(view->document, view->highlighter);
+      }
       break;
     case DOCUMENT_EVENT_CURSOR:
       if (!(view->penFlags & kPenOn) || first != DOCUMENT_CURSOR_TEXT) return 0;
@@ -156,6 +159,7 @@ int32_t HitListEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintp
       Activate(view, view->hitList);
       break;
     case HITLIST_EVENT_ACTIVATE:
+      BeginTypedQuestions(view->window);
       GoToRecord(view, view->hitListPage, HitList_GetCurrentRecord(view->hitList),
                  HitList_GetCurrentHit(view->hitList));
       break;

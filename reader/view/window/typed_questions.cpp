@@ -1,6 +1,5 @@
 #include "reader/view/typed_questions.h"
 
-#include <optional>
 #include <set>
 
 #include "platform/desk/desktop.h"
@@ -8,7 +7,6 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "reader/shell/frame.h"
-#include "reader/view/commands/commands.enu.h"
 #include "reader/view/toolbar/query_tool.h"
 #include "reader/view/view.h"
 
@@ -17,63 +15,71 @@ namespace {
 
 using namespace desk;
 
-struct TypedQuestions {
-  std::set<ZWND> views;
-  std::optional<Subscription> keys;  // while there are any
-};
-TypedQuestions& Questions() {
-  static auto* const questions = new TypedQuestions;
-  return *questions;
+bool OnKey(ZWND target, Keystroke stroke);
+
+// The views in whose text one writes.
+std::set<ZWND>& Written() {
+  struct Watched {
+    std::set<ZWND> views;
+    Subscription keys = Loop_FilterKeys(OnKey);
+  };
+  static auto* const written = new Watched;
+  return written->views;
 }
 
-// It may be a part of typing a letter.
-bool IsForLetters(Keystroke stroke) {
-  for (const uint32_t held : {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL, VK_NUMLOCK})
-    if (stroke.key == held) return true;
-  const uint32_t key = stroke.key;
-  const bool isSign = key == 0 || key == VK_SPACE || (key >= '0' && key <= 'Z') ||
-                      (key >= VK_NUMPAD0 && key <= VK_DIVIDE) || key >= VK_OEM_1;
-  return isSign && !(stroke.modifiers & (kWithCtrl | kWithAlt));
+bool TakesQuestions(ZWND view) {
+  return !Written().contains(view) && !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
 }
 
-bool WalksHits(Keystroke stroke) {
-  const uint32_t command = Frame_GetKeyCommand(stroke);
-  return command == msg::kCmdNextHit || command == msg::kCmdPreviousHit;
-}
-
-// The view in whose text the key arrives, while that takes questions.
-ZWND FindAsked(ZWND target) {
-  for (const ZWND view : Questions().views)
-    if (TavView_GetRecord(view) && Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view))) return view;
-  return nullptr;
+// Whether it moves the caret by a little, selects, or changes the text. Others are for reading on.
+bool IsForWriting(Keystroke stroke) {
+  const bool withShift = stroke.modifiers & kWithShift;
+  switch (stroke.key) {
+    case VK_LEFT:
+    case VK_RIGHT:
+    case VK_UP:
+    case VK_DOWN:
+    case VK_BACK:
+    case VK_DELETE:
+      return true;
+    case VK_HOME:
+    case VK_END:
+      return withShift || !(stroke.modifiers & kWithCtrl);
+    case VK_PRIOR:
+    case VK_NEXT:
+    case VK_INSERT:
+    case VK_RETURN:
+      return withShift;
+    default:
+      return false;
+  }
 }
 
 bool OnKey(ZWND target, Keystroke stroke) {
-  const ZWND view = FindAsked(target);
-  if (!view || IsForLetters(stroke) || WalksHits(stroke)) return false;
-  if (stroke == Keystroke{VK_RETURN}) return Desk_Beep(), true;  // in a dialog it is easily pressed twice
-  const bool closesPopup = stroke == Keystroke{VK_ESCAPE} && Popup_GetHwnd();
-  if (!closesPopup) EndTypedQuestions(view);
-  return false;
+  const ZWND view = TavView_GetHwnd();
+  if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetKeyCommand(stroke))
+    return false;
+  if (IsForWriting(stroke)) EndTypedQuestions(view);
+  // The Enter that ends a dialog is easily pressed twice.
+  const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
+  if (!endsField || stroke.modifiers & kWithCtrl || !TakesQuestions(view)) return false;
+  Desk_Beep();
+  return true;
 }
 
 }  // namespace
 
 void BeginTypedQuestions(ZWND view) {
-  Questions().views.insert(view);
-  if (!Questions().keys) Questions().keys = Loop_FilterKeys(OnKey);
+  Written().erase(view);
 }
 
 void EndTypedQuestions(ZWND view) {
-  Questions().views.erase(view);
-  std::erase_if(Questions().views, [](ZWND other) { return !Wnd_Exists(other); });
-  if (Questions().views.empty()) Questions().keys.reset();
+  std::erase_if(Written(), [](ZWND other) { return !Wnd_Exists(other); });
+  Written().insert(view);
 }
 
 int32_t OfferTyped(ZWND view, std::string_view letters) {
-  // After a command that has written there, such as Paste, one goes on in the text.
-  if (Document_IsRecordDirty(TavView_GetActiveDocumentCtl(view))) EndTypedQuestions(view);
-  if (!Questions().views.contains(view)) return ZRCTRL_OK;
+  if (!TakesQuestions(view)) return ZRCTRL_OK;
   if (!QueryTool_Type(letters)) Desk_Beep();
   return ZRCTRL_REFUSED;
 }
