@@ -67,6 +67,18 @@ TEST_F(Annotations, ANoteThatReadsAsBeforeClosesWithoutAQuestion) {
   EXPECT_THAT(Notes(), ElementsAre("one", "", ""));
 }
 
+TEST_F(Annotations, AfterANoteTheNextHitIsTheOneBehindItsOwn) {
+  ASSERT_TRUE(TavView_DoQuery(View(), "red or apples or pears", true, kAdvancedQuery));
+  Press(VK_F3);
+  const uint32_t hit = Document_GetCaretPos(Text());
+  Command("Note");
+  Type("mine");
+  SavePopup();
+  EXPECT_EQ(Document_GetCaretPos(Text()), hit);
+  Press(VK_F3);
+  EXPECT_GT(Document_GetCaretPos(Text()), hit);
+}
+
 TEST_F(Annotations, AreFoundByQueriesAndTakenAwayAgain) {
   Select(kPlain, 4, 10);
   Pick("Highlighter", 135, "Yellow");

@@ -55,9 +55,15 @@ int32_t SelectWords(const tagPOPUP& popup) {
 
 // This and the next answer with the controls library's code. ZRCTRL_NO_DATA: the words are gone.
 int32_t SetAtSource(const tagPOPUP& popup, const tagTAVLINKA& link) {
+  // After a note one reads on from where the caret was, and not from the start of the paragraph.
+  tagDOCUMENTVIEWPOS place{};
+  Document_GetViewPos(popup.source, &place);
+  place.anchorRecord = place.caretRecord;
+  place.anchorOffset = place.caretOffset;
   int32_t code = SelectWords(popup);
   if (code == ZRCTRL_OK && !popup.style) {
     code = Document_SetNote(popup.source, &link);
+    if (code == ZRCTRL_OK) Document_SetViewPos(popup.source, &place);
   } else if (code == ZRCTRL_OK) {
     tagTAVID style = *popup.style;
     if (const LinkCopy old = GetLinkAtCaret(popup.source); old && IsSameLink(*old, *popup.link))
