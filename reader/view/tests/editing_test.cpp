@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "platform/clock.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 #include "reader/view/commands/commands.enu.h"
@@ -165,6 +166,24 @@ TEST_F(EditingTest, WhereFilesAreSentLaterTheUserFirstSaysThatNobodyElseEdits) {
   Type("quinces ");
   Command("Save");
   EXPECT_TRUE(TavView_Query(View(), "quinces", kAdvancedQuery));
+}
+
+TEST_F(EditingTest, TypingOnDoesNotAnswerWhetherSomebodyElseEdits) {
+  constexpr int32_t kQuestion = 10095, kPause = 500;
+  StartOnBook();
+  Record().editing = Editing::kAsksFirst;
+  Document_SetReadOnly(Text(), 1);
+  const uint64_t begin = platform::Milliseconds();
+  OnDialog(kQuestion, [=](ZWND dialog) {
+    Type(" ");
+    const bool isTypingOn = platform::Milliseconds() - begin < kPause;
+    EXPECT_TRUE(Wnd_IsVisible(dialog) || !isTypingOn);
+    if (!Wnd_IsVisible(dialog)) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(kPause));
+    Type(" ");
+    EXPECT_FALSE(Wnd_IsVisible(dialog));
+  });
+  Type("q");
 }
 
 TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {

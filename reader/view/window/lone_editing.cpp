@@ -1,10 +1,13 @@
 // Some folders keep whole copies of their files, and send them later. When two people edit an infobase there,
 // the changes of one are lost, and nobody hears of it. So its user is asked before the first change.
 #include <set>
+#include <utility>
 
 #include "common/locator.h"
 #include "controls/document.h"
 #include "controls/ruler.h"
+#include "platform/clock.h"
+#include "platform/desk/loop.h"
 #include "platform/lock_reach.h"
 #include "reader/shell/frame.h"
 #include "reader/view/navigation.h"
@@ -34,6 +37,25 @@ Editing FindEditing(tagTAV* infobase) {
   return mayLoseChanges ? Editing::kAsksFirst : Editing::kAllowed;
 }
 
+// It comes up while one types. So it takes no key until none has come for half a second.
+class EditAloneDialog : public uikit::CZRDialog {
+ public:
+  explicit EditAloneDialog(ZWND parent) : CZRDialog(10095, parent) {}
+
+ private:
+  bool GoesOnTyping() {
+    constexpr uint64_t kPause = 500;
+    const uint64_t now = platform::Milliseconds();
+    isTyping_ = isTyping_ && now - std::exchange(lastKey_, now) < kPause;
+    return isTyping_;
+  }
+
+  bool isTyping_ = true;
+  uint64_t lastKey_ = platform::Milliseconds();
+  const desk::Subscription keys_ =
+      desk::Loop_FilterKeys([this](ZWND, desk::Keystroke) { return GoesOnTyping(); });
+};
+
 }  // namespace
 
 void TavView_EditAlone(tagTAV* infobase) {
@@ -59,12 +81,11 @@ void TavView_SetReadOnly(const std::shared_ptr<tagTAV>& infobase, bool on) {
 }
 
 bool TavView_AskToEdit(ZWND window) {
-  constexpr int kEditAloneDialog = 10095;
   const tagTAVVIEW* const view = TavView_GetRecord(window);
   if (!view || view->editing != Editing::kAsksFirst) return true;
   const std::shared_ptr<tagTAV> infobase = view->infobase;
   const ZWND popup = Popup_GetHwnd();
-  const bool edits = uikit::CZRDialog(kEditAloneDialog, popup ? popup : window).DoModal() == desk::kIdOk;
+  const bool edits = EditAloneDialog(popup ? popup : window).DoModal() == desk::kIdOk;
   if (edits) TavView_EditAlone(infobase.get());
   TavView_SetReadOnly(infobase, !edits);
   return edits;
