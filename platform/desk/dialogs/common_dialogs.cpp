@@ -68,24 +68,27 @@ QMessageBox::Icon IconOf(uint32_t style) {
   }
 }
 
-// A message that comes up while the user types must not be answered by the next blank or letter, unread.
+// A message that comes up while the user types must not be answered by a blank or letter, unread, for as long
+// as he goes on typing.
 class TypedAhead : public QObject {
  public:
   explicit TypedAhead(QMessageBox* box) : QObject(box) {
-    since_.start();
+    lastKey_.start();
     for (QAbstractButton* button : box->buttons()) button->installEventFilter(this);
   }
 
  private:
   bool eventFilter(QObject*, QEvent* event) override {
     constexpr qint64 kMilliseconds = 600;
-    if (event->type() != QEvent::KeyPress || since_.hasExpired(kMilliseconds)) return false;
+    if (event->type() != QEvent::KeyPress || lastKey_.hasExpired(kMilliseconds)) return false;
     const auto* key = static_cast<const QKeyEvent*>(event);
     const bool isCommand = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    return !isCommand && !key->text().isEmpty() && key->text().front().isPrint();
+    const bool isTyped = !isCommand && !key->text().isEmpty() && key->text().front().isPrint();
+    if (isTyped) lastKey_.restart();
+    return isTyped;
   }
 
-  QElapsedTimer since_;
+  QElapsedTimer lastKey_;
 };
 
 // An error of the infobase ends with its place in the program and its numbers, as in "(215,1)". These help

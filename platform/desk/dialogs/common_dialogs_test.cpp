@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/clock.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
@@ -67,13 +68,22 @@ TEST_F(CommonDialogs, MessagesWithManyOrLongNamesFitOnTheScreen) {
   }
 }
 
-TEST_F(CommonDialogs, WhatIsTypedAheadAnswersNoMessage) {
-  OnDialog(kMessageBox, [](ZWND box) {
-    Type(" yn");
-    ASSERT_TRUE(Wnd_Exists(box) && Wnd_IsVisible(box));
-    Press(VK_ESCAPE);
+TEST_F(CommonDialogs, WhoGoesOnTypingAnswersNoMessage) {
+  constexpr uint64_t kLong = 1000, kPause = 600;
+  QLineEdit text;
+  text.show();
+  const uint64_t begin = platform::Milliseconds();
+  uint64_t last = begin, longestPause = 0;
+  OnDialog(kMessageBox, [&](ZWND box) {
+    while (Wnd_IsVisible(box) && last - begin < kLong) {
+      Type(" ");
+      const uint64_t now = platform::Milliseconds();
+      longestPause = std::max(longestPause, now - std::exchange(last, now));
+    }
+    if (Wnd_IsVisible(box)) Press(VK_ESCAPE);
   });
-  EXPECT_EQ(Dlg_MessageBox(nullptr, "Save?", "", kBoxYesNoCancel), kIdCancel);
+  const int answer = Dlg_MessageBox(nullptr, "Save?", "", kBoxYesNoCancel);
+  EXPECT_TRUE(answer == kIdCancel || longestPause >= kPause) << answer;
 }
 
 TEST_F(CommonDialogs, F1HelpsWhileAFileNameIsTyped) {
