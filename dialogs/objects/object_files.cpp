@@ -48,6 +48,12 @@ std::string FirstExtension(const FileFilter& filter) {
   return filter.patterns.substr(0, filter.patterns.find(';')).substr(std::size("*.") - 1);
 }
 
+// An extension has its dot.
+bool HasExtension(const FileFilter& filter, std::string_view extension) {
+  const std::string pattern = "*" + std::string(extension) + ";";
+  return platform::ToLower(filter.patterns + ";").find(platform::ToLower(pattern)) != std::string::npos;
+}
+
 int32_t ShowProgress(void* progress, uint32_t percent) {
   return uikit::ProgressStatusPercent(static_cast<uikit::tagPROGRESSBAR*>(progress), percent);
 }
@@ -86,6 +92,14 @@ bool GetImportFilterString(ImportFilters* list) {
   return !byRank.empty() || Brevio_Fail(msg::kNoHandlerLoadsFiles);
 }
 
+std::string GetImportClass(const ImportFilters& list, size_t chosen, const std::string& path) {
+  const std::string_view typed = platform::FindPathComponents(path).extension;
+  const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
+  const auto other = std::ranges::find_if(list.filters, hasTyped);
+  const bool isOther = !hasTyped(list.filters.at(chosen)) && other != list.filters.end();
+  return list.classes.at(isOther ? other - list.filters.begin() : chosen);
+}
+
 bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {
   const std::optional<Key> handler = uikit::ObjectHandlersKey().Open(handlerClass);
   if (!handler) return Brevio_Fail(msg::kNoHandlerForClass, {handlerClass});
@@ -104,10 +118,7 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
 
 std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t chosen, const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
-  const auto hasTyped = [&](const FileFilter& filter) {
-    return platform::ToLower(filter.patterns + ";").find(platform::ToLower("*" + typed + ";")) !=
-           std::string::npos;
-  };
+  const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
   // A file must not have the name of one format and the bytes of another.
   const bool typedCounts = chosen + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(chosen));

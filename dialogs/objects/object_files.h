@@ -18,6 +18,8 @@ struct ImportFilters {
 };
 // The class for pictures of any type comes first, those with types of their own after it.
 bool GetImportFilterString(ImportFilters* list);
+// The class that loads this file when that entry was chosen: a type that it lacks may have been typed.
+std::string GetImportClass(const ImportFilters& list, size_t chosen, const std::string& path);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
 // The format that a handler is asked for when this file is stored with that entry of the list.
 std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t chosen,

@@ -139,8 +139,8 @@ class CObjMgrDlg : public CNameListDlg {
     kept.loadFilter = request.filter;
     const std::string name = ObjectNameOfFile(request.path);
     if (!IsFree(name)) return;
-    if (!LoadObject(Window(), listed_, list.classes.at(request.filter), request.path, name))
-      return ShowCurrentError();
+    const std::string handlerClass = GetImportClass(list, request.filter, request.path);
+    if (!LoadObject(Window(), listed_, handlerClass, request.path, name)) return ShowCurrentError();
     ShowChange(name);
   }
 

@@ -114,6 +114,9 @@ TEST_F(ObjectManager, TheListsOfTypesComeFromTheHandlers) {
   };
   EXPECT_EQ(patternsOf("HyperGraphic"), "*.HGX;" + list.filters[0].patterns);
   EXPECT_EQ(patternsOf("Bitmap"), list.filters[0].patterns);
+  const auto classFor = [&](const char* file) { return GetImportClass(list, 0, file); };
+  EXPECT_THAT((std::vector{classFor("a.png"), classFor("a.hgx"), classFor("a.none"), classFor("a")}),
+              testing::ElementsAre(list.classes[0], "HyperGraphic", list.classes[0], list.classes[0]));
   EXPECT_THAT(list.classes, testing::Not(testing::Contains(document::kTestPictureClass)));
   EXPECT_EQ(patternsOf("Gone"), "*.xyz;*.zyx");
   EXPECT_FALSE(LoadObject(nullptr, infobase_, "Gone", "dot.bmp", "Dot"));
