@@ -13,6 +13,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 #include <utility>
 
 #include "platform/clock.h"
@@ -181,6 +182,12 @@ bool Record(const ProgramCall& call) {
   return true;
 }
 
+// To be tried one after the other. Else the desktop may end with one for terminals, which nobody sees.
+std::string WebBrowsers() {
+  const char* given = getenv("BROWSER");
+  return given ? given : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";
+}
+
 }  // namespace
 
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn, uint32_t timeOut) {
@@ -276,12 +283,20 @@ ProgramCall CallToOpen(const std::string& fileOrAddress) {
   constexpr int kUntilItGivesUp = 30000;
   ProgramCall call{{"xdg-open", fileOrAddress.starts_with('-') ? "./" + fileOrAddress : fileOrAddress}};
   call.watched = kUntilItGivesUp;
-  // Else it may end with a browser for terminals, which nobody sees.
-  if (!getenv("BROWSER")) {
-    call.variables.emplace_back(
-        "BROWSER=x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany");
-  }
+  call.variables = {"BROWSER=" + WebBrowsers()};
   return call;
+}
+
+bool IsRefusal(const ProgramResult& result) {
+  constexpr int kAllHaveFailed = 3;
+  if (result.kind == ProgramResult::kRunning) return false;
+  if (result.kind != ProgramResult::kExited || result.code != kAllHaveFailed) return true;
+  std::istringstream browsers(WebBrowsers());
+  for (std::string browser; std::getline(browsers, browser, ':');) {
+    const std::vector<std::string> words = SplitCommandLine(browser);
+    if (!words.empty() && !FindProgram(words[0]).empty()) return false;
+  }
+  return true;
 }
 
 std::string FindProgram(const std::string& name) {

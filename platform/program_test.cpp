@@ -79,6 +79,17 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
   EXPECT_THAT(recorder.TakeCalls(), ElementsAre("xdg-open|./-a file"));
 }
 
+TEST_F(ProgramTest, ABrowserThatHasFailedWasThereToTakeTheAddress) {
+  const std::string path = getenv("PATH");
+  setenv("PATH", std::filesystem::current_path().c_str(), 1);
+  EXPECT_TRUE(IsRefusal({ProgramResult::kExited, 3}));
+  std::ofstream("chromium") << "";
+  std::filesystem::permissions("chromium", std::filesystem::perms::owner_all);
+  EXPECT_FALSE(IsRefusal({ProgramResult::kExited, 3}));
+  EXPECT_TRUE(IsRefusal({ProgramResult::kExited, 4}));
+  setenv("PATH", path.c_str(), 1);
+}
+
 TEST_F(ProgramTest, NobodyWatchesForWhoeverHasGone) {
   std::ofstream("wait") << "";
   ProgramCall lasting{{"sh", "-c", "while [ -e wait ]; do sleep 0.01; done"}};

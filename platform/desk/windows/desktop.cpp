@@ -81,7 +81,7 @@ platform::ProgramResult Desk_Open(const std::string& fileOrAddress, std::functio
   if (const int descriptor = opening->program.GetWatchDescriptor(); descriptor >= 0) {
     opening->watch = Loop_Watch(descriptor, [opening, refused = std::move(refused)] {
       const Subscription ended = std::exchange(opening->watch, {});
-      if (opening->program.WaitWhileWatched().kind != platform::ProgramResult::kRunning) refused();
+      if (platform::IsRefusal(opening->program.WaitWhileWatched())) refused();
     });
   }
   return opening->program.GetResult();
