@@ -1,5 +1,6 @@
 #include <QBuffer>
 #include <QImageReader>
+#include <QtEndian>
 
 #include "handlers/graphics/formats.h"
 #include "handlers/graphics/rasters.h"
@@ -11,11 +12,33 @@
 namespace handlers::graphics {
 namespace {
 
+// A PNG without its texts, which nobody is shown: the toolkit unpacks them all, even to tell the size. Behind
+// a mark of 8 bytes it has chunks: the length of the data in four bytes, the highest first, four letters, the
+// data and a checksum.
+QByteArray WithoutTexts(std::string_view png) {
+  constexpr std::string_view kTexts[] = {"tEXt", "zTXt", "iTXt"};
+  constexpr size_t kMarkSize = 8, kFrameSize = 12;
+  QByteArray kept;
+  size_t copied = 0;
+  for (size_t at = kMarkSize; at + kFrameSize <= png.size();) {
+    const size_t end = at + kFrameSize + qFromBigEndian<uint32_t>(&png[at]);
+    if (std::ranges::count(kTexts, png.substr(at + 4, 4)) > 0) {
+      kept.append(png.substr(copied, at - copied));
+      copied = std::min(end, png.size());
+    }
+    at = end;
+  }
+  if (copied == 0) return QByteArray::fromRawData(png.data(), std::ssize(png));
+  return kept.append(png.substr(copied));
+}
+
 // A reader of the toolkit that lets no other plug-in see the bytes.
 class Decoder {
  public:
   Decoder(std::string_view type, std::string_view bytes)
-      : bytes_(QByteArray::fromRawData(bytes.data(), std::ssize(bytes))), buffer_(&bytes_) {
+      : bytes_(type == "PNG" ? WithoutTexts(bytes)
+                             : QByteArray::fromRawData(bytes.data(), std::ssize(bytes))),
+        buffer_(&bytes_) {
     constexpr int kMostMegabytes = platform::kMostPixels * 8 / (1 << 20) + 1;  // at 16 bits for each colour
     QImageReader::setAllocationLimit(kMostMegabytes);
     buffer_.open(QBuffer::ReadOnly);
@@ -45,10 +68,15 @@ class Decoder {
   QImageReader reader_;
 };
 
-// The pixels to an inch that the first page of a TIFF states; the toolkit invents some where it states none.
-// Its directory is u16 count and entries of u16 tag, u16 kind, u32 count, u32 value or offset.
-std::optional<QSizeF> TiffResolution(std::string_view bytes) {
-  enum Tag { kAcross = 282, kDown = 283, kUnit = 296 };
+struct TiffPage {
+  std::optional<QSizeF> resolution;  // pixels to an inch; the toolkit invents some where none are stated
+  uint64_t numbersOfPixel = 1;       // its colours, and what other programs may keep beside them
+};
+
+// The first one. Its directory is u16 count and entries of u16 tag, u16 kind, u32 count, u32 value or offset.
+TiffPage ReadTiffPage(std::string_view bytes) {
+  enum Tag { kNumbersOfPixel = 277, kAcross = 282, kDown = 283, kUnit = 296 };
+  enum Kind { kShort = 3, kLong = 4 };
   enum Unit { kInch = 2, kCentimetre = 3 };
   const auto number = [&](uint64_t at, size_t width) {
     std::string field(platform::Cursor(bytes).Skip(at).Take(width));
@@ -60,20 +88,25 @@ std::optional<QSizeF> TiffResolution(std::string_view bytes) {
     return 1.0 * number(at, 4) / std::max<uint64_t>(number(at + 4, 4), 1);
   };
 
+  TiffPage page;
   QSizeF resolution;
   uint64_t unit = kInch;
   const uint64_t directory = number(4, 4);
   for (uint64_t i = 0; i < number(directory, 2); ++i) {
-    const uint64_t entry = directory + 2 + 12 * i, tag = number(entry, 2);
+    const uint64_t entry = directory + 2 + 12 * i, tag = number(entry, 2), kind = number(entry + 2, 2);
     if (tag == kAcross) resolution.setWidth(fraction(number(entry + 8, 4)));
     if (tag == kDown) resolution.setHeight(fraction(number(entry + 8, 4)));
     if (tag == kUnit) unit = number(entry + 8, 2);
+    if (tag == kNumbersOfPixel)
+      page.numbersOfPixel = std::max(page.numbersOfPixel, kind == kShort  ? number(entry + 8, 2)
+                                                          : kind == kLong ? number(entry + 8, 4)
+                                                                          : UINT64_MAX);
   }
   if (unit == kCentimetre) resolution *= 2.54;
   // Some writers put 1 where they know none.
-  if ((unit != kInch && unit != kCentimetre) || resolution.width() <= 1 || resolution.height() <= 1)
-    return std::nullopt;
-  return resolution;
+  if ((unit == kInch || unit == kCentimetre) && resolution.width() > 1 && resolution.height() > 1)
+    page.resolution = resolution;
+  return page;
 }
 
 // How often a JPEG goes over its pixels until it is complete. Each time may take as long as the whole
@@ -135,13 +168,16 @@ bool MeasureDrawing(std::string_view bytes, PICTINFO* info) {
 
 bool MeasureWith(const Decoder& decoder, std::string_view type, std::string_view bytes, PICTINFO* info) {
   constexpr int kMostPasses = 100;  // usual are ten at most
+  constexpr uint64_t kMostNumbersOfPixel = 8;
   if (type == "JPG" && CountPasses(bytes) > kMostPasses) return false;
+  const TiffPage page = type == "TIF" ? ReadTiffPage(bytes) : TiffPage();
+  if (page.numbersOfPixel > kMostNumbersOfPixel) return false;
   const QSize size = decoder.StoredSize();
   if (size.isEmpty() || int64_t{size.width()} * size.height() > platform::kMostPixels) return false;
   SetPixelBox(size, info);
-  if (const auto resolution = type == "TIF" ? TiffResolution(bytes) : std::nullopt)
-    info->SetSize({std::llround(size.width() / resolution->width() * kTwipsPerInch),
-                   std::llround(size.height() / resolution->height() * kTwipsPerInch)});
+  if (page.resolution)
+    info->SetSize({std::llround(size.width() / page.resolution->width() * kTwipsPerInch),
+                   std::llround(size.height() / page.resolution->height() * kTwipsPerInch)});
   if (decoder.IsTurned()) std::swap(info->box.right, info->box.bottom);
   return true;
 }

@@ -1,8 +1,10 @@
 // The built handlers, loaded as their callers load them. ImageMagick makes their input and judges their
 // output.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <QImage>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -29,6 +31,12 @@ constexpr uint32_t kRed = 0xFFFF0000, kGround = 0xFF00FF00, kWhite = 0xFFFFFFFF;
 
 std::string Contents(const std::string& path) {
   return (std::stringstream() << std::ifstream(path).rdbuf()).str();
+}
+
+int64_t PeakMegabytes() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss >> 10;
 }
 
 std::string Shell(const std::string& command) {
@@ -277,6 +285,36 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), more < 100 ? 3 : 0) << more;
     EXPECT_EQ(Export("Picture", nullptr, "out"), "");
     EXPECT_EQ(Contents("out").size(), passes.size() + end.size());
+  }
+
+  // A text that nobody sees, once and many times, as it is packed.
+  QImage picture(60, 40, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  picture.setText("Story", QString(7'900'000, 'a'));
+  picture.save("story.png");
+  std::string told = Contents("story.png");
+  const size_t story = told.find("zTXt") - 4, pixels = told.find("IDAT") - 4;
+  for (int i = 0; i < 60; ++i) told.insert(story, told, story, pixels - story);
+  const int64_t before = PeakMegabytes();
+  Store(told);
+  EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kRed));
+  EXPECT_LT(PeakMegabytes() - before, 300);
+
+  // Numbers for each pixel that only other programs know.
+  for (const uint8_t numbers : {4, 250}) {
+    const std::string scan(size_t{40} * 20 * numbers, '\x7F');
+    std::string tiff = "II*\0\x08\0\0\0\x08\0"s;
+    for (const auto& [tag, value] : {std::pair(256, 40),
+                                     {257, 20},
+                                     {258, 8},
+                                     {262, 2},
+                                     {273, 110},
+                                     {277, int{numbers}},
+                                     {278, 20},
+                                     {279, 40 * 20 * numbers}})
+      platform::AppendLittle<uint16_t>(&tiff, {tag, 4, 1, 0, value, value >> 16});
+    Store(tiff + "\0\0\0\0"s + scan);
+    EXPECT_EQ(Shown("Picture", Load("Picture")).size(), numbers < 10 ? 3 : 0) << int{numbers};
   }
 
   constexpr uint32_t kMegabytes = 257;
