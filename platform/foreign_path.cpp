@@ -82,6 +82,10 @@ bool IsHiddenFrom(const std::string& document, const std::string& file) {
   if (own == place.end()) return false;  // the document's folder, or one above it
   const auto name = std::prev(place.end());
   const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
+  // Where git-annex keeps a folder's files, with links in their places. Beside it may lie passwords.
+  const fs::path annex[] = {".git", "annex", "objects"};
+  const auto kept = std::search(own, name, std::begin(annex), std::end(annex));
+  if (kept != name) return std::any_of(own, kept, isHidden);
   // A book's attached files keep their names, in folders of its own.
   const bool isAttached = rest == home.end() && own != name;
   return std::any_of(own, name, isHidden) || (isHidden(*name) && !isAttached);

@@ -13,7 +13,8 @@ namespace platform {
 std::string FindForeignPath(const std::string& folder, std::string_view path);
 
 // Whether an existing file is hidden, or lies in a hidden folder, that does not hold the document too. Links
-// are followed. Keys and passwords lie there, and a document that names them would carry them off.
+// are followed. Keys and passwords lie there, and a document that names them would carry them off. What
+// git-annex keeps is not hidden.
 bool IsHiddenFrom(const std::string& document, const std::string& file);
 
 }  // namespace platform

@@ -29,6 +29,21 @@ TEST_F(FilesTest, TheFoldersOfADocumentAreNotHiddenFromIt) {
     EXPECT_FALSE(IsHiddenFrom("law/tax.tmf", folder)) << folder;
 }
 
+TEST_F(FilesTest, WhatGitAnnexKeepsIsNotHidden) {
+  const std::pair<const char*, bool> kCases[] = {{".git/annex/objects/Xq/8K/SHA256E-s5--ab.jpg", false},
+                                                 {".git/annex/creds/server", true},
+                                                 {".git/config", true},
+                                                 {".store/.git/annex/objects/key", true}};
+  fs::create_directory("docs");
+  for (const auto& [place, isHidden] : kCases) {
+    fs::create_directories(fs::path(place).parent_path());
+    std::ofstream(place) << "x";
+    fs::remove("docs/flower.jpg");
+    fs::create_symlink(fs::path("..") / place, "docs/flower.jpg");
+    EXPECT_EQ(IsHiddenFrom("docs/a.tmf", "docs/flower.jpg"), isHidden) << place;
+  }
+}
+
 TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
   std::ofstream("book") << "old";
   fs::permissions("book", fs::perms(0640));
