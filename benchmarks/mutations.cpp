@@ -3,8 +3,8 @@
 //
 // The seeds are these files, those in these folders, and some that it makes; a file's extension says who
 // reads it (`kReaders`). A damaged file may be refused, but must neither crash its reader nor take too much
-// time or memory, and what an import makes of it must pass the engine's check. What fails stays in the folder
-// that is named at the end, with what was said beside it. `torture` edits damaged infobases too.
+// time or memory, and what an import makes of it must pass the engine's check. What fails is named at once,
+// and stays where it is, with what was said beside it. `torture` edits damaged infobases too.
 #include <sched.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -560,7 +560,8 @@ size_t ReadOn(int seconds, const Seeds& seeds) {
     const std::string name = "findings/" + std::to_string(number);
     fs::copy_file(input, name + KindOf(input));
     Store(name + ".said", said);
-    printf("%s%s: %s\n", name.c_str(), KindOf(input).c_str(), reason.c_str());
+    printf("%s%s: %s\n", fs::absolute(name).c_str(), KindOf(input).c_str(), reason.c_str());
+    fflush(stdout);
   }
   return reasons.size();
 }

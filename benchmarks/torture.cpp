@@ -9,6 +9,7 @@
 // copies of that. What fails here stays in the folder that is named at the end.
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -34,7 +35,8 @@ namespace fs = std::filesystem;
 constexpr char kEmpty[] = "empty.tav", kFresh[] = "fresh.tav", kShared[] = "shared.tav", kGood[] = "good.tav",
                kDamaged[] = "damaged.tav", kRenamed[] = "renamed.tav", kBackup[] = "backup";
 constexpr size_t kWriters = 4, kWords = 300;
-constexpr uint32_t kHang = 120;  // seconds
+// In seconds. A process that waits for ever takes no time of the processor.
+constexpr uint32_t kMostOfTheProcessor = 120, kMostOfTheClock = 600;
 
 using Random = std::mt19937_64;
 
@@ -170,7 +172,9 @@ pid_t Start(const std::function<int()>& work) {
   fflush(nullptr);
   const pid_t child = fork();
   if (child == 0) {
-    alarm(kHang);
+    const itimerval time{{}, {kMostOfTheProcessor, 0}};
+    setitimer(ITIMER_PROF, &time, nullptr);
+    alarm(kMostOfTheClock);
     exit(work());
   }
   return child;
