@@ -29,8 +29,10 @@ struct Pages {
   librevenge::RVNGStringVector pages;  // outlives the generator that fills it
 };
 
-// Notes the size of the page.
+// Notes the size of the page, and how long it will take to draw.
 class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
+  using Properties = librevenge::RVNGPropertyList;
+
  public:
   Drawing() : RVNGSVGDrawingGenerator(pages, "") {}
 
@@ -41,8 +43,10 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
   }
   std::string Svg() const { return pages.empty() ? "" : pages[0].cstr(); }
   std::optional<TwipSize> Size() const { return size_; }
+  // A few kilobytes can ask for minutes.
+  bool IsSlow() const { return effort_ > 1e5; }
 
-  void startPage(const librevenge::RVNGPropertyList& page) override {
+  void startPage(const Properties& page) override {
     const auto twips = [&](const char* side) {
       const auto* length = page[side];
       return length ? std::llround(std::clamp(length->getDouble(), 0.0, 1000.0) * kTwipsPerInch) : 0;
@@ -50,9 +54,43 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     size_ = {twips("svg:width"), twips("svg:height")};
     RVNGSVGDrawingGenerator::startPage(page);
   }
+  void setStyle(const Properties& style) override {
+    penWidth_ = std::abs(Inches(style, "svg:stroke-width").value_or(0));
+    RVNGSVGDrawingGenerator::setStyle(style);
+  }
+  void drawPolyline(const Properties& line) override {
+    NoteEffort(line.child("svg:points"));
+    RVNGSVGDrawingGenerator::drawPolyline(line);
+  }
+  void drawPolygon(const Properties& area) override {
+    NoteEffort(area.child("svg:points"));
+    RVNGSVGDrawingGenerator::drawPolygon(area);
+  }
+  void drawPath(const Properties& path) override {
+    NoteEffort(path.child("svg:d"));
+    RVNGSVGDrawingGenerator::drawPath(path);
+  }
 
  private:
+  static std::optional<double> Inches(const Properties& properties, const char* name) {
+    const auto* length = properties[name];
+    return length ? std::optional(length->getDouble()) : std::nullopt;
+  }
+
+  // The toolkit's time for a shape grows with the square of its length, here in widths of the page.
+  void NoteEffort(const librevenge::RVNGPropertyListVector* points) {
+    double length = 0, x = 0, y = 0;
+    for (unsigned long i = 0; points && i < points->count(); ++i) {
+      const double lastX = std::exchange(x, Inches((*points)[i], "svg:x").value_or(x));
+      const double lastY = std::exchange(y, Inches((*points)[i], "svg:y").value_or(y));
+      if (i > 0) length += std::hypot(x - lastX, y - lastY) + penWidth_;
+    }
+    const double pages = length * kTwipsPerInch / std::max<int64_t>(size_ ? size_->width : 0, 1);
+    effort_ += pages * pages;
+  }
+
   std::optional<TwipSize> size_;
+  double penWidth_ = 0, effort_ = 0;
 };
 
 void AppendRecord(std::string* file, Record kind, std::string_view data) {
@@ -101,7 +139,7 @@ std::optional<TwipSize> MeasureWpg(std::string_view file) {
 
 std::string ReadWpg(std::string_view file) {
   Drawing drawing;
-  return drawing.Read(file) ? drawing.Svg() : "";
+  return drawing.Read(file) && !drawing.IsSlow() ? drawing.Svg() : "";
 }
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {

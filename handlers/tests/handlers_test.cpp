@@ -317,6 +317,16 @@ TEST_F(Handlers, WhatIsMadeToTakeTooMuchIsNotShownButCanBeTakenOut) {
     EXPECT_EQ(Shown("Picture", Load("Picture")).size(), numbers < 10 ? 3 : 0) << int{numbers};
   }
 
+  // A line that crosses its page again and again.
+  for (const int corners : {50, 1500}) {
+    std::string figure = "\xFFWPC\x10\0\0\0\x01\x16\x01\0\0\0\0\0\x0F\x06\x01\0\x70\x17\x70\x17\x06\xFF"s;
+    platform::AppendLittle<uint16_t>(&figure, {2 + 4 * corners, corners});
+    for (int i = 0; i < corners; ++i)
+      platform::AppendLittle<uint16_t>(&figure, {i * 3700 % 6000, i * 2900 % 5900});
+    Store(figure + "\x10\0"s);
+    EXPECT_EQ(Shown("Picture", Load("Picture")).size(), corners < 100 ? 3 : 0) << corners;
+  }
+
   constexpr uint32_t kMegabytes = 257;
   Shell("convert half.png half.bmp");
   const std::string bitmap = "\1\0"s + Contents("half.bmp").substr(14), zeros(1 << 20, '\0');
