@@ -1,5 +1,6 @@
 #include "controls/embedded/object_face.h"
 
+#include <QPainter>
 #include <algorithm>
 
 #include "controls/embedded/strings.enu.h"
@@ -13,6 +14,7 @@
 #include "platform/desk/drawing.h"
 #include "platform/desk/metafile.h"
 #include "platform/desk/resources.h"
+#include "platform/desk/toolkit.h"
 #include "platform/metafile_header.h"
 
 namespace controls {
@@ -60,11 +62,16 @@ ObjectFace::ObjectFace(const StoredObject& stored) : size_{kInch, kInch} {
 }
 
 void ObjectFace::Paint(ZDC surface, const ZRECT& rect) const {
+  constexpr uint64_t kQuick = 300;  // milliseconds
   if (desk::Draw_IsPrinter(surface)) return Draw(surface, rect, 0);
-  if (slow_) return desk::Draw_Picture(surface, slow_, rect);
+  const ZSIZE pixels =
+      desk::FromQt(desk::Draw_Painter(surface)->deviceTransform().mapRect(desk::ToQt(rect)).size());
+  if (slowFor_ == pixels) return desk::Draw_Picture(surface, slow_, rect);
   const uint64_t start = platform::Milliseconds();
   Draw(surface, rect, desk::kPatienceOnScreen);
-  if (platform::Milliseconds() - start >= desk::kPatienceOnScreen) slow_ = ToPixels(desk::kPatienceOnScreen);
+  if (platform::Milliseconds() - start < kQuick) return;
+  slow_ = Drawn({1.0 * pixels.width, 1.0 * pixels.height}, desk::kPatienceOnScreen);
+  slowFor_ = desk::SharedPatience::IsOver() ? ZSIZE() : pixels;
 }
 
 void ObjectFace::Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const {
@@ -105,16 +112,19 @@ void ObjectFace::PaintBox(ZDC surface, const ZRECT& rect) const {
   }
 }
 
-desk::Picture ObjectFace::ToPixels(uint32_t patience) const {
+desk::Picture ObjectFace::Drawn(desk::PointF size, uint32_t patience) const {
   constexpr double kLongestSide = 4096;
-  if (bitmap_) return bitmap_;
-  const double scale =
-      std::min(1.0 * desk::kPixelsPerInch / kInch, kLongestSide / std::max(size_.width, size_.height));
-  const auto pixels = [&](int32_t twips) { return std::max(static_cast<int32_t>(twips * scale + 0.5), 1); };
-  const ZSIZE size = {pixels(size_.width), pixels(size_.height)};
-  const desk::Canvas canvas(size);
-  Draw(canvas.Dc(), ZRECT::At({}, size), patience);
+  const double scale = std::min(1.0, kLongestSide / std::max(size.x, size.y));
+  const auto pixels = [&](double side) { return std::max(static_cast<int32_t>(side * scale + 0.5), 1); };
+  const ZRECT whole = ZRECT::At({}, {pixels(size.x), pixels(size.y)});
+  const desk::Canvas canvas(whole.Size());
+  Draw(canvas.Dc(), whole, patience);
   return canvas.ToPicture();
+}
+
+desk::Picture ObjectFace::ToPixels() const {
+  constexpr double kScale = 1.0 * desk::kPixelsPerInch / kInch;
+  return bitmap_ ? bitmap_ : Drawn({size_.width * kScale, size_.height * kScale}, 0);
 }
 
 void ObjectFace::CopyToClipboard(const std::shared_ptr<const ObjectFace>& face) {

@@ -22,13 +22,16 @@ class ObjectFace {
   // `patience`: that of a metafile.
   void Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
-  desk::Picture ToPixels(uint32_t patience = 0) const;
+  // In so many pixels; at this shape in fewer, if there are very many.
+  desk::Picture Drawn(desk::PointF size, uint32_t patience) const;
+  desk::Picture ToPixels() const;
 
   ZSIZE size_;
   std::optional<ole::Presentation> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
-  mutable desk::Picture slow_;  // a metafile that took too long, as far as it was drawn
+  mutable desk::Picture slow_;  // a metafile that takes long, as far as it was drawn
+  mutable ZSIZE slowFor_;       // in the device's pixels
   std::string label_;
 };
 

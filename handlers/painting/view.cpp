@@ -7,6 +7,7 @@
 #include <QSvgRenderer>
 
 #include "handlers/qt_image.h"
+#include "platform/clock.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/metafile.h"
@@ -32,10 +33,13 @@ void DrawDrawing(ZDC surface, std::string_view drawing, const desk::RectF& rect,
     return void(desk::Draw_Metafile(surface, drawing, rect,
                                     box ? ZSIZE{box->right, box->bottom} : kHeaderlessWindow, patience));
   }
+  if (patience && desk::SharedPatience::IsOver()) return;
+  const uint64_t start = platform::Milliseconds();
   const desk::SavedState saved(surface);
   desk::Draw_Clip(surface, rect);
   QSvgRenderer(QByteArray::fromRawData(drawing.data(), std::ssize(drawing)))
       .render(desk::Draw_Painter(surface), desk::ToQt(rect));
+  if (patience) desk::SharedPatience::Spend(platform::Milliseconds() - start);
 }
 
 // At least twice `size`, each pixel the mean of those that it stands for. The toolkit's smooth scaling copies
@@ -125,7 +129,8 @@ class CachedView : public View {
                  ? DrawnMetafile(image->metafile, desk::FromQt(whole), desk::kPatienceOnScreen)
                  : desk::FromQt(pixels)};
     if (!kept_.picture) kept_.metafile = image->metafile;
-    madeFor_ = size;
+    const bool isMissing = pixels.isNull() && desk::SharedPatience::IsOver();
+    madeFor_ = isMissing ? QSizeF() : size;
     return true;
   }
 

@@ -13,6 +13,7 @@
 #include "platform/cursor.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/drawing.h"
+#include "platform/desk/metafile.h"
 #include "platform/desk/printing.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/metafile_header.h"
@@ -264,6 +265,20 @@ TEST_F(Handlers, TheAreaOnlyClipsAndASecondPaintReadsNothing) {
     EXPECT_THAT(Shown(handler, object), expected);
     Tav_DestroyObjectA(tav_, kHandlerObjectsClass, std::to_string(count_).c_str());
     EXPECT_THAT(Shown(handler, object), expected);
+  }
+}
+
+TEST_F(Handlers, ADrawingThatFoundNoTimeIsThereAtTheNextPainting) {
+  Import("Picture", "half.png");
+  Export("Picture", "WPG", "half.wpg");
+  for (const std::string file : {"box.emf", "half.wpg"}) {
+    Import("Picture", file);
+    tagOBJECT* const object = Load("Picture");
+    {
+      const desk::SharedPatience none(0);
+      EXPECT_THAT(Shown("Picture", object), ElementsAre(kGround, kGround, kGround)) << file;
+    }
+    EXPECT_EQ(Shown("Picture", object)[1], file == "box.emf" ? kWhite : kRed);
   }
 }
 

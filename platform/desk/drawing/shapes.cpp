@@ -74,23 +74,131 @@ bool Cut(QLineF* line, double from, double to, double near, double far) {
   return true;
 }
 
+bool CutTo(const QRectF& near, QLineF* line) {
+  return Cut(line, line->x1(), line->x2(), near.left(), near.right()) &&
+         Cut(line, line->y1(), line->y2(), near.top(), near.bottom());
+}
+
+QRectF NearClip(ZDC surface) {
+  constexpr double kNear = 1000;
+  return ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
+}
+
 // The toolkit makes every dash of a line, and there may be a million of them far outside.
 QPainterPath WithoutFarDashes(ZDC surface, const QPainterPath& shape) {
-  constexpr double kNear = 1000;
-  const QRectF near = ToQt(RectF(Draw_ClipBounds(surface))).adjusted(-kNear, -kNear, kNear, kNear);
+  const QRectF near = NearClip(surface);
   if (near.contains(shape.controlPointRect())) return shape;
   QPainterPath rest;
   for (const QPolygonF& figure : shape.toSubpathPolygons()) {
     for (qsizetype i = 1; i < figure.size(); ++i) {
       QLineF line(figure[i - 1], figure[i]);
-      if (!Cut(&line, line.x1(), line.x2(), near.left(), near.right()) ||
-          !Cut(&line, line.y1(), line.y2(), near.top(), near.bottom()))
-        continue;
+      if (!CutTo(near, &line)) continue;
       rest.moveTo(line.p1());
       rest.lineTo(line.p2());
     }
   }
   return rest;
+}
+
+// How far a line runs where it can be seen, with the ends that a wide pen shows at each turn. The toolkit's
+// time for a shape grows with the square of that, but it is quick with lines of one pixel.
+class Effort {
+ public:
+  explicit Effort(ZDC surface, double penWidth = 0)
+      : near_(NearClip(surface)),
+        penWidth_(penWidth),
+        share_(penWidth > 0 && penWidth * surface->DeviceScale() <= 1 ? 0.005 : 1) {}
+
+  double Of(QLineF line) {
+    const double length = line.length();
+    const QPointF direction = length > 0 ? (line.p2() - line.p1()) / length : direction_;
+    const double turn = (direction - std::exchange(direction_, direction)).manhattanLength();
+    return CutTo(near_, &line) ? share_ * (line.length() + penWidth_ * turn) : 0;
+  }
+  double Of(const QList<QPolygonF>& figures) {
+    double effort = 0;
+    for (const QPolygonF& figure : figures)
+      for (qsizetype i = 1; i < figure.size(); ++i) effort += Of({figure[i - 1], figure[i]});
+    return effort;
+  }
+
+ private:
+  const QRectF near_;
+  const double penWidth_, share_;
+  QPointF direction_;
+};
+
+constexpr size_t kFewPoints = 16;        // which are always quick
+constexpr double kMostAtOnce = 100'000;  // some tenths of a second
+
+void StrokeInPieces(ZDC surface, const QList<QPolygonF>& figures, QPen pen,
+                    const std::function<bool()>& goesOn) {
+  Effort effort(surface, pen.widthF());
+  QPainterPath piece;
+  double sum = 0;
+  const auto draw = [&] {
+    surface->painter.strokePath(pen.style() == Qt::SolidLine ? piece : WithoutFarDashes(surface, piece), pen);
+    piece = {};
+    sum = 0;
+  };
+  for (const QPolygonF& figure : figures) {
+    if (pen.dashOffset() > 0) {
+      draw();
+      pen.setDashOffset(0);
+    }
+    double passed = 0;
+    piece.moveTo(figure[0]);
+    for (qsizetype i = 1; i < figure.size(); ++i) {
+      const QLineF line(figure[i - 1], figure[i]);
+      piece.lineTo(figure[i]);
+      passed += line.length();
+      sum += effort.Of(line);
+      if (sum < kMostAtOnce) continue;
+      draw();
+      if (!goesOn()) return;
+      if (pen.style() != Qt::SolidLine) pen.setDashOffset(passed / pen.widthF());
+      piece.moveTo(figure[i]);
+    }
+  }
+  draw();
+}
+
+// What is left of `from` or right of `to` runs along these, so that the area between them stays the same. The
+// result has x and y exchanged: a second call cuts a tile out of it and puts them back.
+QPolygonF CutOut(const QPolygonF& figure, double from, double to) {
+  QPolygonF cut;
+  QPointF last = figure.last();
+  for (const QPointF point : figure) {
+    const bool isForwards = last.x() < point.x();
+    for (const double edge : {isForwards ? from : to, isForwards ? to : from}) {
+      const double part = (edge - last.x()) / (point.x() - last.x());
+      if (part > 0 && part < 1) cut << QPointF(last.y() + part * (point.y() - last.y()), edge);
+    }
+    cut << QPointF(point.y(), std::clamp(point.x(), from, to));
+    last = point;
+  }
+  return cut;
+}
+
+void FillInTiles(ZDC surface, const QList<QPolygonF>& figures, Qt::FillRule rule, const QBrush& brush,
+                 const std::function<bool()>& goesOn) {
+  constexpr double kWidth = 32, kHeight = 256;
+  const RectF clip = Draw_ClipBounds(surface);
+  for (double x = clip.left; x < clip.right; x += kWidth) {
+    QList<QPolygonF> column;
+    const double left = Draw_Snap(surface, {x, 0}).x, right = Draw_Snap(surface, {x + kWidth, 0}).x;
+    for (const QPolygonF& figure : figures)
+      if (const QRectF box = figure.boundingRect(); box.left() < right && box.right() > left)
+        column << CutOut(figure, left, right);
+    for (double y = clip.top; y < clip.bottom; y += kHeight) {
+      if (!goesOn()) return;
+      QPainterPath tile;
+      tile.setFillRule(rule);
+      for (const QPolygonF& figure : column)
+        tile.addPolygon(CutOut(figure, Draw_Snap(surface, {0, y}).y, Draw_Snap(surface, {0, y + kHeight}).y));
+      surface->painter.fillPath(tile, brush);
+    }
+  }
 }
 
 }  // namespace
@@ -254,6 +362,34 @@ void Draw_Path(ZDC surface, const Path& path, const Pen& pen, const Brush& brush
   }
   painter.fillPath(shape, BrushFor(*surface, brush));
   painter.strokePath(WithoutFarDashes(surface, shape), PenFor(*surface, pen));
+}
+
+void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush& brush,
+                      const std::function<bool()>& goesOn) {
+  if (!surface || surface->lines || path.points.size() <= kFewPoints)
+    return Draw_Path(surface, path, pen, brush);
+  const QPen stroke = PenFor(*surface, pen);
+  const QBrush fill = BrushFor(*surface, brush);
+  const QList<QPolygonF> figures = ToQt(path).toSubpathPolygons();
+  const bool isLong =
+      stroke.style() != Qt::NoPen && Effort(surface, stroke.widthF()).Of(figures) > kMostAtOnce;
+  const bool isDense = fill.style() != Qt::NoBrush && Effort(surface).Of(figures) > kMostAtOnce;
+  if (!isLong && !isDense) return Draw_Path(surface, path, pen, brush);
+  const PainterState state(surface->painter);
+  surface->painter.setRenderHint(QPainter::Antialiasing);
+  if (isDense)
+    FillInTiles(surface, figures, path.winding ? Qt::WindingFill : Qt::OddEvenFill, fill, goesOn);
+  else
+    Draw_Path(surface, path, {}, brush);
+  if (isLong)
+    StrokeInPieces(surface, figures, stroke, goesOn);
+  else
+    Draw_Path(surface, path, pen, {});
+}
+
+bool IsSlow(ZDC surface, const Path& path) {
+  return path.points.size() > kFewPoints &&
+         Effort(surface).Of(ToQt(path).toSubpathPolygons()) > 2 * kMostAtOnce;
 }
 
 }  // namespace desk

@@ -2,12 +2,17 @@
 #pragma once
 
 #include <QPainter>
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "platform/desk/types.h"
 
 namespace desk {
+
+struct Brush;
+struct Path;
+struct Pen;
 
 class Surface {
  public:
@@ -37,6 +42,12 @@ class Surface {
 
 // "#rrggbb", and the opacity behind it when there is one.
 std::string ColorName(ZCOLOR color);
+
+// As `Draw_Path`, but what would take the toolkit long is drawn piece by piece, as long as `goesOn` says so.
+void DrawPathInPieces(ZDC surface, const Path& path, const Pen& pen, const Brush& brush,
+                      const std::function<bool()>& goesOn);
+// Whether the toolkit may take seconds for it.
+bool IsSlow(ZDC surface, const Path& path);
 
 // Puts the painter's whole state back.
 class PainterState {

@@ -105,7 +105,7 @@ void Player::Draw(const Blit& blit, std::optional<platform::Raster> raster) {
       held_.reset();  // the same picture comes once more, behind this mask
     }
   }
-  Prepare();
+  if (!Prepare()) return;
   if (layer.operation == kAnd || layer.operation == kOr || layer.operation == kXor)
     held_ = std::move(layer);
   else

@@ -174,7 +174,8 @@ void TakeOpacity(platform::Raster* raster, const platform::BitmapHeader& header,
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device) : player_(surface, area, device) {}
+  Reader(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
+      : player_(surface, area, device, patience) {}
 
   // False when the record is too short.
   bool Play(Type type, std::string_view record) {
@@ -688,7 +689,7 @@ Device DeviceOf(std::string_view bytes) {
 }  // namespace
 
 bool PlayEnhancedMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Patience& patience) {
-  Reader reader(surface, area, DeviceOf(bytes));
+  Reader reader(surface, area, DeviceOf(bytes), patience);
   for (Cursor in(bytes); !in.Rest().empty() && !patience.IsOver();) {
     Cursor head = in;
     const auto type = static_cast<Type>(head.U32());

@@ -154,7 +154,7 @@ void Player::AngleArcTo(PointF center, double radius, double startDegrees, doubl
 }
 
 void Player::Dot(PointF point, ZCOLOR color) {
-  Prepare();
+  if (!Prepare()) return;
   const Path dot = Mapped(Path().MoveTo(point).LineTo({point.x + 1, point.y + 1}), ToSurface());
   Draw_Fill(surface_, Ordered({dot.points[0].x, dot.points[0].y, dot.points[1].x, dot.points[1].y}), color);
 }
@@ -240,10 +240,16 @@ void Player::Paint(Path onSurface, const Pen& anyPen, const LogicalBrush* logica
     brush.pattern = Colored(logical->stencil, state.textColor, state.background);
   if (onSurface.points.empty() || (pen.color == kNoColor && brush.color == kNoColor && !brush.pattern))
     return;
-  Prepare();
+  if (!Prepare()) return;
   Sharpen(surface_, &onSurface, &pen);
-  if (brush.hatch != Hatch::kNone && state.opaque) Draw_Path(surface_, onSurface, {}, {state.background});
-  Draw_Path(surface_, onSurface, pen, brush);
+  const auto draw = [&](const Pen& outline, const Brush& inside) {
+    if (patience_.IsLimited())
+      DrawPathInPieces(surface_, onSurface, outline, inside, [this] { return !patience_.IsOver(); });
+    else
+      Draw_Path(surface_, onSurface, outline, inside);
+  };
+  if (brush.hatch != Hatch::kNone && state.opaque) draw({}, {state.background});
+  draw(pen, brush);
 }
 
 }  // namespace desk::metafile

@@ -134,7 +134,7 @@ void Player::Text(TextRun run, std::string_view bytes, std::span<const double> b
 }
 
 void Player::Text(const TextRun& run) {
-  Prepare();
+  if (!Prepare()) return;
   const SavedState saved(surface_);
   const Path box = Path().AddRect(run.box);
   if (run.options & TextRun::kFillsBox) Fill(box, {{state.background}});

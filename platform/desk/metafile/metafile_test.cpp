@@ -160,6 +160,45 @@ TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
   }
 }
 
+TEST_F(Metafiles, AShapeOfManyLongLinesIsDrawnAsFarAsTimeAllows) {
+  constexpr int kLines = 700, kWidth = 500, kHeight = 250;
+  const auto drawn = [](const std::string& records, uint32_t patience) {
+    const Canvas canvas({kWidth, kHeight}, kWhite);
+    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), Emf(records), {0, 0, kWidth, kHeight}, {}, patience));
+    return canvas.ToPicture().Pixels();
+  };
+  for (const int type : {3, 4}) {  // an area, and an outline with a wide pen
+    std::string shape = Long(38, {1, 0, 3, 0, 0xFF}) + Long(37, {1});
+    AppendLittle<uint32_t>(&shape, {type, 28 + 8 * (kLines + 2), 0, 0, 0, 0, kLines + 2});
+    for (int i = 0; i < kLines; ++i) AppendLittle<uint32_t>(&shape, {10 + i * 37 % 83, 10 + i * 29 % 50});
+    AppendLittle<uint32_t>(&shape, {109, 10, 109, 60});
+    const std::vector<uint32_t> begun = drawn(shape, 1), whole = drawn(shape, 0), parts = drawn(shape, 1e9);
+    const size_t atItsEnd = kHeight / 2 * kWidth + 492;
+    EXPECT_EQ(begun[atItsEnd], 0xFFFFFFFF);
+    EXPECT_NE(whole[atItsEnd], 0xFFFFFFFF);
+    size_t others = 0;
+    for (size_t i = 0; i < whole.size(); ++i)
+      others += std::abs(int(whole[i] >> 8 & 0xFF) - int(parts[i] >> 8 & 0xFF)) > 64;
+    EXPECT_LT(others, whole.size() / 500) << type;
+  }
+}
+
+TEST_F(Metafiles, TheDrawingsOfOnePaintingShareTheirTime) {
+  const auto isDrawn = [](uint32_t patience) {
+    const Canvas canvas({100, 50});
+    Draw_Metafile(canvas.Dc(), Wmf(Box(0, 100)), {0, 0, 100, 50}, {}, patience);
+    return canvas.ToPicture().Pixels()[0] != 0;
+  };
+  EXPECT_FALSE(SharedPatience::IsOver());
+  {
+    const SharedPatience none(0), inner;
+    EXPECT_TRUE(SharedPatience::IsOver());
+    EXPECT_FALSE(isDrawn(1000));
+    EXPECT_TRUE(isDrawn(0));
+  }
+  EXPECT_TRUE(isDrawn(1000));
+}
+
 TEST_F(Metafiles, DamageEndsThePlay) {
   EXPECT_THAT(Recorded(Wmf(Record(0x626, {1}) + Box(0, 5) + Record(0x41B, {9, 9}) + Box(5, 9)), false),
               ElementsAre("path 0,0,10,100"));

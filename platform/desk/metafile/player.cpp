@@ -16,6 +16,8 @@ constexpr qsizetype kMostClipShapes = 64;
 constexpr size_t kMostClipSteps = 512;  // of united shapes; beyond that their bounds will do
 constexpr double kReach = 1e6;          // the toolkit is slow or wrong with places far beyond
 
+std::optional<uint64_t> sharedMilliseconds;  // that are left, while a `SharedPatience` lives
+
 double Limited(double value) {
   return std::isnan(value) ? 0 : std::clamp(value, -kReach, kReach);
 }
@@ -70,8 +72,16 @@ LogicalBrush LogicalBrush::FromStyle(uint32_t style, uint32_t color, uint32_t ha
       {ColorOf(color), style == kHatched && hatch < kHatches ? static_cast<Hatch>(hatch + 1) : Hatch::kNone}};
 }
 
-Player::Player(ZDC surface, const RectF& area, const Device& device)
-    : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch) {
+Patience::Patience(uint32_t milliseconds) : start_(platform::Milliseconds()) {
+  if (milliseconds) end_ = start_ + std::min<uint64_t>(milliseconds, sharedMilliseconds.value_or(UINT32_MAX));
+}
+
+Patience::~Patience() {
+  if (IsLimited()) SharedPatience::Spend(platform::Milliseconds() - start_);
+}
+
+Player::Player(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
+    : surface_(surface), area_(area), unitsPerInch_(device.unitsPerInch), patience_(patience) {
   SetFrame(device.frame);
   Draw_Save(surface_);
   // Shapes want it. Switched for each of them, it would have the toolkit work the clip out anew each time.
@@ -193,6 +203,7 @@ void Player::CombineOnSurface(Path shape, Combine how) {
     if (shape.steps.size() > kMostClipSteps) shape = Path().AddRect(BoundsOf(shape));
     clip = {};
   }
+  if (patience_.IsLimited() && IsSlow(surface_, shape)) shape = Path().AddRect(BoundsOf(shape));
   if (shape.points.empty() || IsUprightRectangle(shape))
     Narrow(&clip, BoundsOf(shape));
   else if (clip.shapes.size() < kMostClipShapes)
@@ -215,27 +226,50 @@ void Player::ChangeClip() {
   clipChanged_ = true;
 }
 
-void Player::Prepare() {
+bool Player::Prepare() {
+  if (patience_.IsOver()) return false;
   DrawHeldLayer();
-  if (!std::exchange(clipChanged_, false)) return;
+  if (!std::exchange(clipChanged_, false)) return true;
   Draw_Restore(surface_);
   Draw_Save(surface_);
   for (const Clip* clip : {&state.lastingClip, &state.clip}) {
     if (clip->box) Draw_Clip(surface_, *clip->box);
-    for (const Path& shape : clip->shapes) Draw_Clip(surface_, shape);
+    for (const Path& shape : clip->shapes) {
+      Draw_Clip(surface_, shape);
+      if (patience_.IsOver()) return false;
+    }
   }
+  return true;
 }
 
 }  // namespace desk::metafile
 
 namespace desk {
 
+SharedPatience::SharedPatience(uint32_t milliseconds) : isOutermost_(!metafile::sharedMilliseconds) {
+  if (isOutermost_) metafile::sharedMilliseconds = milliseconds;
+}
+
+SharedPatience::~SharedPatience() {
+  if (isOutermost_) metafile::sharedMilliseconds.reset();
+}
+
+bool SharedPatience::IsOver() {
+  return metafile::sharedMilliseconds == 0U;
+}
+
+void SharedPatience::Spend(uint64_t milliseconds) {
+  std::optional<uint64_t>& left = metafile::sharedMilliseconds;
+  if (left) *left -= std::min(*left, milliseconds);
+}
+
 bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE extent, uint32_t patience) {
   const bool enhanced = platform::IsEnhancedMetafile(bytes);
   if (!enhanced && !platform::IsWindowsMetafile(bytes)) return false;
   if (!surface || !(rect.Width() > 0 && rect.Height() > 0)) return true;
   const std::string_view records = platform::WithoutPlaceableHeader(bytes);
-  if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records, metafile::Patience(patience));
+  const metafile::Patience limit(patience);
+  if (enhanced) return metafile::PlayEnhancedMetafile(surface, rect, records, limit);
 
   RectF window(0, 0, extent.width ? extent.width : rect.Width(),
                extent.height ? extent.height : rect.Height());
@@ -246,8 +280,7 @@ bool Draw_Metafile(ZDC surface, std::string_view bytes, const RectF& rect, ZSIZE
     window = RectF(box->left, box->top, box->right, box->bottom);
     if (box->unitsPerInch) unitsPerInch = QPointF(box->unitsPerInch, box->unitsPerInch);
   }
-  return metafile::PlayWindowsMetafile(surface, rect, records, {window, unitsPerInch},
-                                       metafile::Patience(patience));
+  return metafile::PlayWindowsMetafile(surface, rect, records, {window, unitsPerInch}, limit);
 }
 
 }  // namespace desk

@@ -113,9 +113,25 @@ constexpr ZCOLOR ColorOf(uint32_t stored) {
   return stored & 0xFFFFFF;
 }
 
+// Ends after so many milliseconds, or never for 0.
+class Patience {
+ public:
+  explicit Patience(uint32_t milliseconds);
+  ~Patience();
+  Patience(const Patience&) = delete;
+  Patience& operator=(const Patience&) = delete;
+
+  bool IsLimited() const { return end_ != UINT64_MAX; }
+  bool IsOver() const { return IsLimited() && platform::Milliseconds() >= end_; }
+
+ private:
+  const uint64_t start_;
+  uint64_t end_ = UINT64_MAX;
+};
+
 class Player {
  public:
-  Player(ZDC surface, const RectF& area, const Device& device);
+  Player(ZDC surface, const RectF& area, const Device& device, const Patience& patience);
   ~Player();
   Player(const Player&) = delete;
   Player& operator=(const Player&) = delete;
@@ -192,8 +208,9 @@ class Player {
   static Path Mapped(Path path, const QTransform& transform);
   void CombineOnSurface(Path shape, Combine how);
   void ChangeClip();
-  // Before anything is drawn: what was held back is drawn first, and the surface gets the clip.
-  void Prepare();
+  // Before anything is drawn: what was held back is drawn first, and the surface gets the clip. False when
+  // there is no time left to draw more.
+  bool Prepare();
 
   void Continue(const Path& logical);
   void Outline(const Path& logical);
@@ -208,6 +225,7 @@ class Player {
   const ZDC surface_;
   const RectF area_;
   const QPointF unitsPerInch_;
+  const Patience& patience_;
   QTransform deviceToSurface_;
   std::vector<State> saved_;
   bool clipChanged_ = false;
@@ -217,17 +235,6 @@ class Player {
   std::set<std::string> faces_;
   std::optional<Layer> held_;  // a mask that may belong to the next bitmap
   int64_t pixelsLeft_ = 2 * platform::kMostPixels;
-};
-
-// Ends after so many milliseconds, or never for 0.
-class Patience {
- public:
-  explicit Patience(uint32_t milliseconds)
-      : end_(milliseconds ? platform::Milliseconds() + milliseconds : UINT64_MAX) {}
-  bool IsOver() const { return platform::Milliseconds() >= end_; }
-
- private:
-  uint64_t end_;
 };
 
 // `bytes` begin with the metafile's own header. False when they are damaged.

@@ -155,9 +155,9 @@ std::string PackDeviceBitmap(Cursor in, size_t gap) {
 
 class Reader {
  public:
-  Reader(ZDC surface, const RectF& area, const Device& device)
+  Reader(ZDC surface, const RectF& area, const Device& device, const Patience& patience)
       : size_(std::abs(device.frame.Width()), std::abs(device.frame.Height())),
-        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}) {
+        player_(surface, area, {{0, 0, size_.x(), size_.y()}, device.unitsPerInch}, patience) {
     state_.mapMode = kAnisotropic;
     state_.windowOrigin = {device.frame.left, device.frame.top};
     state_.windowExtent = {device.frame.Width(), device.frame.Height()};
@@ -514,7 +514,7 @@ class Reader {
 
 bool PlayWindowsMetafile(ZDC surface, const RectF& area, std::string_view bytes, const Device& device,
                          const Patience& patience) {
-  Reader reader(surface, area, device);
+  Reader reader(surface, area, device, patience);
   Cursor in(bytes);
   for (in.Skip(kHeaderSize); !in.Rest().empty() && !patience.IsOver();) {
     const uint64_t size = uint64_t{in.U32()} * 2;

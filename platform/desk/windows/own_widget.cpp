@@ -8,6 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/keys.h"
+#include "platform/desk/metafile.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/handles.h"
 #include "platform/desk/windows/input.h"
@@ -164,9 +165,11 @@ void OwnWidget::Paint(ZDC surface, const ZRECT& rect) {
 }
 
 void OwnWidget::paintEvent(QPaintEvent* event) {
+  const SharedPatience ofDrawings;
   QPainter painter(this);
   for (const QRect& rect : event->region())
     Draw_WithPainter(painter, [&](ZDC surface) { Paint(surface, FromQt(rect)); });
+  isIncomplete_ = SharedPatience::IsOver() || (isIncomplete_ && event->region() != QRegion(rect()));
   if (!HasCaret() || blinksLeft_ % 2 != 0) return;
   painter.setCompositionMode(QPainter::CompositionMode_Difference);
   Draw_WithPainter(painter, [&](ZDC surface) { Draw_Fill(surface, FromQt(caret_), kWhite); });
@@ -177,7 +180,7 @@ void OwnWidget::Scroll(int dx, int dy, const QRect& area) {
   const bool isCovered = std::ranges::any_of(children, [&](const QWidget* child) {
     return child->isVisible() && !child->isWindow() && child->geometry().intersects(area);
   });
-  if (isCovered || IsPainting()) return update(area);
+  if (isCovered || isIncomplete_ || IsPainting()) return update(area);
   scroll(dx, dy, area);
   if (HasCaret()) update(QRegion(caret_) + caret_.translated(dx, dy));
 }

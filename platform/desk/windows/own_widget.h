@@ -61,6 +61,7 @@ class OwnWidget : public QWidget {
   bool caretShown_ = true;
   int blinksLeft_ = 0;  // the caret is lit while this is even
   QBasicTimer blinkTimer_;
+  bool isIncomplete_ = false;  // some drawings found no time
 };
 
 // Frame and scroll bars around a client area.

@@ -11,6 +11,7 @@
 
 #include "platform/desk/clipboard.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/metafile.h"
 #include "platform/desk/testing/probe.h"
 #include "platform/desk/toolkit.h"
 
@@ -223,6 +224,27 @@ TEST_F(WindowTest, ScrollingRepaintsOnlyWhatWasUncovered) {
   Wnd_SuspendPainting(window, false);
   Settle();
   EXPECT_THAT(Seen(), ElementsAre("0 paint 0,0,200,100"));
+}
+
+TEST_F(WindowTest, WhereDrawingsFoundNoTimeScrollingRepaintsAll) {
+  const ZWND window = Open("Probe", {200, 100});
+  Watch({WM_PAINT});
+  {
+    const SharedPatience none(0);
+    Wnd_Invalidate(window);
+    Wnd_Update(window);
+  }
+  On(WM_PAINT, [](ZWND, uintptr_t, intptr_t) {
+    const SharedPatience none(0);  // the painting has its own
+    EXPECT_FALSE(SharedPatience::IsOver());
+    return 0;
+  });
+  for (const char* place : {"0 paint 0,0,200,100", "0 paint 0,84,200,100"}) {
+    Seen();
+    Wnd_Scroll(window, 0, -16);
+    Wnd_Update(window);
+    EXPECT_THAT(Seen(), ElementsAre(place));
+  }
 }
 
 TEST_F(WindowTest, TheCaretShowsOnlyWithTheFocus) {
