@@ -25,7 +25,8 @@ struct Question {
 };
 constexpr Question kPrograms{178, msg::kProgramsInProject, msg::kProjectStartsPrograms, msg::kProgramsLabel,
                              msg::kStartPrograms},
-    kPlaces{179, msg::kFilesOutsideProject, msg::kProjectWritesOutside, msg::kPlacesLabel, msg::kAllow};
+    kPlaces{179, msg::kFilesOutsideProject, msg::kProjectWritesOutside, msg::kPlacesLabel, msg::kAllow},
+    kSources{180, msg::kPrivateFilesInProject, msg::kProjectReadsPrivate, msg::kPlacesLabel, msg::kAllow};
 
 class CForeignQuestion : public Dialog {
  public:
@@ -60,7 +61,8 @@ bool Confirm(QWidget* parent, const Question& asked, tagATPROJECT& project,
 
 bool ConfirmForeign(QWidget* parent, tagATPROJECT& project, bool readsSources) {
   return (!readsSources ||
-          Confirm(parent, kPrograms, project, GetForeignCommands(project), AgreeToCommands)) &&
+          (Confirm(parent, kPrograms, project, GetForeignCommands(project), AgreeToCommands) &&
+           Confirm(parent, kSources, project, GetForeignSources(project), AgreeToSources))) &&
          Confirm(parent, kPlaces, project, GetForeignPlaces(project), AgreeToPlaces);
 }
 

@@ -1,4 +1,5 @@
-// The questions before a project starts programs, or writes beyond its own folder, as its file wants it.
+// The questions before a project starts programs, takes in private files, or writes beyond its own folder, as
+// its file wants it.
 #pragma once
 
 #include "production/projects/project.h"

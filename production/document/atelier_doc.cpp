@@ -322,6 +322,7 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
     }
   }
   if (result != 0) ATMessage(kError, kNotLoaded, {path});
+  NoteForeignSources(document.GetProject());
 
   const common::Insert output[] = {old.output};
   if (!old.output.empty() &&

@@ -7,6 +7,7 @@
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/draft.h"
+#include "platform/foreign_path.h"
 #include "platform/path.h"
 #include "production/base/paths.h"
 #include "production/base/settings.h"
@@ -40,9 +41,10 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
 }
 
 // Something that a project does, as its file says it and as the user is asked about it. What a link brings
-// about is said nowhere.
+// about is said nowhere, and always foreign.
 struct Item {
   std::string given, shown;
+  const char* use = "";  // the same file may be read and written
 };
 using Items = std::vector<Item>;
 
@@ -67,6 +69,27 @@ std::string Resolve(fs::path path) {
     path = path.parent_path() / fs::read_symlink(path, error);
   const fs::path resolved = fs::weakly_canonical(path, error);
   return error ? path : resolved;
+}
+
+// Where a source lies that may hold keys or passwords, else empty. Only the reader of web pages knows which
+// file an address means.
+std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
+  constexpr std::string_view kFileAddress = "file://";
+  if (platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress)) return source.path;
+  const std::string path = JoinPath(project.directory, source.path);
+  const std::string document = project.file.empty() ? JoinPath(project.directory, "") : project.file;
+  return platform::IsHiddenFrom(document, path) ? Resolve(path) : "";
+}
+
+// Looks at the foreign ones, or at the user's own.
+Items ListPrivateSources(const tagATPROJECT& project, bool isForeign) {
+  Items places;
+  for (const tagSOURCEFILENODE& source : project.sources) {
+    if (source.isForeign != isForeign) continue;
+    if (const std::string place = FindPrivatePlace(project, source); !place.empty())
+      places.push_back({isForeign ? "" : place, place, "read"});
+  }
+  return places;
 }
 
 // That folder may be the home folder, in which hidden files steer programs.
@@ -124,11 +147,11 @@ uikit::Key AgreedKey() {
 }
 
 // The same words start another program in another folder. Empty, which is never found, when there is none.
-std::string DigestOf(const tagATPROJECT& project, const std::string& command) {
+std::string DigestOf(const tagATPROJECT& project, const Item& item) {
   std::string file, directory;
   if (!platform::GetFullPath(project.file, &file) || !platform::GetFullPath(project.directory, &directory))
     return {};
-  return GetDigest(file + '\n' + directory + '\n' + command);
+  return GetDigest(file + '\n' + directory + '\n' + item.use + item.shown);
 }
 
 bool IsForeign(const tagATPROJECT& project, const Item& item) {
@@ -136,14 +159,14 @@ bool IsForeign(const tagATPROJECT& project, const Item& item) {
 }
 
 bool IsAgreed(const tagATPROJECT& project, const Item& item) {
-  const std::string digest = DigestOf(project, item.shown);
+  const std::string digest = DigestOf(project, item);
   return !digest.empty() && AgreedKey().Read(digest);
 }
 
 void Remember(const tagATPROJECT& project, const Items& agreed) {
   uikit::KeyBatch batch;
   for (const Item& item : agreed) {
-    if (const std::string digest = DigestOf(project, item.shown); !digest.empty())
+    if (const std::string digest = DigestOf(project, item); !digest.empty())
       AgreedKey().In(batch).Write(digest, project.file);
   }
   batch.Commit();  // otherwise the question comes again
@@ -180,10 +203,19 @@ void NoteForeign(tagATPROJECT& project) {
   for (const Items& items : {ListAllCommands(project), ListPlacesElsewhere(project)})
     for (const Item& item : items)
       if (!IsAgreed(project, item)) project.foreign.insert(item.given);
+  NoteForeignSources(project);
+}
+
+void NoteForeignSources(tagATPROJECT& project) {
+  for (tagSOURCEFILENODE& source : project.sources) source.isForeign = true;
 }
 
 std::vector<std::string> GetForeignCommands(const tagATPROJECT& project) {
   return ShowForeign(project, ListAllCommands(project));
+}
+
+std::vector<std::string> GetForeignSources(const tagATPROJECT& project) {
+  return ShowForeign(project, ListPrivateSources(project, true));
 }
 
 std::vector<std::string> GetForeignPlaces(const tagATPROJECT& project) {
@@ -194,13 +226,20 @@ void AgreeToCommands(tagATPROJECT& project) {
   Agree(project, ListAllCommands(project));
 }
 
+void AgreeToSources(tagATPROJECT& project) {
+  Agree(project, ListPrivateSources(project, true));
+  for (tagSOURCEFILENODE& source : project.sources)
+    source.isForeign &= FindPrivatePlace(project, source).empty();
+}
+
 void AgreeToPlaces(tagATPROJECT& project) {
   Agree(project, ListPlacesElsewhere(project));
 }
 
 void RememberOwn(const tagATPROJECT& project) {
   if (project.file.empty()) return;
-  for (Items items : {ListAllCommands(project), ListPlacesElsewhere(project)}) {
+  for (Items items :
+       {ListAllCommands(project), ListPrivateSources(project, false), ListPlacesElsewhere(project)}) {
     std::erase_if(items, [&](const Item& item) { return IsForeign(project, item); });
     Remember(project, items);
   }

@@ -1,6 +1,7 @@
-// What a project starts and writes beyond its own folder: the programs that the transforms of its sources
-// are, and the files and folders that builds write elsewhere. A project may come from anybody, so the user
-// agrees to those that its file brings along before a build. What he enters himself needs no question.
+// What a project starts, reads and writes beyond its own folder: the programs that the transforms of its
+// sources are, sources from places where keys and passwords lie, and the files and folders that builds write
+// elsewhere. A project may come from anybody, so the user agrees to those that its file brings along before a
+// build. What he enters himself needs no question.
 #pragma once
 
 #include <string>
@@ -15,10 +16,14 @@ std::vector<std::string> ListCommands(const std::string& options);
 
 // For a project that has just been read.
 void NoteForeign(tagATPROJECT& project);
+// For one that has only got its sources from a file.
+void NoteForeignSources(tagATPROJECT& project);
 // Those that it still has and the user has not agreed to, each once.
 std::vector<std::string> GetForeignCommands(const tagATPROJECT& project);
+std::vector<std::string> GetForeignSources(const tagATPROJECT& project);
 std::vector<std::string> GetForeignPlaces(const tagATPROJECT& project);
 void AgreeToCommands(tagATPROJECT& project);
+void AgreeToSources(tagATPROJECT& project);
 void AgreeToPlaces(tagATPROJECT& project);
 // All but the foreign ones are not asked about when this file is opened again.
 void RememberOwn(const tagATPROJECT& project);

@@ -27,7 +27,8 @@ struct tagSOURCEFILENODE {
   std::string description;      // that filter's name
   FILESYSTEMTYPE type = kFile;
   FileInfo info;
-  uint64_t question = 0;  // the number under which its information was asked for last
+  uint64_t question = 0;   // the number under which its information was asked for last
+  bool isForeign = false;  // the project's file has brought it along (commands.h)
 
   std::string GetDisplayName() const;
 };

@@ -615,6 +615,47 @@ TEST_F(Project, PlacesElsewhereThatAFileBringsAlongNeedTheUsersWord) {
   EXPECT_THAT(asked("/N ../rc.tav", nothing), IsEmpty());
 }
 
+TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
+  const std::string key = folder_ + "/home/.ssh/key.txt";
+  for (const char* file : {"home/.ssh/key.txt", "home/letter.txt", "home/sent/own.txt"}) Put(file, "secret");
+  std::filesystem::create_symlink("../.ssh/key.txt", "home/sent/notes.txt");
+  std::filesystem::create_directory_symlink("../.ssh", "home/sent/more");
+  const auto asked = [&](const std::string& path, auto act) {
+    Put("home/sent/a.atp", "/F Text\nown.txt\n" + path + "\n");
+    CAtelierDoc document(builds_);
+    EXPECT_TRUE(document.OnOpenDocument("home/sent/a.atp"));
+    act(document);
+    return GetForeignSources(document.GetProject());
+  };
+  const auto nothing = [](CAtelierDoc&) {};
+  EXPECT_THAT(asked("../letter.txt", nothing), IsEmpty());
+  for (const std::string path : {"../.ssh/key.txt", "notes.txt", "more\\key.txt"}) {
+    EXPECT_THAT(asked(path, nothing), ElementsAre(key)) << path;
+    EXPECT_THAT(asked("/F HTMLRemote\n" + path, nothing), ElementsAre(key)) << path;
+  }
+  EXPECT_THAT(asked("/F HTMLRemote\nFILE://localhost" + key, nothing), ElementsAre("FILE://localhost" + key));
+  const auto move = [&](CAtelierDoc& document) { document.SetDefaultDirectory(folder_ + "/home/other"); };
+  EXPECT_THAT(asked("../.ssh/key.txt", move), ElementsAre(key));
+
+  const auto add = [](CAtelierDoc& document) {
+    document.InsertFiles({"notes.txt"}, "Text");
+    document.OnSaveDocument("home/sent/a.atp");
+  };
+  EXPECT_THAT(asked("", add), IsEmpty());
+  EXPECT_THAT(asked("notes.txt", nothing), IsEmpty());
+  const auto write = [&](CAtelierDoc& document) {
+    EXPECT_THAT(GetForeignPlaces(document.GetProject()), ElementsAre(key));
+  };
+  EXPECT_THAT(asked("/C ../.ssh/key.txt\nnotes.txt", write), IsEmpty());
+
+  Put("home/sent/b.prj", "-f FRTMF31.DLL notes.txt");
+  CAtelierDoc imported(builds_);
+  AtelierDoc_Read31Prj(imported, "home/sent/b.prj");
+  EXPECT_THAT(GetForeignSources(imported.GetProject()), ElementsAre(key));
+  AgreeToSources(imported.GetProject());
+  EXPECT_THAT(GetForeignSources(imported.GetProject()), IsEmpty());
+}
+
 TEST_F(Project, ThePageOfAServerElsewhereIsAsOldAsItIs) {
   constexpr std::time_t kSecondOfJanuary = 1767312000;
   AddScriptedTools();

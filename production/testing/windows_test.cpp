@@ -174,7 +174,8 @@ TEST_F(Atelier, TabGoesRoundTheWholeProject) {
     Press(VK_TAB);
     reached.insert(QApplication::focusWidget()->objectName().toStdString());
   }
-  EXPECT_THAT(reached, testing::IsSupersetOf({"1100", "1401", "1317", "1200", "1309", "1300", "1301", "1332"}));
+  EXPECT_THAT(reached,
+              testing::IsSupersetOf({"1100", "1401", "1317", "1200", "1309", "1300", "1301", "1332"}));
 }
 
 TEST_F(Atelier, NothingIsCopiedFromAnEmptySourceList) {
@@ -325,6 +326,22 @@ TEST_F(Atelier, AProjectWritesElsewhereOnlyWhenTheUserSaysSo) {
   ExpectSuccess();
   Press(VK_F7);
   EXPECT_TRUE(PathExists("taken.tav"));
+}
+
+TEST_F(Atelier, AProjectTakesInPrivateFilesOnlyWhenTheUserSaysSo) {
+  Put(".ssh/key", "secret");
+  Put("sent/theirs.atp", "/F Text\n../.ssh/key\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/sent/theirs.atp"}));
+  OnDialog(180, [&](ZWND question) {
+    EXPECT_EQ(Item<QPlainTextEdit>(question, 1400)->toPlainText().toStdString(), folder_ + "/.ssh/key");
+    Press(VK_RETURN);
+  });
+  Press(VK_F7);
+  EXPECT_FALSE(PathExists("sent/theirs.tav"));
+  OnDialog(180, [](ZWND question) { ClickItem(question, kOk); });
+  ExpectSuccess();
+  Press(VK_F7);
+  EXPECT_TRUE(PathExists("sent/theirs.tav"));
 }
 
 TEST_F(Atelier, TheEnterKeyReplacesNothingThatOthersHaveMade) {
