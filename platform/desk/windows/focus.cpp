@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPointer>
+#include <QWindow>
 
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/handles.h"
@@ -80,6 +81,12 @@ void Wnd_Activate(ZWND window) {
   if (!widget) return;
   QWidget* top = widget->window();
   if (top->isMinimized()) top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
+  // Some window managers leave a window on the workspace where nobody sees it, and show a new one on this.
+  if (QApplication::platformName() == "xcb" && top->isVisible() && !top->isModal() &&
+      !top->windowHandle()->isExposed()) {
+    top->hide();
+    top->show();
+  }
   top->raise();
   top->activateWindow();
 }
