@@ -22,6 +22,10 @@ fs::path FullPath(const tagATPROJECT& project, const std::string& path) {
   return fs::path(JoinPath(project.directory, path)).lexically_normal();
 }
 
+bool IsBelow(const fs::path& place) {
+  return !place.empty() && *place.begin() != "..";
+}
+
 // The folders whose files would have their names if they lay beside the project's file, with those files.
 std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
   std::set<fs::path> own;
@@ -57,11 +61,15 @@ std::string FindOriginals(const tagATPROJECT& project) {
   const auto candidates = FindCandidates(project);
   const auto best =
       std::ranges::max_element(candidates, {}, [](const auto& candidate) { return candidate.second.size(); });
-  if (best == candidates.end() || platform::ArePathsEquivalent(best->first, own) ||
-      std::ranges::none_of(best->second, [&](const fs::path& file) { return PathExists(own / file); }) ||
-      KeptKey().Read(DigestOf(project, best->first)))
-    return {};
-  return best->first;
+  if (best == candidates.end() || platform::ArePathsEquivalent(best->first, own)) return {};
+  const auto copies =
+      std::ranges::count_if(best->second, [&](const fs::path& file) { return PathExists(own / file); });
+  const auto sources = std::ranges::count_if(project.sources, [&](const tagSOURCEFILENODE& source) {
+    return source.type == kFile && IsBelow(FullPath(project, source.path).lexically_relative(best->first));
+  });
+  return copies > 0 && 2 * copies >= sources && !KeptKey().Read(DigestOf(project, best->first))
+             ? best->first.string()
+             : "";
 }
 
 void KeepOriginals(const tagATPROJECT& project, const std::string& originals) {
@@ -73,9 +81,8 @@ void TakeCopies(tagATPROJECT& project, const std::string& originals) {
   // The path below the folder of originals. What lies elsewhere keeps its full name.
   const auto take = [&](std::string& path) {
     const fs::path full = FullPath(project, path), place = full.lexically_relative(originals);
-    const bool isBelow = !place.empty() && *place.begin() != "..";
-    path = isBelow ? place : full;
-    return isBelow;
+    path = IsBelow(place) ? place : full;
+    return IsBelow(place);
   };
   for (tagSOURCEFILENODE& source : project.sources)
     if (source.type == kFile) take(source.path);

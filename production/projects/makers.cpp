@@ -1,6 +1,7 @@
 #include "production/projects/makers.h"
 
 #include "platform/path.h"
+#include "production/base/paths.h"
 #include "production/base/settings.h"
 #include "production/base/tools.h"
 
@@ -20,7 +21,12 @@ std::string FullPath(const std::string& path) {
 
 std::string GetOtherMaker(const std::string& infobase, const tagATPROJECT& project) {
   const std::string maker = MakersKey().Read(GetDigest(FullPath(infobase))).value_or("");
-  return !project.file.empty() && maker == FullPath(project.file) ? "" : maker;
+  if (project.file.empty()) return maker;
+  const std::string own = FullPath(project.file);
+  // One that has gone from the same folder has been renamed. What lay elsewhere may have made last year's
+  // edition.
+  const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
+  return maker == own || isRenamed ? "" : maker;
 }
 
 void NoteMaker(const std::string& infobase, const tagATPROJECT& project) {

@@ -1,6 +1,7 @@
 #include "production/projects/project_file.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <set>
 #include <utility>
 
@@ -15,6 +16,8 @@
 
 namespace production {
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr std::string_view kAbsoluteGuard = "/.", kRelativeGuard = "./";
 
@@ -223,7 +226,20 @@ class Writer {
   std::string FromHome(const std::string& path) const {
     const bool isBelow = !below_.empty() && path.starts_with(below_) && path.size() > below_.size() &&
                          path.find_first_of("/\\", below_.size()) != below_.size();
-    return isBelow ? path.substr(below_.size()) : path;
+    return isBelow ? path.substr(below_.size()) : FromHomeBehindLink(path);
+  }
+  // The same folder has several names where a link leads to it.
+  std::string FromHomeBehindLink(const std::string& path) const {
+    const fs::path plain = fs::path(path).lexically_normal();
+    const bool comesBack = plain.native() == path && plain.has_filename() && path.find('\\') == path.npos;
+    if (below_.empty() || !plain.is_absolute() || !comesBack) return path;
+    std::error_code noHome, noFolder;
+    const fs::path home = fs::canonical(below_, noHome),
+                   folder = fs::canonical(plain.parent_path(), noFolder);
+    if (noHome || noFolder) return path;
+    const fs::path place = (folder / plain.filename()).lexically_relative(home);
+    const bool isBelow = place != "." && *place.begin() != ".." && place.native().find('\\') == path.npos;
+    return isBelow ? place.string() : path;
   }
   void PathOption(char letter, const std::string& given) {
     const std::string path = FromHome(given);

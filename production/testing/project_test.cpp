@@ -7,6 +7,8 @@
 #include "fixture.h"
 #include "production/base/paths.h"
 #include "production/projects/commands.h"
+#include "production/projects/copies.h"
+#include "production/projects/makers.h"
 #include "production/projects/project31.h"
 #include "production/projects/project_file.h"
 
@@ -160,6 +162,48 @@ TEST_F(Project, AFolderWithItsProjectCanBeMoved) {
   EXPECT_EQ(project.GetInfobase(), folder_ + "/new/Law.tav");
   open(away, folder_ + "/away.atp");
   EXPECT_EQ(away.GetProject().directory, folder_ + "/old");
+}
+
+TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
+  Put("disk/2026/texts/a.tmf", "");
+  std::filesystem::create_directory_symlink("disk", "books");
+  const std::string names[] = {folder_ + "/disk/2026", folder_ + "/books/2026"};
+  for (int way : {0, 1}) {
+    tagATPROJECT project{.directory = names[way],
+                         .infobase = names[!way] + "/law.tav",
+                         .sources = {{names[!way] + "/texts/a.tmf", "Text", ""}}},
+        copy;
+    ASSERT_EQ(ATProject_Write(project, names[way] + "/law.atp"), 0);
+    std::filesystem::copy("disk/2026", "disk/2027", std::filesystem::copy_options::recursive);
+    ASSERT_EQ(ATProject_Read(copy, folder_ + "/books/2027/law.atp"), 0);
+    EXPECT_EQ(copy.GetPath(copy.sources.at(0)), folder_ + "/books/2027/texts/a.tmf");
+    EXPECT_EQ(copy.GetInfobase(), folder_ + "/books/2027/law.tav");
+    std::filesystem::remove_all("disk/2027");
+  }
+}
+
+TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
+  tagATPROJECT project{.file = folder_ + "/new/law.atp", .directory = folder_ + "/old"};
+  for (const char* name : {"levels.def", "a.tmf", "b.tmf"}) {
+    Put(std::string("old/") + name, "");
+    project.sources.push_back({folder_ + "/old/" + name, "Text", ""});
+  }
+  for (const char* name : {"levels.def", "a.tmf"}) {
+    EXPECT_EQ(FindOriginals(project), "");
+    Put(std::string("new/") + name, "");
+  }
+  EXPECT_EQ(FindOriginals(project), folder_ + "/old");
+}
+
+TEST_F(Project, ARenamedProjectIsNoOther) {
+  Put("a.atp", ""), Put("last/a.atp", "");
+  for (const auto& [maker, asks] : {std::pair("a.atp", false), {"last/a.atp", true}}) {
+    const std::string file = folder_ + "/" + maker;
+    NoteMaker("law.tav", {.file = file});
+    EXPECT_EQ(GetOtherMaker("law.tav", {.file = folder_ + "/b.atp"}), file);
+    std::filesystem::remove(file);
+    EXPECT_EQ(GetOtherMaker("law.tav", {.file = folder_ + "/b.atp"}), asks ? file : "");
+  }
 }
 
 TEST_F(Project, WhatNobodyHasNamedTakesItsNameFromTheFirstSave) {

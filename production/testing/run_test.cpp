@@ -390,6 +390,7 @@ TEST_F(Runs, AnotherProjectsInfobaseIsReplacedOnlyWhenTheUserSaysSo) {
   ProgramKey().Sub("Settings").Write("FileOverwrite", "0");
   const auto build = [&](const std::string& file) {
     project_.file = folder_ + file;
+    Put(project_.file, "");
     return Build(kInitialBuild).outcome;
   };
   user_.agrees = false;
