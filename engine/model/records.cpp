@@ -333,7 +333,7 @@ void RecordStore(CInfobase& infobase, CBRecord& record, const STAVID& level, com
       CVRTLSession(work, VSTREAM_PARTITION::kRecordText)
           .Alloc(storage::PackText(mode, text, storage::Literals::Coded,
                                    mode == storage::TextMode::WithSeed ? &GetTextSeed(infobase) : nullptr));
-  record.version = infobase.GetVersion() + 1;
+  record.version = infobase.GetFileTransaction().GetNextVersion();
   storage::Store(work, record);
   ForgetSets(infobase);
 }

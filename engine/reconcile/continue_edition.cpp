@@ -288,8 +288,9 @@ class Continuation {
                                [&](uint32_t done) { report(done, now_.edition.records.size()); })) {
     // Throws when somebody has saved the master since it was read; the save then begins again.
     master.CheckStampdate();
+    // An optimized copy of the master, which readers may have, counts one further.
     infobase.GetFileTransaction().SetVersion(
-        std::max({infobase.GetVersion(), master.GetVersion() + 1, SecondsSince2000()}));
+        std::max({infobase.GetVersion(), master.GetVersion() + 2, SecondsSince2000()}));
     GiveIds(master);
     StoreRecords();
   }
@@ -349,7 +350,7 @@ void Continuation::StoreRecords() {
     for (CBRecord record : storage::AllItems<CBRecord>(work_, 1)) {
       record.id = now_.edition.records[place.Ordinal()].id;
       record.position = place.Position();
-      record.version = infobase_.GetVersion() + 1;
+      record.version = infobase_.GetFileTransaction().GetNextVersion();
       records.Add(record);
       if (!IsNone(record.level))
         headings.Add({.position = record.position, .record = record.id, .level = record.level});

@@ -199,6 +199,31 @@ TEST_F(ContinueEditionTest, HoldsAfterCancelledSavesAndLateChangesOfTheMaster) {
   EXPECT_GT(next->infobase->GetVersion(), master->infobase->GetVersion());
 }
 
+// By its version a window sees that somebody else has changed the record it shows.
+TEST_F(ContinueEditionTest, ARecordGetsAnotherVersionWithItsFirstChange) {
+  WriteAll(master, {{"Oaks grow old."}});
+  Commit(master);
+  Rewrite(master, Find(master, "Oaks"), "Oaks grow very old.");
+  Commit(master);
+  for (const uint32_t flags : {0u, uint32_t{TAVCREATE_CONTINUE}}) {
+    SCOPED_TRACE(flags);
+    const auto options = CreateOptions(TAVCREATE_DEFINITIONS | flags);
+    tagSRVTAV* next = Create("Next.tav", &options, master);
+    Write(next, {}, "Oaks grow very old.");
+    Commit(next);
+    Srv_CloseInfobase(next);
+    tagSRVTAV *ann = Open("Next.tav", 2), *ben = Open("Next.tav", 2);
+    const STAVID oaks = Find(ben, "Oaks");
+    const auto versionOf = [&](tagSRVTAV* tav) { return RecordGet(*tav->infobase, oaks).version; };
+    const uint32_t seen = versionOf(ben);
+    Rewrite(ann, oaks, "Oaks grow old, and so do elms.");
+    Commit(ann);
+    EXPECT_NE(versionOf(ben), seen);
+    Srv_CloseInfobase(ann);
+    Srv_CloseInfobase(ben);
+  }
+}
+
 TEST_F(ContinueEditionTest, ReadsMastersInEveryForm) {
   struct Form {
     uint32_t encryption, compression;

@@ -7,6 +7,7 @@
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
 #include "engine/storage/items/transaction_base.h"
+#include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/records/record_stream.h"
 
 namespace storage {
@@ -81,7 +82,8 @@ class ItemCommit {
       if (CommitRecords(item, status)) return;
     }
     if constexpr (HasVersion<Item>)
-      if (!target_.IsMemory()) item.version = target_.GetVersion() + 1;
+      if (!target_.IsMemory())
+        item.version = static_cast<const CPageFileTransaction&>(target_).GetNextVersion();
     TreeOf<Item>(target_, tree).CopyDeepFrom(status, std::move(item), source_);
   }
 

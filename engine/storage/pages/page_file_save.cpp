@@ -41,7 +41,7 @@ constexpr char kLastSaveValue[] = "__pflu";
 // Makes the transaction data that the save will write. Changes nothing in the file.
 TransData CPageFileTransaction::PrepareState() {
   TransData state = view_.GetState();
-  state.version = std::max(state.version + 1, version_);
+  state.version = GetNextVersion();
   if (GetServices() && view_.IsDurable()) {
     const std::string text =
         "\r\n" + userName_ + "(" + std::to_string(user_) + "):" + std::to_string(state.version) + "\r\n";

@@ -1,6 +1,7 @@
 // The transaction of one user on a page file.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -42,7 +43,10 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
 
   uint32_t GetVersion() const override { return version_; }
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
-  void SetVersion(uint32_t version) { version_ = version; }  // of a new file, once its first page was changed
+  // The version that a save makes if nobody else saves before. What is stored until then is marked with it.
+  uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, leastNextVersion_); }
+  // Of a new file, once its first page was changed.
+  void SetVersion(uint32_t version) { version_ = leastNextVersion_ = version; }
 
   PageHandle GetPage(uint32_t number, Intent intent) override;
   PageHandle NewPage() override;
@@ -141,6 +145,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   const bool disconnect_;
   uint16_t user_ = 0;
   uint32_t version_ = 0;
+  uint32_t leastNextVersion_ = 0;
   bool hasWriteControl_ = false;
   bool givenUp_ = false;        // a save could be neither finished nor undone here
   uint16_t countedLevels_ = 0;  // of an internal transaction, or inside a new file: they can't be rolled back
