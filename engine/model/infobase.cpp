@@ -8,6 +8,7 @@
 #include "engine/model/item_messages.h"
 #include "engine/model/session.h"
 #include "engine/model/storage_hooks.h"
+#include "engine/model/user_texts.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/registry.h"
@@ -62,6 +63,9 @@ void CInfobase::SetUpWorking() {
     working->StartSubtransaction();
     ownWorking_ = std::move(working);
     working_ = ownWorking_.get();
+    // Two copies of an infobase, each changed on its own, must not come to the same version: readers of one
+    // would take the other for what they know.
+    if (!IsShadow()) file_->SetLeastNextVersion(SecondsSince2000());
   } else if (!isApart) {
     working_ = file_;
     ownWorking_.reset();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 
 #include "common/compressed_id.h"
 #include "common/exception.h"
@@ -12,6 +11,7 @@
 #include "engine/model/levels.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
+#include "engine/model/user_texts.h"
 #include "engine/reconcile/match_records.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
@@ -237,11 +237,6 @@ Set GivePlaces(const std::vector<uint32_t>& partners, const Set& old) {
 }
 
 // ---- Writing.
-
-uint32_t SecondsSince2000() {
-  constexpr time_t k2000 = 946684800;
-  return static_cast<uint32_t>(time(nullptr) - k2000);
-}
 
 // Builds the trees of an item kind anew under other names, while the old ones can still be read. `TakePlace`
 // replaces those.

@@ -410,6 +410,33 @@ TEST_F(ReconcileTest, AnOlderShadowRemembersTheMastersFieldsWithItsNextSave) {
   EXPECT_EQ(GetRememberedMarks(*shadow->infobase).size(), 1u);
 }
 
+// The publisher goes back to a copy of the edition before, and corrects that.
+TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
+  const STAVID id = Write(master, {}, "three months");
+  Commit(master);
+  const auto correct = [&](const char* text) {
+    Srv_CloseInfobase(master);
+    std::filesystem::copy_file("Law.tav", "Former.tav", std::filesystem::copy_options::skip_existing);
+    std::filesystem::copy_file("Former.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
+    master = Open("Law.tav", 2);
+    Rewrite(master, id, text);
+    const uint32_t written = RecordGet(*master->infobase, id).version;
+    for (const time_t start = time(nullptr); time(nullptr) == start;) usleep(10000);
+    Commit(master);
+    EXPECT_EQ(RecordGet(*master->infobase, id).version, written) << "as if somebody else had saved";
+  };
+  correct("five months");
+  Publish();
+  Rewrite(shadow, id, "five months, I think");
+  Commit(shadow);
+  Srv_CloseInfobase(std::exchange(shadow, nullptr));
+  correct("four months");
+  OpenShadow();
+  EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
+  Reconcile(0, 0);
+  EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
+}
+
 // The version changes with the names of fields: by it clients know that the names they have kept are out of
 // date.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {

@@ -45,6 +45,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   uint32_t ResetVersion() override { return version_ = view_.GetVersion(); }
   // The version that a save makes if nobody else saves before. What is stored until then is marked with it.
   uint32_t GetNextVersion() const { return std::max(view_.GetVersion() + 1, leastNextVersion_); }
+  void SetLeastNextVersion(uint32_t version) { leastNextVersion_ = version; }
   // Of a new file, once its first page was changed.
   void SetVersion(uint32_t version) { version_ = leastNextVersion_ = version; }
 
