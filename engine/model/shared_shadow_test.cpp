@@ -105,5 +105,26 @@ TEST_F(SharedShadow, HasOneOfTwoThingsInOnePlace) {
     }
 }
 
+// The process has the master open already.
+TEST_F(SharedShadow, IsOpenedAboveWhatOthersHaveSavedInItsMaster) {
+  MakeFiles();
+  tagSRVTAV* reader = Open("law.tav");
+  Texts(reader);
+  platform::TestProcess publisher({[&] {
+    tagSRVTAV* law = Open("law.tav", 2);
+    Rewrite(law, second, "corrected");
+    Commit(law);
+    return 1;
+  }});
+  EXPECT_EQ(publisher.Do(0), 1);
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("new.sdw", &options, reader));
+  EXPECT_FALSE(Open("new.sdw")->infobase->IsReconcileNeeded());
+  tagSRVTAV* mine = Open("mine.sdw");
+  EXPECT_TRUE(mine->infobase->IsReconcileNeeded());
+  EXPECT_THAT(Texts(mine), testing::ElementsAre("first", "corrected", "third"));
+  EXPECT_EQ(Texts(reader), Texts(mine));
+}
+
 }  // namespace
 }  // namespace engine

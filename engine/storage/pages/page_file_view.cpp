@@ -58,6 +58,15 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   }
 }
 
+// For somebody new, who has seen nothing yet. Those who are in the middle of their work take the new state in
+// when they have done it.
+void TakeInSaves(CPageFileView& view) {
+  const uint32_t before = view.GetVersion();
+  view.ForgetOldContent();
+  view.FlushCache(false);
+  if (view.GetVersion() != before) view.NotifyStampDate();
+}
+
 void SaveText(CTransaction& transaction, std::string_view name, const std::string& text) {
   const auto* bytes = reinterpret_cast<const uint8_t*>(text.c_str());
   transaction.GetServices()->SaveValue(name, {bytes, text.size() + 1});
@@ -116,6 +125,7 @@ CPageFileView& CPageFileView::Connect(const std::string& path, PAGEFILE_TYPE typ
 void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
+  TakeInSaves(*this);
   if (openType > access_ && !SetAccess(openType, 0))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
   ++connections_[openType];
@@ -189,7 +199,10 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   {
     CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});
     first.StartSubtransaction();
-    if (type == kShadowFile && master) CopyShadowInfo(first, *master);
+    if (type == kShadowFile && master) {
+      TakeInSaves(*master);
+      CopyShadowInfo(first, *master);
+    }
     if (IsInfobase(type) && first.GetServices()) {
       std::string identifier = language.substr(0, kMaxLanguage), module;
       if (type == kShadowFile && master) {
