@@ -297,22 +297,30 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
 // The file is the same then. Who had the former one open neither keeps others from the new one nor damages
 // it.
 TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
-  MakeLaw(false);
-  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
-  EXPECT_EQ(Edit(0, "mine"), 1);
-  tagSRVTAV* edition = CreateSaved("edition.tav");
-  for (int i = 0; i < 100; ++i) Write(edition, {}, "new " + std::string(500, 'x'));
-  Commit(edition);
-  const std::vector<std::string> texts = Texts(edition);
-  Srv_CloseInfobase(edition);
-  fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
-  EXPECT_EQ(Save(), 0);
-  EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
-  Close();
-  tagSRVTAV* now = Open("shelf/law.tav");
-  EXPECT_EQ(Srv_Confirm(now, 0, nullptr, nullptr, &version, error), 0) << error;
-  EXPECT_EQ(Texts(now), texts);
-  Srv_CloseInfobase(now);
+  for (const bool isEditionOfIt : {false, true}) {
+    SCOPED_TRACE(isEditionOfIt);
+    fs::remove("shelf/law.tav");
+    MakeLaw(false);
+    tagSRVTAV* master = Open("master.tav");
+    const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_DEFINITIONS);
+    tagSRVTAV* edition =
+        isEditionOfIt ? CreateSaved("edition.tav", &options, master) : CreateSaved("edition.tav");
+    for (int i = 0; i < 100; ++i) Write(edition, {}, "new " + std::string(500, 'x'));
+    Commit(edition);
+    const std::vector<std::string> texts = Texts(edition);
+    Srv_CloseInfobase(edition);
+    Srv_CloseInfobase(master);
+    ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+    EXPECT_EQ(Edit(0, "mine"), 1);
+    fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
+    EXPECT_EQ(Save(), 0);
+    EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
+    Close();
+    tagSRVTAV* now = Open("shelf/law.tav");
+    EXPECT_EQ(Srv_Confirm(now, 0, nullptr, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(Texts(now), texts);
+    Srv_CloseInfobase(now);
+  }
 }
 
 TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {

@@ -165,6 +165,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
+  view_.CheckIsThere(users, user_);
   uint16_t holder = users.FirstInQueue();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
     if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;

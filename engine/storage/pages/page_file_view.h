@@ -179,6 +179,7 @@ class CPageFileView : public CachedPageFile {
   bool LacksItemLocks(const UserTable& users);
   bool IsEditedElsewhere();
   bool AreUsersThere() override;
+  void CheckIsThere(const UserTable& users, uint16_t user);
   bool RollbackUser(uint16_t dead);
   bool UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
   bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);

@@ -92,6 +92,14 @@ bool CPageFileView::AreUsersThere() {
   return isWhole;
 }
 
+// A living user is missing in the table when another edition of the infobase was copied over the file: that
+// has the same ID.
+void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user) {
+  if (users.IsTaken(user)) return;
+  file_.CheckPlace();  // another machine may have taken him for dead
+  CException::Throw(TAV_FAILED, msg::kReplacedByAnother, {GetPath()});
+}
+
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     const uint64_t lock = kConnectionLocks + user;
@@ -472,6 +480,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
     bool mine;
     {
       LockedUsers users(*this);
+      CheckIsThere(users, user);
       if (!users.IsQueued(user)) {  // also when the queue was damaged and has begun anew
         users.Enqueue(user);
         users.SetState(user, kUserQueued);
