@@ -89,9 +89,20 @@ void Store::NeedCurrent(std::span<LoadedRecord* const> records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
     if (VersionOf(text.id) == text.version) continue;
-    surroundings_.NoteStale();
+    TakeInOthers();
     Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   }
+}
+
+// They may have moved words into records that the page does not know yet. When the user cancels it, hits stay
+// as they were found.
+void Store::TakeInOthers() {
+  surroundings_.NoteStale();
+  const auto follow = [](void* work, uint32_t, uintptr_t) -> int32_t {
+    constexpr int32_t kGoOn = 0, kCancel = -1;
+    return controls::Guarded([&] { static_cast<LongWork*>(work)->Tell(); }) == ZRCTRL_OK ? kGoOn : kCancel;
+  };
+  Tav_RefreshInfobaseEx(Tav_GetBinderPageTav(Page()), follow, &work_);
 }
 
 void Store::Lock(uint32_t first, uint32_t last) {
@@ -288,7 +299,7 @@ void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) 
 
 void Store::GiveUp(LoadedRecord& record) {
   record.MarkWritten();
-  surroundings_.NoteStale();
+  TakeInOthers();
 }
 
 void Store::NoteTyping(const Record& before) {

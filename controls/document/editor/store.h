@@ -111,6 +111,7 @@ class Store {
   bool IsTypedInto(const Record& record) const;
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(std::span<LoadedRecord* const> records);
+  void TakeInOthers();
   int32_t LockInPage(uint32_t first, uint32_t count);
   void LockAgain(LoadedRecord& record);
   void Rewrite(Record& record);

@@ -166,6 +166,23 @@ TEST_F(WritingBackTest, ARefusedEditLocksNothingAndTextIsKeptBesideARecordThatAn
   EXPECT_THAT(Stored(), ElementsAre("mine b|", "theirs|", "b|", "c|"));
 }
 
+TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsWhatWasTyped) {
+  std::optional<SampleInfobase> theirs;
+  platform::TestProcess other({[&] {
+    theirs.emplace("sample.tav", SampleInfobase::Existing{}).Rewrite(1, "two pears");
+    theirs->InsertAfter(1, "and plums");
+    return Tav_CommitA(theirs->infobase, nullptr, nullptr);
+  }});
+  Show({"one", "two pears and plums"});
+  Reopen();
+  Type("my ");
+  PutCaret(1, 0);
+  ASSERT_EQ(other.Do(0), TAV_OK);
+  EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
+  EXPECT_THAT(Shown(), ElementsAre("my one", "two pears", "and plums"));
+  EXPECT_THAT(Stored(), ElementsAre("my one|", "two pears|", "and plums|"));
+}
+
 TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsAreShown) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
