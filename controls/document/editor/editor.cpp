@@ -55,7 +55,7 @@ void Editor::Run(const std::function<void()>& work) {
       editor.SetUndoLevels(editor.levels_);
     }
   } const command{*this};
-  ++depth_;
+  if (depth_++ == 0) DropOutdatedSteps();
   if (!isJoining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;
@@ -467,15 +467,22 @@ void Editor::UndoStep() {
   steps_.pop_back();
 }
 
+bool Editor::NeedStep() {
+  const bool hadStep = !steps_.empty();
+  if (NextUndo() != UndoKind::kNone) return true;
+  if (hadStep) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  return false;
+}
+
 void Editor::Undo() {
-  if (NextUndo() == UndoKind::kNone) return;
+  if (!NeedStep()) return;
   const uint64_t hits = steps_.back().hits;
   UndoStep();
   if (hits != HitsNow()) surroundings_.NoteStaleHits();
 }
 
 void Editor::UndoCommand() {
-  if (NextUndo() == UndoKind::kNone) return;
+  if (!NeedStep()) return;
   const uint64_t command = steps_.back().command, hits = steps_.back().hits;
   Position caret = steps_.back().caret, place = steps_.back().place;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };

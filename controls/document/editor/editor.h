@@ -173,6 +173,8 @@ class Editor {
   // record since; it comes back to these places.
   void TakeBackReplacement(const Position& anchor, const Position& caret);
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
+  // Whether there is a step to undo. Throws when there was one as the command began.
+  bool NeedStep();
   void UndoStep();
   // Throws when a locked record that the step is to change has another user's text.
   void NeedOwnText(const Step& step) const;

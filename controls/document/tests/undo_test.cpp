@@ -158,6 +158,24 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
 }
 
+// No news of it has come before Undo locks them.
+TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
+  Show({"one", "two"});
+  Reopen();
+  PutCaret(0, 1);
+  ASSERT_DONE(Document_InsertA(window_, "a\fb", 0));
+  Save();
+  {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.InsertAfter(0, "new");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  EXPECT_TRUE(Document_CanUndo(window_));
+  EXPECT_EQ(Document_UndoCommand(window_), ZRCTRL_REFUSED);
+  EXPECT_FALSE(Document_CanUndo(window_));
+  EXPECT_THAT(Stored(), ElementsAre("oa|", "new|", "bne|", "two|"));
+}
+
 // They are not in memory, and no news has come yet when Undo locks them.
 TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
