@@ -122,6 +122,7 @@ void CInfobase::CheckNothingIsOpen() const {
     if (part->HasOpenHandles()) CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
 }
 
+// Texts of the master that locking has kept are no work of anybody's.
 void CInfobase::CheckIsSaved() const {
   CheckNotInCallback();
   CheckNothingIsOpen();
@@ -129,6 +130,7 @@ void CInfobase::CheckIsSaved() const {
   if (ownWorking_) {
     isChanged |= working_->GetServices()->HasChanges();
     storage::ForEachKind([&]<class Item>() {
+      if (std::is_same_v<Item, storage::CBOldRecord>) return;
       for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
         isChanged |= working_->GetAddress(tree.root) != 0;
     });

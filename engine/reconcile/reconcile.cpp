@@ -166,10 +166,19 @@ void ReconcileItems(CInfobase& infobase) {
   for (const RemarkedText& remarked : records.remarked) StoreRemarked(infobase, remarked);
 }
 
+// The master's texts that they have kept are those of its last edition.
+void CheckHasNoLocks(const CInfobase& infobase) {
+  const storage::CTransaction& work = infobase.GetWorkingTransaction();
+  const bool isApart = &work != &infobase.GetFileTransaction();
+  if (isApart && work.GetAddress(storage::CBOldRecord::kKind.trees[0].root) != 0)
+    CException::Throw(TAV_FAILED, msg::kMustBeSavedFirst);
+}
+
 }  // namespace
 
 void ReconcileShadow(CInfobase& infobase, uint32_t kind, uint32_t options) {
   infobase.CheckIsSaved();
+  CheckHasNoLocks(infobase);
   GetMaster(infobase);
   const storage::TAV_OPENTYPE before = infobase.GetFileTransaction().GetAccess();
   infobase.PrepareWriteOperation();

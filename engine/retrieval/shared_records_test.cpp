@@ -85,22 +85,31 @@ TEST_F(SharedRecordsTest, RecordsAreLockedTogetherOnlyWhileTheyAreNeighbours) {
 TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
   const STAVID one = Append("one");
   Commit(tav);
-  Srv_CloseInfobase(tav);
-  platform::TestProcess other({[&] {
-    tav = Open("Law.tav", 2);
-    tagSRVRECORD* record = nullptr;
-    const int32_t code = Srv_OpenRecord(tav, nullptr, &one, &record, &version, error);
-    if (code == 0) Srv_CloseRecord(record, nullptr, nullptr, 0, error);
-    Srv_CloseInfobase(tav);
-    return code;
-  }});
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* const shadow = Create("Notes.tav", &options, tav);
+  Commit(shadow);
+  for (tagSRVTAV* const open : {shadow, tav}) Srv_CloseInfobase(open);
+  const auto write = [&](const char* path) {
+    return [&, path] {
+      tav = Open(path, 2);
+      tagSRVRECORD* record = nullptr;
+      const int32_t code = Srv_OpenRecord(tav, nullptr, &one, &record, &version, error);
+      if (code == 0) Srv_CloseRecord(record, nullptr, nullptr, 0, error);
+      Srv_CloseInfobase(tav);
+      return code;
+    };
+  };
+  constexpr const char* kPaths[] = {"Law.tav", "Notes.tav"};
+  platform::TestProcess other({write(kPaths[0]), write(kPaths[1])});
 
-  tav = Open("Law.tav", 2);
-  Ask("", {"[include:[universe]]", ""});
-  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
-  EXPECT_NE(other.Do(0), 0);
-  ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 0, &version, error), 0) << error;
-  EXPECT_EQ(other.Do(0), 0);
+  for (const int which : {0, 1}) {
+    tav = Open(kPaths[which], 2);
+    Ask("", {"[include:[universe]]", ""});
+    ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 1, &version, error), 0) << error;
+    EXPECT_NE(other.Do(which), 0);
+    ASSERT_EQ(Srv_LockPageRecords(pages[0], 0, 0, &version, error), 0) << error;
+    EXPECT_EQ(other.Do(which), 0) << kPaths[which];
+  }
 }
 
 // Both count their versions from 1.

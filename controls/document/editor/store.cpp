@@ -214,6 +214,11 @@ uint64_t Store::LastOvertakenEdit() {
   return last;
 }
 
+bool Store::IsAsStored(const LoadedRecord& record) {
+  return !record.hasChangedObjects && record.stored &&
+         AreStoredAlike(AsStored(*record.stored), AsStored(record.layout.Text()));
+}
+
 // A handler may run events while it saves, after which the record may be gone.
 void Store::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
@@ -222,8 +227,7 @@ void Store::Write(LoadedRecord& record) {
   record.hasChangedObjects = false;
   if (!record.isModified) return;
   Record text = AsStored(record.layout.Text());
-  // What was typed and taken back is no change.
-  if (record.stored && AreStoredAlike(AsStored(*record.stored), text)) {
+  if (IsAsStored(record)) {
     if (VersionOf(text.id) != text.version) surroundings_.NoteStale();
     return record.MarkWritten();
   }

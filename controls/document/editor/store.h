@@ -50,6 +50,8 @@ class Store {
   void Write(LoadedRecord& record);
   // All of them, up to the first that fails.
   void Flush();
+  // Whether all that was typed there has been taken back.
+  static bool IsAsStored(const LoadedRecord& record);
   // All but one, and but those that have failed since their last change. Gives the first failure.
   std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
   void ForgetFailures();

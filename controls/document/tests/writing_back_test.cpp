@@ -40,6 +40,35 @@ TEST_F(WritingBackTest, IdleTimeWritesAllButTheCaretsRecordAndReportsAFailureOnc
   EXPECT_THAT(Written(), ElementsAre("caone|", "btwo|"));
 }
 
+TEST_F(WritingBackTest, WhatIsTypedAndTakenBackKeepsNobodyOut) {
+  const std::function<void()> ways[] = {[&] { Press(VK_BACK); },
+                                        [&] { ASSERT_DONE(Document_Undo(window_)); }};
+  const char* const paths[] = {"sample.tav", kShadow};
+  const auto rewrite = [](const char* path) {
+    return [path] {
+      SampleInfobase theirs(path, SampleInfobase::Existing{});
+      return Tav_LockPageRecords(theirs.page, 0, 1);
+    };
+  };
+  platform::TestProcess other({rewrite(paths[0]), rewrite(paths[1])});
+  Show({"one"});
+  Reopen();
+  MakeShadow();
+  for (const int which : {0, 1}) {
+    SampleInfobase mine(paths[which], SampleInfobase::Existing{});
+    ASSERT_DONE(Document_SetBinderPage(window_, mine.page));
+    for (const auto& takeBack : ways) {
+      Type("x");
+      EXPECT_NE(other.Do(which), TAV_OK);
+      takeBack();
+      Document_Idle(window_, 6);
+      EXPECT_FALSE(Tav_IsModified(mine.infobase) || Document_IsRecordDirty(window_));
+      EXPECT_EQ(other.Do(which), TAV_OK) << paths[which];
+    }
+    ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
+  }
+}
+
 TEST_F(WritingBackTest, ASplitOrJoinThatFailsChangesNothingAndAFailedUndoKeepsItsStep) {
   Show({"one", "two"});
   const auto despiteFailures = [&](const std::function<int32_t()>& change) {

@@ -89,7 +89,8 @@ void DocumentWindow::ReportFailure() {
 }
 
 void DocumentWindow::WriteInIdle() {
-  WriteBack(view_.Records().Find(view_.GetSelection().caret.record));
+  LoadedRecord* const atCaret = view_.Records().Find(view_.GetSelection().caret.record);
+  WriteBack(atCaret && editor_.GetStore().IsAsStored(*atCaret) ? nullptr : atCaret);
   EndLocks();
 }
 
