@@ -1,10 +1,12 @@
 // Changes of many records, which are cancelled wherever they can be.
 #include <unistd.h>
 
+#include <QAccessible>
 #include <filesystem>
 
 #include "controls/document/tests/editing_test.h"
 #include "platform/desk/clipboard.h"
+#include "platform/desk/toolkit.h"
 #include "platform/test_process.h"
 
 namespace document {
@@ -78,13 +80,19 @@ class LongWorkTest : public EditingTest {
 };
 
 TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
+  QAccessibleTextInterface* const screenReader =
+      QAccessible::queryAccessibleInterface(Wnd_Widget(window_))->textInterface();
   const auto cancelledEverywhere = [&](const std::function<int32_t()>& work) {
     const Texts before = Described();
     const std::string selection = Caret();
     const bool couldUndo = Document_CanUndo(window_);
     for (int steps = 0;; ++steps) {
       int left = steps;
-      onWork_ = [&](uint32_t state) { return state < DOCUMENT_WORK_BACK && left-- == 0; };
+      screenReader->text(0, 1);
+      onWork_ = [&](uint32_t state) {
+        screenReader->setCursorPosition(0);
+        return state < DOCUMENT_WORK_BACK && left-- == 0;
+      };
       const int32_t code = work();
       onWork_ = nullptr;
       if (code == 0) {

@@ -51,17 +51,16 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_CREATE:
       view_.Resize({}, kDefaultMargin);
       SetZoom(0);
-      Access_Describe(
-          Window(),
-          [this] {
-            CatchUp();
-            AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
-            info.name = controls::Ctl_Text(msg::kTextWindowName);
-            info.edits = editor_.Edits();
-            return info;
-          },
-          {.moveCaret = [this](int32_t offset) { Operate([&] { spokenText_.MoveCaret(view_, offset); }); },
-           .placeOf = [this](int32_t offset) { return spokenText_.PlaceOf(view_, offset); }});
+      Access_Describe(Window(),
+                      [this] {
+                        CatchUp();
+                        AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
+                        info.name = controls::Ctl_Text(msg::kTextWindowName);
+                        info.edits = editor_.Edits();
+                        return info;
+                      },
+                      {.moveCaret = [this](int32_t offset) { FollowReader(offset); },
+                       .placeOf = [this](int32_t offset) { return spokenText_.PlaceOf(view_, offset); }});
       return 0;
     case WM_DESTROY:
       Access_Describe(Window(), nullptr);
@@ -149,6 +148,11 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
         return 0;
   }
   return Wnd_Default(Window(), message, wparam, lparam);
+}
+
+// A screen reader knows nothing of the progress that keeps all other input out.
+void DocumentWindow::FollowReader(int32_t offset) {
+  if (!isReporting_) Operate([&] { spokenText_.MoveCaret(view_, offset); });
 }
 
 void DocumentWindow::CatchUp() {

@@ -157,6 +157,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
 
   // ---- document_window.cpp ----
   intptr_t Dispatch(uint32_t message, uintptr_t wparam, intptr_t lparam);
+  void FollowReader(int32_t offset);
   void ReportClick(uint32_t code, const std::optional<Opener>& opener, uintptr_t second);
   std::string GeneratedText(uint8_t kind) override;
 
