@@ -5,6 +5,7 @@
 #include "manager/items.h"
 #include "manager/object.h"
 #include "manager/record_writer.h"
+#include "manager/tav_rollback.h"
 #include "manager/text.h"
 
 namespace manager {
@@ -131,6 +132,12 @@ void Open(CSession& session, const char* name, const tagTAVOPENOPTIONSA* given, 
   Adopt(std::move(infobase), handle);
 }
 
+void EndEdit(CInfobase& infobase) {
+  infobase.isModified = false;
+  for (const auto& binder : infobase.binders)
+    for (const auto& page : binder->pages) page->hasLocks = false;
+}
+
 // Objects that keep a copy are stored first. Every other object that may still be written to is in the way.
 void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   const auto blocks = [](const auto& object) { return object->BlocksCommit(); };
@@ -139,9 +146,7 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   }
   for (const auto& object : infobase.objects) object->Flush();
   infobase.Ask(&SrvTable::Srv_Commit, progress, user);
-  infobase.isModified = false;
-  for (const auto& binder : infobase.binders)
-    for (const auto& page : binder->pages) page->hasLocks = false;
+  EndEdit(infobase);
   infobase.iterators.ReloadTerms();
   infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
@@ -171,6 +176,14 @@ void ForgetDefinitions(CInfobase& infobase) {
        {SRV_HIGHLIGHTER, SRV_CHAR_STYLE, SRV_LINK_STYLE, SRV_PARA_STYLE, SRV_LEVEL, SRV_FIELD, SRV_GROUP,
         SRV_BOOKMARK, SRV_DESTINATION, SRV_OBJECTS, SRV_PROPERTIES})
     infobase.iterators.Reload(kind);
+}
+
+void Rollback(CInfobase& infobase) {
+  infobase.Ask(&SrvTable::Srv_Rollback);
+  EndEdit(infobase);
+  ForgetDefinitions(infobase);
+  infobase.RecordsChanged();
+  infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
 // Whoever waits for a job also waits for the queries that are asked again at its end.
@@ -256,6 +269,10 @@ int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* use
 
 int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
   return Call([&] { Commit(Get(infobase), progress, user); });
+}
+
+int32_t Tav_Rollback(tagTAV* infobase) {
+  return Call([&] { Rollback(Get(infobase)); });
 }
 
 int32_t Tav_IsModified(tagTAV* infobase) {

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "manager/binder.h"
+#include "manager/tav_rollback.h"
 #include "manager/testing/manager_test.h"
 
 namespace manager {
@@ -119,6 +120,22 @@ TEST_F(PageTest, WhatIsLockedCountsAsModifiedUntilItIsLetGo) {
     ASSERT_EQ(Tav_LockPageRecords(page, first, count), TAV_OK);
     EXPECT_EQ(Tav_IsModified(tav), isModified);
   }
+}
+
+TEST_F(PageTest, ShowsWhatWasSavedOnceTheRestIsGivenUp) {
+  const tagTAVID id = AddRecord("one");
+  ASSERT_EQ(Tav_CommitA(tav, nullptr, nullptr), TAV_OK);
+  tagTAVPAGE* page = MakePage();
+  const std::string saved = ReadPage(page);
+  tagTAVRECORD* record = nullptr;
+  ASSERT_EQ(Tav_OpenPageRecord(page, &id, &record), TAV_OK);
+  WriteText(record, "another");
+  ASSERT_EQ(Tav_CloseRecord(record, nullptr), TAV_OK);
+  ASSERT_EQ(Tav_LockPageRecords(page, 0, 1), TAV_OK);
+  EXPECT_NE(ReadPage(page), saved);
+  ASSERT_EQ(Tav_Rollback(tav), TAV_OK);
+  EXPECT_FALSE(Tav_IsModified(tav));
+  EXPECT_EQ(ReadPage(page), saved);
 }
 
 TEST_F(PageTest, StopsWhenTheClientHasEnough) {

@@ -56,6 +56,21 @@ void Editor::Run(const std::function<void()>& work) {
     }
   } const command{*this};
   if (depth_++ == 0) DropOutdatedSteps();
+  Attempt([&] { Repeat(work); });
+}
+
+void Editor::Attempt(const std::function<void()>& work) {
+  const Store::Start start = store_.Begin();
+  const uint64_t edits = edits_;
+  try {
+    work();
+  } catch (...) {
+    if (edits_ == edits) store_.EndEdit(start);
+    throw;
+  }
+}
+
+void Editor::Repeat(const std::function<void()>& work) {
   if (!isJoining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;

@@ -75,6 +75,8 @@ class Editor {
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
   // When it is cancelled, what it has deleted before comes back too.
   void Run(const std::function<void()>& work);
+  // When `work` fails and has left the text as it was, it keeps nobody from what it has locked.
+  void Attempt(const std::function<void()>& work);
   bool IsRunning() const { return depth_ > 0; }
   void LockSelection();
 
@@ -140,6 +142,7 @@ class Editor {
     uint64_t hits = 0;
   };
 
+  void Repeat(const std::function<void()>& work);
   static Headings HeadingsOf(std::span<const Record> records);
   // Whether others have put nothing between the step's records.
   bool FindAgain(Step& step);

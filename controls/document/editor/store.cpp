@@ -8,6 +8,7 @@
 #include "controls/document/text/characters.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
+#include "manager/tav_rollback.h"
 
 namespace document {
 
@@ -190,8 +191,39 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
 
 int32_t Store::Destroy(const tagTAVID& id) {
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
-  if (result == TAV_OK) edited_.erase(id);
+  if (const auto edited = edited_.find(id); result == TAV_OK && edited != edited_.end()) {
+    KeepFormer(edited);
+    edited_.erase(edited);
+  }
   return result;
+}
+
+void Store::NoteEdit(const Record& record) {
+  const auto [edited, isNew] = edited_.try_emplace(record.id);
+  if (!isNew) KeepFormer(edited);
+  edited->second = {record.version, command_, edit_};
+}
+
+void Store::KeepFormer(Edits::const_iterator edited) {
+  if (edited->second.command != command_) formerEdits_.insert(*edited);
+}
+
+Store::Start Store::Begin() {
+  ++command_;
+  formerEdits_.clear();
+  return {IsSaved(), Records().Upheavals(LoadedRecords::kAnything)};
+}
+
+void Store::EndEdit(const Start& start) {
+  const bool isAlone = Records().Upheavals(LoadedRecords::kAnything) == start.upheavals;
+  if (!start.wasSaved || !isAlone || !Records().Dirty().empty() || IsSaved()) return;
+  if (Tav_Rollback(Tav_GetBinderPageTav(Page())) != TAV_OK) return;
+  std::erase_if(edited_, [this](const auto& edited) { return edited.second.command == command_; });
+  edited_.merge(formerEdits_);
+}
+
+bool Store::IsSaved() {
+  return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
 void Store::NoteOvertaken(const Record& record) {
@@ -203,12 +235,11 @@ void Store::NoteOvertaken(const Record& record) {
 uint64_t Store::LastOvertakenEdit() {
   uint64_t last = std::exchange(overtaken_, 0);
   for (auto at = edited_.begin(); at != edited_.end();) {
-    const auto [version, edit] = at->second;
-    if (VersionOf(at->first) == version) {
+    if (VersionOf(at->first) == at->second.version) {
       ++at;
       continue;
     }
-    last = std::max(last, edit);
+    last = std::max(last, at->second.edit);
     at = edited_.erase(at);
   }
   return last;

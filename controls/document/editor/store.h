@@ -57,6 +57,8 @@ class Store {
   void ForgetFailures();
   // Unless something is still to be written, other windows may have all that was locked here.
   void EndLocks();
+  // Whether nobody is kept from anything: this window has no work that is not saved, and nor has another.
+  bool IsSaved();
 
   // A dirty record that could not be written because another user has taken it since its lock ended; or null.
   LoadedRecord* FirstContested();
@@ -90,13 +92,23 @@ class Store {
   uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack);
   // For the steps that undo changes: every change from here on gets the number, which only grows.
   void NumberEdits(uint64_t number) { edit_ = number; }
-  void NoteEdit(const Record& record) { edited_[record.id] = {record.version, edit_}; }
+  void NoteEdit(const Record& record);
+  // The start of a command, for `EndEdit`.
+  struct Start {
+    bool wasSaved;
+    uint64_t upheavals;  // those of an unknown kind
+  };
+  Start Begin();
+  // Once the text is again as it was at the start: what was saved then is so now, and nobody is kept from it.
+  // The steps of Undo stay true.
+  void EndEdit(const Start& start);
   // Of a locked record, before it is changed again, which would hide that others have done so meanwhile.
   void NoteOvertaken(const Record& record);
   // The greatest number that was noted so; or 0.
   uint64_t NotedOvertaken() const { return overtaken_; }
   void ForgetEdits() {
     edited_.clear();
+    formerEdits_.clear();
     overtaken_ = 0;
   }
   // The greatest number of a record that others have changed or deleted since this window did; or 0.
@@ -137,9 +149,14 @@ class Store {
   uint64_t pageChanges_ = 0;
   struct Edited {
     uint32_t version;
+    uint32_t command;
     uint64_t edit;
   };
-  std::map<tagTAVID, Edited> edited_;
+  using Edits = std::map<tagTAVID, Edited>;
+  void KeepFormer(Edits::const_iterator edited);
+  Edits edited_;
+  Edits formerEdits_;  // those of older commands that the last one has replaced
+  uint32_t command_ = 0;
   uint64_t edit_ = 1;
   uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
   Record beforeTyping_;

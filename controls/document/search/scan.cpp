@@ -24,6 +24,7 @@ Scan::Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, 
       stop_(stop),
       user_(user),
       keepsFormer_(keepsFormer),
+      before_(editor.GetStore().Begin()),
       textsShown_(GetView().TextsShown()) {
   editor_.Replacements() = 0;
   editor_.SearchProgress() = 0;
@@ -129,6 +130,7 @@ void Scan::TakeBack() {
   const Selection& selection = GetView().GetSelection();
   GetView().TextChanged(selection.anchor, selection.caret);
   if (failure) throw *failure;
+  store.EndEdit(before_);
 }
 
 void Scan::Select(size_t from, size_t to) {

@@ -59,6 +59,7 @@ class Scan {
   std::optional<ShownText> shown_;
   bool hasReachedEnd_ = false;
   const bool keepsFormer_;
+  const Store::Start before_;
   uint32_t start_ = 0;              // the record where it has begun
   PackedRecords former_;            // those that it has corrected, as they were before
   std::vector<uint32_t> versions_;  // of each, as it was written

@@ -90,6 +90,7 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
     const Texts before = Described();
     const std::string selection = Caret();
     const bool couldUndo = Document_CanUndo(window_);
+    Save();
     for (int steps = 0;; ++steps) {
       int left = steps;
       screenReader->text(0, 1);
@@ -109,6 +110,7 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
       ASSERT_EQ(Described(), before) << steps;
       ASSERT_EQ(Caret(), selection) << steps;
       ASSERT_EQ(Document_CanUndo(window_), couldUndo) << steps;
+      ASSERT_FALSE(Tav_IsModified(Sample().infobase)) << steps;
     }
   };
   for (uint32_t seed = 0; seed < 40 * Rounds() && !HasFailure(); ++seed) {
@@ -120,6 +122,19 @@ TEST_F(LongWorkTest, CancelledAtAnyStepItLeavesTheTextAsItWas) {
     const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
     while (Document_CanUndo(window_) && !HasFailure()) cancelledEverywhere([&] { return undo(window_); });
   }
+}
+
+TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
+  Show(Numbered(9));
+  Reopen();
+  Document_SetSelection(window_, 5, 0, 2, 0);
+  onWork_ = [&](uint32_t state) {
+    if (state < DOCUMENT_WORK_BACK) Sample().Rewrite(8, "kept");
+    return true;
+  };
+  EXPECT_EQ(Document_Delete(window_, 1, 1), ZRCTRL_CANCELLED);
+  onWork_ = nullptr;
+  EXPECT_EQ(Stored().back(), "kept|");
 }
 
 TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
@@ -161,6 +176,9 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     };
     const int32_t code = undoes ? Document_UndoCommand(window_) : Commands()[kind]();
     onWork_ = nullptr;
+    if (!undoes && code == ZRCTRL_CANCELLED) {
+      EXPECT_FALSE(Tav_IsModified(Sample().infobase)) << seed << " deed " << deed;
+    }
     Document_Refresh(window_);
     done += code == ZRCTRL_OK;
     Texts expected = code == ZRCTRL_OK ? after : before;
@@ -217,6 +235,7 @@ TEST_F(LongWorkTest, AnUndoWhoseTemporaryFileIsDamagedChangesNothing) {
 
 TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
   Show({"one", "two one", "three", "one and one", "five"});
+  Reopen();
   const Texts before = Described();
   for (int steps = 0;; ++steps) {
     int left = steps;
@@ -230,6 +249,7 @@ TEST_F(LongWorkTest, ReplacingAllThatIsStoppedReplacesNothing) {
     if (Document_FindReplaceA(window_, &request, nullptr) == ZRCTRL_NO_DATA) break;
     ASSERT_EQ(Described(), before) << steps;
     ASSERT_EQ(Document_GetReplacements(window_), 0u);
+    ASSERT_FALSE(Tav_IsModified(Sample().infobase)) << steps;
   }
   EXPECT_EQ(Document_GetReplacements(window_), 4u);
   EXPECT_THAT(Stored(), ElementsAre("another|", "two another|", "three|", "another and another|", "five|"));

@@ -48,12 +48,14 @@ void DocumentWindow::Cut() {
   NeedRight(Right::kCopy);
   NeedEditable();
   if (view_.GetSelection().IsEmpty()) return;
-  // Nobody else may change what has been copied before it is deleted.
-  Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
-  CutRecords whole = Copy();
-  if (!Exists()) return;
-  Edit(Right::kText, DeleteSelection);
-  std::move(whole).Keep(editor_);
+  editor_.Attempt([this] {
+    // Nobody else may change what has been copied before it is deleted.
+    Edit(Right::kText, [](Editor& editor) { editor.LockSelection(); });
+    CutRecords whole = Copy();
+    if (!Exists()) return;
+    Edit(Right::kText, DeleteSelection);
+    std::move(whole).Keep(editor_);
+  });
 }
 
 // Formatted text and objects need an infobase for their definitions.
