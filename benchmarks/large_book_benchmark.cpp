@@ -5,6 +5,7 @@
 //
 //   large_book_benchmark [records of the larger book]
 #include <QApplication>
+#include <chrono>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -109,8 +110,32 @@ class Book {
   }
 
   double Change(int32_t (*change)(ZWND)) {
-    Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, 0, 0);
+    SelectAll();
     return Time([&] { Done(change(window_)); });
+  }
+  // Milliseconds until a host shows the progress, which it does a second after it first hears of the work;
+  // then it is cancelled. Nothing when the work ends before.
+  std::optional<int64_t> TimeUntilProgress(int32_t (*change)(ZWND)) {
+    using namespace std::chrono;
+    struct Host {
+      steady_clock::time_point start = steady_clock::now();
+      std::optional<steady_clock::time_point> heard{}, shown{};
+    } host;
+    SelectAll();
+    host.start = steady_clock::now();
+    const auto hear = [](void* user, uint32_t event, uintptr_t, uintptr_t) -> int32_t {
+      Host& host = *static_cast<Host*>(user);
+      if (event != DOCUMENT_EVENT_WORK) return 0;
+      const auto now = steady_clock::now();
+      if (!host.heard) host.heard = now;
+      if (!host.shown && now - *host.heard > 1s) host.shown = now;
+      return host.shown.has_value();
+    };
+    Document_SetEventHandler(window_, hear, &host);
+    change(window_);
+    Document_SetEventHandler(window_, nullptr, nullptr);
+    if (!host.shown) return std::nullopt;
+    return duration_cast<milliseconds>(*host.shown - host.start).count();
   }
   // `stops`: at the last record, after which all is as it was.
   double ReplaceAll(const char* find, const char* replacement, bool stops) {
@@ -131,6 +156,8 @@ class Book {
   }
 
  private:
+  void SelectAll() { Document_SetSelection(window_, DOCUMENT_END, DOCUMENT_END, 0, 0); }
+
   const Texts& texts_;
   std::optional<SampleInfobase> sample_;
   ZWND window_;
@@ -199,6 +226,16 @@ void PrintMemory(const Texts& texts) {
   printf("Deleting everything and its Undo take %.0f MB.\n", Megabytes("VmHWM:") - before);
 }
 
+// It should take little more than the second for which a host waits.
+void PrintProgress(const Texts& texts) {
+  Book book(texts);
+  const auto time = book.TimeUntilProgress(MakeBold);
+  if (time)
+    printf("Ctrl+A and Ctrl+B show their progress after %lld ms.\n", static_cast<long long>(*time));
+  else
+    printf("Ctrl+A and Ctrl+B are done before they show any progress.\n");
+}
+
 // With hits in sight a save may not take much longer than without.
 void PrintSaving(const Texts& texts) {
   constexpr char kPhrase[] = "[orderedprox,0:of the]";
@@ -238,6 +275,7 @@ int main(int count, char** arguments) {
            time / small[at].time, kMostGrowth, time / writing, kMostOfWriting);
   }
   PrintMemory(Take(verses, records));
+  PrintProgress(Take(verses, records));
   PrintSaving(Take(verses, records));
   ZrCtrl_Terminate();
   std::filesystem::remove(kInfobase);

@@ -112,6 +112,23 @@ TEST_F(SharedRecordsTest, WhoLetsGoOfWhatHeHasNotChangedKeepsNobodyOut) {
   }
 }
 
+TEST_F(SharedRecordsTest, ArePassedOverWhereNobodyLogsThem) {
+  Append("one");
+  const STAVID two = Append("two");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    const int32_t code = Srv_DestroyRecord(tav, nullptr, &two, &version, error);
+    return code != 0 ? code : Srv_Commit(tav, nullptr, nullptr, &version, error);
+  }});
+  tav = Open("Law.tav", 2);
+  Ask("", {"[include:[universe]]"});
+  ASSERT_EQ(other.Do(0), 0);
+  constexpr uint32_t kCopied = 4;
+  EXPECT_EQ(Srv_LogPageRecords(pages[0], kCopied, 0, 2, &version, error), 0) << error;
+}
+
 // Both count their versions from 1.
 TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
   for (int i = 0; i < 8; ++i) Append("master's"), Commit(tav);

@@ -8,6 +8,7 @@
 #include "engine/model/entry_frame.h"
 #include "engine/model/headings.h"
 #include "engine/model/records.h"
+#include "engine/model/server.h"
 #include "engine/model/server_lock.h"
 #include "engine/retrieval/handles.h"
 #include "engine/retrieval/infobase_sets.h"
@@ -301,6 +302,7 @@ int32_t Srv_LogPageRecords(tagSRVPAGE* page, uint32_t kind, uint32_t first, uint
   return ReadEntry(InfobaseOf(page), version, error, [&](CInfobase& infobase) {
     const CPage& shown = Get(*page);
     CheckIndex(shown.GetView(), first);
+    if (engine::GetLogDrivers().empty()) return;
     count = CutToEnd(shown.GetView(), first, count);
     for (uint32_t i = first; i < first + count; ++i)
       infobase.LogRecord(kind, engine::RecordGet(infobase, ReadAt(shown.GetView(), i)).id,

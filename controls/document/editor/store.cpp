@@ -86,7 +86,7 @@ std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
   return index;
 }
 
-void Store::NeedCurrent(std::span<LoadedRecord* const> records) {
+void Store::NeedCurrent(const std::vector<LoadedRecord*>& records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
     if (VersionOf(text.id) == text.version) continue;
@@ -107,14 +107,16 @@ void Store::TakeInOthers() {
 }
 
 void Store::Lock(uint32_t first, uint32_t last) {
-  std::vector<LoadedRecord*> unlocked;
-  uint32_t locked = 0;
-  for (auto at = Records().Loaded().lower_bound(first); at != Records().Loaded().end() && at->first <= last;
-       ++at) {
-    NeedSound(at->second->layout.Text());
-    at->second->isLocked ? void(++locked) : unlocked.push_back(at->second.get());
-  }
-  if (!Page() || locked == last - first + 1) return;
+  const auto loaded = [&](bool isLocked) {
+    std::vector<LoadedRecord*> records;
+    const auto& all = Records().Loaded();
+    for (auto at = all.lower_bound(first); at != all.end() && at->first <= last; ++at)
+      if (at->second->isLocked == isLocked) records.push_back(at->second.get());
+    return records;
+  };
+  for (const bool isLocked : {false, true})
+    for (const LoadedRecord* const record : loaded(isLocked)) NeedSound(record->layout.Text());
+  if (!Page() || loaded(true).size() == last - first + 1) return;
 
   const uint64_t upheavals = Records().Upheavals();
   if (Records().IsEmptyPage()) {
@@ -129,14 +131,34 @@ void Store::Lock(uint32_t first, uint32_t last) {
     return;
   }
   // A refusal must leave no lock behind, since that would keep everybody else out until the next save.
-  NeedCurrent(unlocked);
+  NeedCurrent(loaded(false));
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  const int32_t result = LockInPage(first, last - first + 1);
-  if (Records().Upheavals() != upheavals) throw PageMoved();  // others have put records between these
-  Check(result);
-  NeedCurrent(unlocked);
+  LockRun(first, last, upheavals);
+  NeedCurrent(loaded(false));
   if (Records().Upheavals() != upheavals) throw PageMoved();
-  for (LoadedRecord* const record : unlocked) record->isLocked = true;
+  for (LoadedRecord* const record : loaded(false)) record->isLocked = true;
+}
+
+// Many take long, and so the host follows. Only where nothing else is locked can a part be let go again. Each
+// part begins with the last record of the one before, or nobody would see what others have put between them.
+void Store::LockRun(uint32_t first, uint32_t last, uint64_t upheavals) {
+  constexpr uint32_t kAtOnce = 100'000;
+  const auto lock = [&](uint32_t end) {
+    const int32_t result = LockInPage(first, end - first + 1);
+    if (Records().Upheavals() != upheavals) throw PageMoved();  // others have put records between these
+    Check(result);
+  };
+  if (last - first <= kAtOnce || !IsSaved()) return lock(last);
+  try {
+    for (; last - first > kAtOnce; first += kAtOnce) {
+      lock(first + kAtOnce);
+      work_.Tell();
+    }
+    lock(last);
+  } catch (...) {
+    EndLocks();
+    throw;
+  }
 }
 
 int32_t Store::LockInPage(uint32_t first, uint32_t count) {

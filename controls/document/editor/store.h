@@ -4,7 +4,7 @@
 // at once, and in such an order that its text is never in memory alone.
 #pragma once
 
-#include <span>
+#include <vector>
 
 #include "controls/document/editor/long_work.h"
 #include "controls/document/editor/packed_records.h"
@@ -124,8 +124,9 @@ class Store {
   tagTAVPAGE* Page() { return Records().Page(); }
   bool IsTypedInto(const Record& record) const;
   // Throws when others have changed one of them since it was loaded.
-  void NeedCurrent(std::span<LoadedRecord* const> records);
+  void NeedCurrent(const std::vector<LoadedRecord*>& records);
   void TakeInOthers();
+  void LockRun(uint32_t first, uint32_t last, uint64_t upheavals);
   int32_t LockInPage(uint32_t first, uint32_t count);
   void LockAgain(LoadedRecord& record);
   void Rewrite(Record& record);

@@ -137,6 +137,36 @@ TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
   EXPECT_EQ(Stored().back(), "kept|");
 }
 
+// They are locked in parts.
+TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
+  constexpr uint32_t kLast = 100'001;
+  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  std::optional<SampleInfobase> theirs;
+  platform::TestProcess other({[&] {
+    theirs.emplace("sample.tav", SampleInfobase::Existing{});
+    const int32_t code = Tav_LockPageRecords(theirs->page, kLast, 1);
+    theirs.reset();
+    return code;
+  }});
+  Show(Texts(kLast + 1, "x"));
+  Reopen();
+  SelectAll();
+  bool isLastFree = false;
+  onWork_ = [&](uint32_t) { return isLastFree = isLastFree || other.Do(0) == TAV_OK, true; };
+  EXPECT_EQ(Document_SetCharFormat(window_, &bold), ZRCTRL_CANCELLED);
+  EXPECT_TRUE(isLastFree);
+  EXPECT_FALSE(Tav_IsModified(Sample().infobase));
+  onWork_ = nullptr;
+
+  mishaps.beforeLock = [&] {
+    theirs.emplace("sample.tav", SampleInfobase::Existing{}).InsertAfter(kLast - 1, "between two parts");
+    Must(Tav_CommitA(theirs->infobase, nullptr, nullptr));
+    theirs.reset();
+  };
+  EXPECT_EQ(Document_SetCharFormat(window_, &bold), ZRCTRL_REFUSED);
+  EXPECT_FALSE(Tav_IsModified(Sample().infobase));
+}
+
 TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
   platform::TestProcess otherUser(Deeds());
   const auto described = [this] {
