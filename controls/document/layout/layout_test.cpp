@@ -117,6 +117,7 @@ TEST_F(LayoutTest, HeightsFollowTheFormats) {
       {"{picture 1 30000 0}", 31680 / 15},
       {"{picture 2}", 24},
       {"{picture 2 -5 -5}", 24},
+      {"a{p}{char size=240 hidden=1}{table}x{c}{p}{r}{c}y{/table}{p}{char size=240}b", 32},
   };
   for (const auto& [markup, height] : cases) EXPECT_EQ(Lay(markup, 200).Height(), height) << markup;
 }

@@ -73,6 +73,7 @@ void RecordLayout::SetText(Record record) {
   const uint32_t growth = record.Length() - record_.Length();
   for (Slot& slot : kept_) slot.start += growth, slot.end += growth;
   record_ = std::move(record);
+  askedTable_ = nullptr;
 }
 
 void RecordLayout::Reset(TextRoom room) {
@@ -80,11 +81,13 @@ void RecordLayout::Reset(TextRoom room) {
   slots_.clear();
   kept_.clear();
   former_ = {};
+  askedTable_ = nullptr;
 }
 
 // The paragraph that every record must end with, while nobody has written anything behind the table.
 bool RecordLayout::IsBareEnd(const Slot& slot) const {
-  return slot.end == record_.Length() && slot.end - slot.start == 1 && !slots_.empty() && slots_.back().table;
+  return slot.end == record_.Length() && slot.end - slot.start == 1 && !slots_.empty() &&
+         slots_.back().table && !slots_.back().table->isHidden;
 }
 
 bool RecordLayout::IsFollowedByParagraph(size_t block) const {
@@ -101,7 +104,7 @@ Slot RecordLayout::NextSlot() {
     former_ = {};
   } else if (size_t block = record_.blocks.IndexAt(start);
              const TablePtr& table = record_.blocks[block].table) {
-    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_));
+    slot.table = std::make_shared<TableLayout>(LayOutColumns(typesetter_, table, room_, IsHidden(*table)));
     slot.left = room_.LeftOf(slot.Right(typesetter_));
     for (int64_t& edge : slot.table->columnEdges) edge += slot.left;
   } else {
@@ -189,7 +192,14 @@ const CharLook& RecordLayout::LookOf(const Place& place) const {
 bool RecordLayout::IsHidden(const Place& place) const {
   if (!LookOf(place).isHidden) return false;
   if (place.Character() != kEndMark) return true;
-  return place.table ? place.ParagraphEnd() != place.CellEnd() : IsFollowedByParagraph(place.block);
+  if (!place.table) return IsFollowedByParagraph(place.block);
+  return place.ParagraphEnd() != place.CellEnd() || IsHidden(*place.table);
+}
+
+bool RecordLayout::IsHidden(const Table& table) const {
+  if (std::exchange(askedTable_, &table) != &table)
+    isTableHidden_ = document::IsHidden(typesetter_, record_.level, table);
+  return isTableHidden_;
 }
 
 }  // namespace document

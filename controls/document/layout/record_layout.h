@@ -83,12 +83,15 @@ class RecordLayout {
 
  private:
   Slot NextSlot();
+  bool IsHidden(const Table& table) const;
   bool IsBareEnd(const Slot& slot) const;
   bool IsFollowedByParagraph(size_t block) const;
 
   Typesetter& typesetter_;
   Record record_;
   TextRoom room_;
+  mutable const Table* askedTable_ = nullptr;  // the last one that `IsHidden` was asked about
+  mutable bool isTableHidden_ = false;
   std::vector<Slot> slots_;
   Slot former_;  // in which a change of the text has begun, until its successor has taken what it can
   std::vector<Slot>

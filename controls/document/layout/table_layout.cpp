@@ -154,11 +154,21 @@ Shift TableLayout::FrozenShift(const Box& view) const {
   return shift;
 }
 
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room) {
+bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table) {
+  return std::ranges::all_of(table.Cells(), [&](const Cell& cell) {
+    return std::ranges::all_of(cell.paragraphs, [&](const ParagraphPtr& paragraph) {
+      const ParaLook& look = typesetter.LookOf(level, *paragraph);
+      return std::ranges::all_of(paragraph->runs,
+                                 [&](const Run& run) { return typesetter.LookOf(look, run).isHidden; });
+    });
+  });
+}
+
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room, bool isHidden) {
   const tagTAVTABLE& format = table->Format();
-  TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding)};
+  TableLayout layout{table, room, typesetter.Extent(format.gap), typesetter.Extent(format.padding), isHidden};
   layout.columnEdges = ColumnEdges(typesetter, *table, room.width, layout.gap);
-  layout.rowEdges = {typesetter.Extent(format.spaceBefore)};
+  layout.rowEdges = {isHidden ? 0 : typesetter.Extent(format.spaceBefore)};
   return layout;
 }
 
@@ -184,10 +194,12 @@ void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layou
       height = std::max(height, needed / cell.rows + (row < needed % cell.rows));
     }
   }
-  for (const int64_t height : heights) layout.rowEdges.push_back(layout.rowEdges.back() + height);
+  for (const int64_t height : heights)
+    layout.rowEdges.push_back(layout.rowEdges.back() + (layout.isHidden ? 0 : height));
   // The border of a row that is still to come reaches into the last one.
-  layout.height = layout.rowEdges.back() +
-                  (layout.IsComplete() ? typesetter.Extent(table.Format().spaceAfter) : -layout.padding);
+  if (!layout.isHidden)
+    layout.height = layout.rowEdges.back() +
+                    (layout.IsComplete() ? typesetter.Extent(table.Format().spaceAfter) : -layout.padding);
 
   for (size_t index = first; index < layout.cells.size(); ++index) {
     const Box box = layout.BoxOf(cells[index]);

@@ -56,6 +56,7 @@ struct TableLayout {
   TextRoom room;
   int64_t gap = 0;  // left and right of each cell's text
   int64_t padding = 0;
+  bool isHidden = false;                        // takes no room
   std::vector<int64_t> columnEdges;             // one more than there are columns
   std::vector<int64_t> rowEdges;                // one more than there are rows so far
   int64_t height = 0;                           // with the spaces before and after
@@ -83,8 +84,11 @@ struct TableLayout {
   }
 };
 
+// Whether nothing in it shows, not even the end of a cell.
+bool IsHidden(Typesetter& typesetter, const tagTAVID& level, const Table& table);
+
 // Without any row yet, and where the text begins.
-TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room);
+TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, TextRoom room, bool isHidden);
 
 // The next row, with those that its cells reach into; the header rows all at once. Cells that `former` has
 // too, at the same number and as wide, keep their lines.

@@ -23,7 +23,7 @@ class RecordPainter {
     for (const Slot& slot : slots) {
       if (slot.table) {
         PaintLines();
-        PaintTable(slot);
+        if (!slot.table->isHidden) PaintTable(slot);
       } else {
         AddLines({.passage = slot.passage.get(),
                   .passageStart = slot.start,

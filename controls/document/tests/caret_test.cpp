@@ -50,6 +50,14 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(Caret(), "0:44");
 }
 
+// As the old version in a merged text is.
+TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
+  Show({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
+  EXPECT_THAT(Painted(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));
+  PutCaret(0, 1);
+  Expect({{VK_RIGHT, 0, "0:6"}, {VK_LEFT, 0, "0:1"}, {VK_DOWN, 0, "0:7"}, {VK_UP, 0, "0:1"}});
+}
+
 TEST_F(Keys, PagesKeepTheCaretsPlaceAndArrowsStartFromWhatIsVisible) {
   Show(Numbered(35));
   PutCaret(2, 1);
