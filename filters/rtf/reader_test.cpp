@@ -412,6 +412,17 @@ TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
   Codes(R"({\pict\pngblip 41})");
   EXPECT_EQ(Get(path), "A");
   path = "/dev/full/none";
+  const auto form = [](const std::string& keyword, const std::string& data) {
+    return R"({\field{\*\fldinst{ )" + keyword + R"( }{\b{\*\datafield 65}{\*\formfield{\fftype1)" + data +
+           R"({\*\ffname Box}{\*\ffl red}{\*\ffl gr\'fcn}}}}}{\fldrslt old}}.)";
+  };
+  Expect(
+      {{form("FORMCHECKBOX", R"(\ffres1\ffdefres0)") + form("FORMCHECKBOX", R"(\ffres25\ffdefres0)"),
+        "CHARFORMAT({bold=1}) '[x]' CHARFORMAT({}) '.' CHARFORMAT({bold=1}) '[ ]' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres0\ffdefres1)"), "CHARFORMAT({bold=1}) 'red' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres25\ffdefres1)"), "CHARFORMAT({bold=1}) 'gr\\xFCn' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres2)") + form("FORMTEXT", R"(\ffres0)"), "'old.old.'"}});
+  EXPECT_THAT(TakeLog(), IsEmpty());
   EXPECT_THAT(Codes(R"({\pict\pngblip 41})"), EndsWith("=> -903"));
 }
 

@@ -181,6 +181,30 @@ TEST_F(ObjectsTest, DrawnTextInTheLineIsText) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_F(ObjectsTest, FormsShowWhatIsTickedAndChosen) {
+  enum : int64_t { kTick = 1, kChoice = 2, kUntouched = 25 };
+  const auto text = [](std::u16string_view letters) {
+    return Words({std::ssize(letters)}) + Wide(letters) + Words({0});
+  };
+  const auto import = [&](const char16_t* keyword, int64_t kind, int64_t result, int64_t byDefault) {
+    std::string data = Longs({-1}) + Words({kind | result << 2, 0, 20}) + text(u"Name") + Words({byDefault});
+    for (int i = 0; i < 5; ++i) data += text(u"Help");
+    if (kind == kChoice) data += Words({-1, 2, 0, 3}) + Wide(u"red") + Words({2}) + Wide(u"\u0416\u00E9");
+    const std::u16string begin = std::u16string(u"a\x13 ") + keyword + u" ";
+    return Import({.text = {{begin}, {u"\x01", At(kWord97) + Sprm(0x0806, 1)}, {u"\x14\x15z\r"}},
+                   .data = Picture(0, data)});
+  };
+  const char16_t *tick = u"FORMCHECKBOX", *choice = u"FORMDROPDOWN";
+  EXPECT_EQ(import(tick, kTick, 1, 0), "a[x]z");
+  EXPECT_EQ(import(tick, kTick, 0, 1), "a[ ]z");
+  EXPECT_EQ(import(tick, kTick, kUntouched, 1), "a[x]z");
+  EXPECT_EQ(import(choice, kChoice, 0, 1), "aredz");
+  EXPECT_EQ(import(choice, kChoice, kUntouched, 1), "a\xC6\xE9z");
+  EXPECT_THAT(TakeLog(), IsEmpty());
+  EXPECT_EQ(import(choice, kChoice, 2, 0), "az");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("83")));
+}
+
 TEST_F(ObjectsTest, AHorizontalLineIsAStretchedDot) {
   const std::string shape = Record(
       0xF004, Record(0xF00B, Property(0x181, 0x030201), 1) + Record(0xF122, Property(0x3BF, 0x8000800), 1));

@@ -27,9 +27,18 @@ class Parser {
   int32_t Parse(const std::string& path);
 
  private:
+  // A box to tick, or a list to choose from.
+  struct Form {
+    static constexpr int32_t kUntouched = 25;
+
+    int32_t result = kUntouched, defaultResult = 0;
+    std::vector<std::string> choices;
+    CharacterState characters;
+  };
   struct Field {
     std::string instruction;
     const Style* linkStyle = nullptr;
+    std::optional<Form> form;
     bool isDone = false;
   };
   struct Object : EmbeddedObject {
@@ -106,7 +115,9 @@ class Parser {
   void ReadUnicodeHalf();
   void ReadField();
   void ReadFieldResult();
+  void ReadForm();
   bool BeginField(Field& field);
+  bool AddFormResult(const Form& form, std::string_view keyword);
   void LogFieldWithoutResult(std::string_view instruction);
   bool AddSymbol(const flt::FieldInstruction& instruction);
 

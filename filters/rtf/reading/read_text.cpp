@@ -103,6 +103,9 @@ bool Parser::ReadTextDestination(const Token& word) {
       return ReadRest(), true;
     case kFieldResult:
       return ReadFieldResult(), true;
+    case kFormData:
+      if (!Top().field) return false;
+      return ReadForm(), true;
     default:
       return false;
   }
@@ -198,6 +201,16 @@ void Parser::ReadFieldResult() {
   ReadRest();
 }
 
+void Parser::ReadForm() {
+  Form& form = Top().field->form.emplace();
+  form.characters = Top().characters;
+  for (const size_t depth = tokens_.Depth(); const Token* token = tokens_.NextInside(depth);) {
+    if (token->Is(kFormResult)) form.result = token->number;
+    if (token->Is(kFormDefault)) form.defaultResult = token->number;
+    if (token->Is(kFormChoice)) form.choices.push_back(Collect());
+  }
+}
+
 // Does what the instruction says, in the state of the result. False when that is not to be shown.
 bool Parser::BeginField(Field& field) {
   field.isDone = true;
@@ -207,6 +220,7 @@ bool Parser::BeginField(Field& field) {
   if (const uint32_t generated = isInHeader_ ? GeneratedBy(keyword) : 0)
     return Add({.code = TF_GENERATE, .generated = generated}), false;
   if (keyword == "SYMBOL") return !AddSymbol(instruction);
+  if (field.form && AddFormResult(*field.form, keyword)) return false;
   if (keyword == "EQ" || keyword == "FORMCHECKBOX" || keyword == "FORMDROPDOWN")
     LogFieldWithoutResult(field.instruction);
   // Templates have such buttons where something is to be filled in.
@@ -221,6 +235,17 @@ bool Parser::BeginField(Field& field) {
     link.style = style->name;
   Top().link = std::make_shared<const Link>(std::move(link));
   if (keyword == "GOTOBUTTON") AddCollected(instruction.rest);
+  return true;
+}
+
+// False for a field that has a result of its own, and when nothing is chosen.
+bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
+  const int32_t result = form.result == Form::kUntouched ? form.defaultResult : form.result;
+  const bool isChoice =
+      keyword == "FORMDROPDOWN" && result >= 0 && std::cmp_less(result, form.choices.size());
+  if (!isChoice && keyword != "FORMCHECKBOX") return false;
+  Top().characters = form.characters;
+  AddCollected(isChoice ? form.choices[static_cast<size_t>(result)] : result ? "[x]" : "[ ]");
   return true;
 }
 

@@ -189,6 +189,10 @@ enum class Word : uint8_t {
   kTime,
 
   // Destinations: these decide what the rest of their group is.
+  // The data of a form's field.
+  kFormResult,
+  kFormDefault,
+
   kSkipped,
   kFontTable,
   kColorTable,
@@ -211,6 +215,8 @@ enum class Word : uint8_t {
   kFieldInstruction,
   kFieldResult,
   kListText,
+  kFormData,
+  kFormChoice,
   kIndexEntry,
   kNestedRowDefinition,
   kTwoEncodings,

@@ -139,6 +139,8 @@ class Document {
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // The words of one that is drawn text.
   virtual std::u16string LetteringOf(const StoredPicture& /*stored*/) const { return {}; }
+  // What a field of a form shows whose data lie there; none when they don't say.
+  virtual std::optional<std::u32string> ReadFormResult(uint32_t /*location*/) const { return std::nullopt; }
 
   Output& out;
   const Generation generation;

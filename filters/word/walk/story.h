@@ -57,6 +57,7 @@ enum class FieldAction {
   kSymbolAndResult,
   kEmbed,
   kLinkedPicture,
+  kForm,
 };
 // For the types on which the readers agree; the others show their results.
 FieldAction GetCommonFieldAction(uint8_t type);
@@ -177,6 +178,8 @@ class Story {
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
+  // False when the file does not say what it shows.
+  bool WriteForm(const Field& field);
   std::unique_ptr<Table> table_;
   uint32_t looseEnd_ = 0;  // of paragraphs that are marked as a table's, but have no row
   bool isRecordEmpty_;

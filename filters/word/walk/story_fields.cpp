@@ -21,14 +21,14 @@ std::string ToLatin(std::string_view ofInstruction) {
 FieldAction GetCommonFieldAction(uint8_t type) {
   using enum FieldAction;
   constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 63, 74, 75, 76, 77, 84};
-  constexpr uint8_t kDrawn[] = {49, 71, 83};  // by Word itself: equations, ticks and choices
+  constexpr uint8_t kEquation = 49;  // Word itself draws it
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
-      {3, kReference}, {33, kPage},          {37, kReference},    {50, kButton},
-      {51, kButton},   {52, kOutlineNumber}, {53, kLegalNumber},  {54, kPlainNumber},
-      {57, kSymbol},   {58, kEmbed},         {67, kLinkedPicture}};
+      {3, kReference},      {33, kPage},        {37, kReference},   {50, kButton}, {51, kButton},
+      {52, kOutlineNumber}, {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol}, {58, kEmbed},
+      {67, kLinkedPicture}, {71, kForm},        {83, kForm}};
   for (const auto& [converted, action] : kConverted)
     if (type == converted) return action;
-  if (std::ranges::binary_search(kDrawn, type)) return kUnsupported;
+  if (type == kEquation) return kUnsupported;
   return std::ranges::binary_search(kDropped, type) ? kDrop : kShowResult;
 }
 
@@ -55,7 +55,8 @@ void Story::BeginField() {
   const std::optional<uint8_t> stored = document_.FieldTypeAt(position_);
   if (!field.end || field.end >= range_.end) FailOpenField(stored);
   const uint8_t type = stored ? *stored : GuessFieldType(field);
-  const FieldAction action = GetFieldAction(type);
+  FieldAction action = GetFieldAction(type);
+  if (action == FieldAction::kForm && !WriteForm(field)) action = FieldAction::kUnsupported;
   if (action == FieldAction::kUnsupported) out_.LogOnce(out_.GetTexts().unsupportedField, type);
   if (action != FieldAction::kButton) HideUpTo(field.separator + 1);
   WriteField(action, field);
@@ -96,6 +97,7 @@ void Story::WriteField(FieldAction action, const Field& field) {
                                        !std::exchange(hasCountedField_, true)));
       break;
     }
+    case kForm:
     case kDrop:
     case kUnsupported:
       break;
@@ -173,6 +175,22 @@ void Story::WriteEmbedded(const Field& field) {
                document_.CharactersAt(character, paragraph_));
   hasText_ = true;
   HideUpTo(character + 1);
+}
+
+// A character in the instruction has its data.
+bool Story::WriteForm(const Field& field) {
+  const uint32_t end = std::min(field.separator, field.begin + kLongestInstruction);
+  for (uint32_t position = field.begin + 1; position < end; ++position) {
+    if (text_[position] != kPicture) continue;
+    const Chp::Run run = document_.CharactersAt(position, paragraph_).run;
+    if (!run.isFieldData || !run.location) continue;
+    const std::optional<std::u32string> result = document_.ReadFormResult(*run.location);
+    if (!result) return false;
+    for (const char32_t letter : *result) WriteLetter(letter);
+    hasText_ |= !result->empty();
+    return true;
+  }
+  return false;
 }
 
 // Without its file, the result may hold the picture.

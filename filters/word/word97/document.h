@@ -24,6 +24,7 @@ class Document97 final : public Document {
   const std::string* GetPictureStream() const override;
   std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const override;
   std::u16string LetteringOf(const StoredPicture& stored) const override;
+  std::optional<std::u32string> ReadFormResult(uint32_t location) const override;
 
   struct Anchored {
     std::vector<Shape> shapes;

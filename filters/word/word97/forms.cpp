@@ -1,0 +1,35 @@
+// The data of a form's field lie in the stream "Data", behind the header of a picture:
+//
+//   FFFFFFFF | kind in 2 bits, result in 5 | 4 bytes | name | default of 16 bits | five texts | choices
+//
+// Name and texts have their length before them and a zero behind.
+#include <algorithm>
+
+#include "filters/word/word97/document.h"
+
+namespace word::modern {
+
+std::optional<std::u32string> Document97::ReadFormResult(uint32_t location) const {
+  enum : uint32_t { kTickBox = 1, kChoice = 2, kUntouched = 25, kVersion = 0xFFFFFFFF, kLargest = 0x10000 };
+  constexpr int kTextsBeforeChoices = 5;
+  if (!data_) return std::nullopt;
+  Cursor header(SliceOrLess(*data_, location));
+  const uint32_t size = header.U32(), headerSize = header.U16();
+  Cursor in(SliceOrLess(*data_, location, std::min<uint32_t>(size, kLargest)));
+  const auto skipText = [&] { in.Skip(2 * (in.U16() + 1)); };
+
+  const bool isKnown = in.Skip(headerSize).U32() == kVersion;
+  const uint16_t flags = in.U16();
+  in.Skip(4);
+  skipText();
+  const uint32_t kind = flags & 3, given = flags >> 2 & 31, byDefault = in.U16();
+  const uint32_t result = given == kUntouched ? byDefault : given;
+  if (!isKnown || in.Overrun()) return std::nullopt;
+  if (kind == kTickBox) return result ? U"[x]" : U"[ ]";
+  if (kind != kChoice) return std::nullopt;
+  for (int i = 0; i < kTextsBeforeChoices; ++i) skipText();
+  const std::vector<std::u32string> choices = ReadNewStrings(in.Rest());
+  return result < choices.size() ? std::optional(choices[result]) : std::nullopt;
+}
+
+}  // namespace word::modern
