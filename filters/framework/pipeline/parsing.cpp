@@ -28,6 +28,10 @@ bool IsReport(const std::string& source) {
   return std::filesystem::is_directory(source, unknown);
 }
 
+void BeginSource(FilterSession& session, const tagFLTLINK& link) {
+  session.sideBySide->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
+}
+
 // What an include lacks does not make the output worthless.
 void NoteResult(FilterSession& session, int32_t result) {
   session.hasFailed |= result != 0;
@@ -155,8 +159,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
       link.reset(loaded);
     }
-    if (link && session.sideBySide)
-      session.sideBySide->BeginSource(flt::FltOptGetInt(link->reader.options.get(), "MergeLevels", 0) != 0);
+    if (link && session.sideBySide) BeginSource(session, *link);
     if (link) result = TavFlt_ParseFileA(link.get(), PathOf(list, *node).c_str());
     if (link && result == 0 && session.openParts.IsSourceEmpty() && !IsReport(PathOf(list, *node))) {
       flt::Messages(session.tool).FltLogMessage(msg::kNoText, {Shown(PathOf(list, *node))});
@@ -210,11 +213,18 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
 }
 
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
-  tagFLTLINK* link = nullptr;
-  int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
-  if (result == 0) result = TavFlt_ParseFileA(link, file);
-  TavFlt_UnloadFromFilter(link);
-  return result;
+  return Entry(session, [&] {
+    FilterSession& own = Own(session);
+    const bool joins = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0;
+    if (joins) own.sideBySide.emplace(own.openParts.Sink()).TakeLevelsOfInfobase();
+    tagFLTLINK* link = nullptr;
+    int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
+    if (joins && link) BeginSource(own, *link);
+    if (result == 0) result = TavFlt_ParseFileA(link, file);
+    TavFlt_UnloadFromFilter(link);
+    if (joins) own.sideBySide.reset();
+    return result;
+  });
 }
 
 int32_t TavFlt_ParseFileListA(tagFLTSESSION* session, const tagFLTFILELIST* list) {

@@ -11,6 +11,17 @@ namespace framework {
 using platform::EqualNoCase;
 using platform::ToLower;
 
+void SideBySide::TakeLevelsOfInfobase() {
+  constexpr tagTAVID kNormal{};
+  tagTAV* infobase = nullptr;
+  if (next_(TF_GET_BUILD_TO_TAV, &infobase) != 0 || !infobase) return;
+  tagTAVID level;
+  char name[TAV_NAME_SIZE];
+  for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
+       ++depth)
+    if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.emplace_back(name);
+}
+
 void SideBySide::BeginSource(bool isDocument) {
   destinations_.merge(source_.destinations);
   source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
@@ -60,13 +71,15 @@ int32_t SideBySide::WriteCode(const flt::Code& code) {
 int32_t SideBySide::NameLevel(const flt::Code& code) {
   const std::string_view name = code.Name();
   if (IsNormal(name)) return next_(code);
-  std::map<std::string, std::string>& places = source_.places;
   const bool isKnown = Find(name) != levels_.end();
-  // A source that shares a level with those before it is of their kind.
-  if (code.code == TF_ADD_LEVEL || (isKnown && places.empty())) source_.mergesLevels = false;
-  if (source_.mergesLevels && !isKnown && !FindPlace(name) && places.size() < levelsBefore_)
-    places.emplace(ToLower(name), levels_[places.size()]);
-  if (FindPlace(name)) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  if (code.code == TF_ADD_LEVEL) source_.mergesLevels = false;
+  if (source_.mergesLevels && !isKnown && !FindPlace(name)) {
+    const size_t next = source_.lastPlace.empty() ? 0 : Find(source_.lastPlace) - levels_.begin() + 1;
+    if (next < levelsBefore_) source_.places.emplace(ToLower(name), levels_[next]);
+  }
+  const std::string* const place = FindPlace(name);
+  source_.lastPlace = place ? *place : name;
+  if (place) return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
   if (!isKnown) levels_.emplace_back(name);
   return next_(code);
 }

@@ -2,9 +2,9 @@
 //
 // Levels have one order. Those that a source brings would rank below all that came before, so that the
 // chapters of a letter behind a manual became parts of the manual's last section. The levels of an office
-// document or a web page therefore take the places of those that are there, from the top, and keep their look
-// as paragraph styles. Whoever names levels in a flat file, a style sheet or a chain filter has chosen their
-// order.
+// document or a web page therefore take the places of those that are there, from the top or behind one that
+// the document knows, and keep their look as paragraph styles. Whoever names levels in a flat file, a style
+// sheet or a chain filter has chosen their order.
 //
 // Title, author and the header of pages are those of the first source: a later document's speak of that
 // alone. Its links to its own places stay there, also when an earlier document has places of the same names,
@@ -26,6 +26,8 @@ class SideBySide {
   explicit SideBySide(const flt::CodeSink& next) : next_(next) {}
   SideBySide(const SideBySide&) = delete;
 
+  // The infobase that is written has levels already, as if a source had brought them.
+  void TakeLevelsOfInfobase();
   // Documents have the option "MergeLevels".
   void BeginSource(bool isDocument);
   // The source has text, and nothing of it shows in the contents.
@@ -36,6 +38,7 @@ class SideBySide {
   struct Source {
     bool isLaterDocument = false, mergesLevels = false;
     std::map<std::string, std::string> places;  // of its levels, by their names in small letters
+    std::string lastPlace;                      // of the level that it has named last
     size_t document = 0;                        // its number; 0 when it is none
     std::set<std::string> destinations;         // that it has named, in small letters
   };

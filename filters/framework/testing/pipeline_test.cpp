@@ -61,6 +61,9 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
   Put("letter",
       "DEFINE_LEVEL_STYLE(-, {}) DEFINE_LEVEL_STYLE('One', {}) DEFINE_LEVEL_STYLE('Two', {}) "
       "DEFINE_LEVEL_STYLE('Three', {}) HEADER RECORD_NEW('two') APPLY_LEVEL('Three') ");
+  Put("memo",
+      "DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
+      "RECORD_NEW('Own') ");
   Put("late", "DEFINE_LEVEL_STYLE('X0', {}) RENAME_LEVEL('X0', 'First') APPLY_LEVEL('First') ");
   Put("book", "ADD_LEVEL('Part') RECORD_NEW('Part') ");
   const auto build = [&](const std::vector<File>& sources) {
@@ -79,6 +82,11 @@ TEST_F(PipelineTest, DocumentsRankBesideTheSourcesBeforeThem) {
           " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_LEVEL_STYLE('H1', {}) END_HEADER "
           "RECORD_NEW('Title') DEFINE_PARA_STYLE('X0', {}) REMOVE_PARA_STYLE('X0') "
           "APPLY_LEVEL('Title') PARA_STYLE('First')");
+  EXPECT_EQ(
+      build({{"manual", "Codes", kDocument}, {"memo", "Codes", kDocument}}),
+      manual +
+          " DEFINE_LEVEL_STYLE('Title', {}) DEFINE_PARA_STYLE('Own', {}) DEFINE_LEVEL_STYLE('Deep', {}) "
+          "RECORD_NEW('H1') PARA_STYLE('Own')");
   EXPECT_EQ(
       build({{"manual", "Codes", kDocument}, {"book", "Codes", kDocument}, {"letter"}}),
       manual + " ADD_LEVEL('Part') RECORD_NEW('Part') " + Get("letter").substr(0, Get("letter").size() - 1));

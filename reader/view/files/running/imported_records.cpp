@@ -28,6 +28,29 @@ bool HasText(tagTAVPAGE* page) {
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;
 }
 
+// Whether a heading below the highest level comes next behind that record. It would belong to a chapter that
+// is put between.
+bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
+  constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
+  tagTAVPAGE* headings = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllHeadings, &headings, &binder) != 0) return true;
+  const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> owner(binder, Tav_DestroyBinder);
+  uint32_t next = 0, depth = 0;
+  int32_t side = 1;
+  if (before && Tav_FindRecordByID(headings, &*before, &next, &side) != 0) return true;
+  if (side <= 0) ++next;
+  tagTAVID level{};
+  const auto takeLevel = [](void* context, uint32_t token, uintptr_t a, uintptr_t) {
+    if (token == TXR_LEVEL_ID) *static_cast<tagTAVID*>(context) = *reinterpret_cast<const tagTAVID*>(a);
+    return 1;
+  };
+  tagTAVCOUNT count{sizeof count};
+  if (Tav_GetCount(headings, &count) != 0 || next >= count.view) return false;
+  Tav_ReadPageRecordsA(headings, next, 1, takeLevel, &level);
+  return Tav_GetLevelDepth(infobase, &level, &depth) != 0 || depth > 1;
+}
+
 struct Target {
   tagTAVPAGE* page;
   const std::optional<tagTAVID> before;
@@ -95,7 +118,12 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   tagTAVPAGE* page = Document_GetBinderPage(document);
   const QuietInfobase quiet(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
-  Run(tools, HasText(page) ? "{Options:KeepLevels=1}" : nullptr, Tav_GetBinderPageTav(page), read, &target);
+  tagTAV* const infobase = Tav_GetBinderPageTav(page);
+  const char* const options = !HasText(page) ? nullptr
+                              : IsInsideChapter(infobase, target.before)
+                                  ? "{Options:KeepLevels=1}"
+                                  : "{Options:KeepLevels=1;JoinLevels=1}";
+  Run(tools, options, infobase, read, &target);
   if (!target.record) return {target.failure, {}, {}};
   tagTAVID last;
   const bool isStored = Tav_CloseRecord(target.record, &last) == 0;

@@ -143,6 +143,37 @@ TEST_F(Files, WhatIsImportedNextFollows) {
   EXPECT_EQ(import("c.txt"), std::tuple(1u, 60u, 3u));  // behind the hit
 }
 
+TEST_F(Files, AnImportedDocumentIsAChapterOfItsOwnUnlessItStandsInsideOne) {
+  std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Judgement;}{\s2\outlinelevel1 Reason;}})"
+                          << R"(\pard\s1\outlinelevel0 A\par\pard\s2\outlinelevel1 B\par\pard c\par})";
+  // The levels of the headings above the record, and its own.
+  const auto above = [&](uint32_t record) {
+    tagTAVID id;
+    std::string path;
+    tagTAVPAGE* const page = Document_GetBinderPage(view_->document);
+    Tav_GetRecordID(page, record, &id);
+    Tav_EnumParentsA(
+        page, &id,
+        [](void* user, const tagTAVID* level, const tagTAVID*, const char*, uint32_t) {
+          char name[TAV_NAME_SIZE];
+          Tav_GetLevelNameA(TavView_GetActive()->infobase.get(), level, name);
+          *static_cast<std::string*>(user) += std::string(name) + "/";
+          return 1;
+        },
+        &path);
+    return path;
+  };
+  for (const uint32_t last : {4, 7}) {
+    Document_SetSelection(view_->document, last, 1, last, 1);
+    Run(kImport, "RTF", "in.rtf");
+    EXPECT_EQ(above(last + 3), "Part/Chapter/");
+  }
+  Document_SetSelection(view_->document, 2, 1, 2, 1);
+  Run(kImport, "RTF", "in.rtf");
+  EXPECT_EQ(above(5), "Part/Chapter/Judgement/Reason/");
+  EXPECT_EQ(above(6), "Part/Chapter/");
+}
+
 TEST_F(Files, TheFileDecidesWhichFilterReadsIt) {
   std::ofstream("in.tmf") << "<VI:Brixa,TMF,4.4><RD>new";
   Run(kImport, "", "in.tmf");
