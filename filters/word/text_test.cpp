@@ -310,7 +310,7 @@ TEST_P(TextTest, StylesAndInformationComeFirst) {
 TEST_P(TextTest, FilesThatCannotBeReadAreRefusedByName) {
   const std::string refused = version_ == kWord97 ? " => -905" : " => -1";
   for (const auto& [flag, reason] : {std::pair<uint16_t, const char*>{4, "aved"}, {0x100, "encrypted"}}) {
-    EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}}, .flags = flag}), refused);
+    EXPECT_EQ(Codes({.version = version_, .text = {{u"a\r"}}, .flags = flag, .changes = "x"}), refused);
     EXPECT_THAT(TakeLog(), ElementsAre(testing::AllOf(HasSubstr("'input.doc'"), HasSubstr(reason))));
   }
   for (const Version other : kVersions) {
@@ -364,6 +364,10 @@ TEST_P(TextTest, DamagedFilesEndWithAMessageAndBalancedCodes) {
 }
 
 class PiecesTest : public ReaderBench {};
+
+TEST_F(PiecesTest, ADocumentThatOnlyCallsItselfFastSavedIsRead) {
+  EXPECT_EQ(Codes({.text = {{u"a\r"}}, .flags = 4}), "'a'");
+}
 
 TEST_F(PiecesTest, TheSameTextInAnyPiecesGivesTheSameCodes) {
   printer_.hidden = {TF_STATUS_UPDATE};

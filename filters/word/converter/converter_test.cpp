@@ -111,8 +111,9 @@ TEST_F(ConverterTest, EveryFailureIsOne) {
 
 TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
   using test::Builder;
-  const auto word = [](test::Version version, uint16_t flags = 0) {
-    return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags}.Build();
+  const auto word = [](test::Version version, uint16_t flags = 0, const char* changes = "x") {
+    return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags, .changes = flags ? changes : ""}
+        .Build();
   };
   constexpr uint16_t kFast = 4, kFastAndEncrypted = 0x104;
   const struct {
@@ -123,6 +124,7 @@ TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
       {word(test::kWord6), "Word27", "Word27", "'MS Word 2.0-7.0'"},
       {word(test::kWord97, kFastAndEncrypted), "Word97", "Word97", "'MS Word 97'"},
       {word(test::kWord97, kFast), "W2K", "Word97", "needs LibreOffice Writer to read 'in.doc'"},
+      {word(test::kWord97, kFast, ""), "Word97", "Word97", "'MS Word 97'"},
       {word(test::kWord2, kFast), "W2K", "Word27", "needs LibreOffice"},
       {"{\\rtf1 a}", "RTF", "RTF", "'Rich Text Format'"},
       {"<html><p>a", "HTMLLocal", "HTMLLocal", "with the filter"},

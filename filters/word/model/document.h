@@ -208,6 +208,10 @@ std::optional<PictureFile> AsBitmap(std::string_view bytes, const platform::Devi
 
 constexpr char kMainStreamName[] = "WordDocument";
 // Among the flags at byte 10 of every header.
-enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100 };
+enum FileFlag : uint16_t { kFastSaved = 0x4, kEncrypted = 0x100, kSecondTable = 0x200 };
+// The stream in which Word 97 has all tables.
+constexpr const char* TableStreamName(uint16_t flags) {
+  return flags & kSecondTable ? "1Table" : "0Table";
+}
 
 }  // namespace word

@@ -9,8 +9,23 @@ namespace word {
 namespace {
 
 struct Start {
-  uint16_t identifier = 0, flags = 0;
+  uint16_t identifier = 0;
+  bool isFastSaved = false;
 };
+
+// The table of pieces of a document of Word 97 that begins with this header; empty when it can't be read.
+std::string ReadPieceTable(const ole::CStorage& storage, std::string_view header) {
+  Cursor in(header);
+  const uint16_t flags = in.Skip(10).U16();
+  in.Skip(20);
+  in.Skip(2 * in.U16());
+  in.Skip(4 * in.U16());
+  const uint32_t offset = in.Skip(2 + 8 * kPieces).U32(), size = in.U32();
+  ole::SourcePtr table;
+  if (storage.OpenStream(TableStreamName(flags), &table) != ole::kOk || size > table->Size()) return {};
+  std::string pieces(size, '\0');
+  return table->ReadAt(offset, pieces.data(), size) ? pieces : "";
+}
 
 // Of the stream "WordDocument", or of a plain file.
 Start ReadStart(const std::string& path) {
@@ -18,19 +33,15 @@ Start ReadStart(const std::string& path) {
   ole::CStream stream;
   const ole::Result opened = storage.Construct(path) == ole::kOk ? stream.Construct(kMainStreamName, &storage)
                                                                  : stream.Construct(path);
-  char start[12];
-  if (opened != ole::kOk || stream.Read(start, sizeof start) != ole::kOk) return {};
-  Cursor in({start, sizeof start});
-  const uint16_t identifier = in.U16();
-  return {identifier, in.Skip(8).U16()};
-}
-
-// Nobody reads an encrypted one, which the readers here say best.
-bool IsFastSaved(const Start& start) {
-  const auto [identifier, flags] = start;
-  return (identifier == kWord2Identifier || identifier == kWord6Identifier ||
-          identifier == kWord97Identifier) &&
-         (flags & (kFastSaved | kEncrypted)) == kFastSaved;
+  char header[512];
+  if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
+  Cursor in({header, sizeof header});
+  const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
+  // Nobody reads an encrypted one, which the readers here say best.
+  const bool isMarked = (flags & (kFastSaved | kEncrypted)) == kFastSaved;
+  if (identifier == kWord97Identifier)
+    return {identifier, isMarked && HasFastSavedChanges(ReadPieceTable(storage, {header, sizeof header}))};
+  return {identifier, isMarked && (identifier == kWord2Identifier || identifier == kWord6Identifier)};
 }
 
 }  // namespace
@@ -42,12 +53,22 @@ std::string FindOffice() {
 ISMYFILE Recognise(const std::string& path, std::initializer_list<uint16_t> identifiers) {
   const Start start = ReadStart(path);
   const bool isMine =
-      std::ranges::count(identifiers, start.identifier) > 0 && !(IsFastSaved(start) && !FindOffice().empty());
+      std::ranges::count(identifiers, start.identifier) > 0 && !(start.isFastSaved && !FindOffice().empty());
   return isMine ? ISMYFILE_YES : ISMYFILE_NO;
 }
 
 bool IsFastSaved(const std::string& path) {
-  return IsFastSaved(ReadStart(path));
+  return ReadStart(path).isFastSaved;
+}
+
+bool HasFastSavedChanges(std::string_view pieces) {
+  constexpr uint8_t kPieceTable = 2;  // modifiers stand before it as 1
+  Cursor in(pieces);
+  if (in.U8() != kPieceTable) return true;
+  const PositionTable table(in.Take(in.U32()), 8);
+  for (size_t i = 0; table.Count() > 1 && i < table.Count(); ++i)
+    if (Cursor(table.Entry(i)).Skip(6).U16()) return true;
+  return false;
 }
 
 }  // namespace word

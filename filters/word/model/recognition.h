@@ -19,4 +19,8 @@ ISMYFILE Recognise(const std::string& path, std::initializer_list<uint16_t> iden
 
 bool IsFastSaved(const std::string& path);
 
+// Whether a fast save has put changes of formats into Word 97's table of pieces, or before it. The flag in
+// the header alone does not tell: WPS Office always sets it.
+bool HasFastSavedChanges(std::string_view pieces);
+
 }  // namespace word

@@ -206,7 +206,9 @@ class Writer {
                 Words({0}) + Longs({piece->width == 2 ? offset : 2 * offset | 1 << 30}) + Words({0}));
     }
     const std::string bytes = table.End(text_.size());
-    if (isNew_) tables_[33] = Bytes({2}) + Longs({std::ssize(bytes)}) + bytes;
+    if (!isNew_) return;
+    if (!doc_.changes.empty()) tables_[33] = Bytes({1}) + Counted16(doc_.changes);
+    tables_[33] += Bytes({2}) + Longs({std::ssize(bytes)}) + bytes;
   }
 
   // ---- Property pages

@@ -75,6 +75,7 @@ struct Builder {
   uint16_t flags = 0, tabWidth = 720, noteFormat = 0;
   // Word 97: where pieces begin. They are stored in reverse, and every other one with 16 bits.
   std::vector<uint32_t> cuts;
+  std::string changes;  // of a fast save, in Word 97
 
   static constexpr uint32_t kDataStart = 0x400;
 };

@@ -78,13 +78,12 @@ std::string Document97::ReadNeededStream(const char* name) const {
 }
 
 void Document97::ReadHeader() {
-  constexpr uint16_t kSecondTable = 0x200, kWideNames = 0x1000;
+  constexpr uint16_t kWideNames = 0x1000;
   Cursor in(main_);
   if (in.U16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
   const uint16_t flags = in.Skip(8).U16();
   if (in.Skip(20).Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   if (flags & kEncrypted) out.Fail(TFERR_FORMAT, msg::kWord97Encrypted);
-  if (flags & kFastSaved) out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
   isWide = flags & kWideNames;
 
   in.Skip(2 * in.U16());
@@ -92,7 +91,9 @@ void Document97::ReadHeader() {
   if (in.Overrun()) out.Fail(TFERR_FILE, msg::kWord97CannotRead);
   ReadLengths(lengths.Skip(12), kSubdocumentCount);
   for (Place& place : places_) place = {places.U32(), places.U32()};
-  tableStream_ = table_ = ReadNeededStream(flags & kSecondTable ? "1Table" : "0Table");
+  tableStream_ = table_ = ReadNeededStream(TableStreamName(flags));
+  if ((flags & kFastSaved) && HasFastSavedChanges(TableOrLess(kPieces)))
+    out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
 }
 
 void Document97::ReadPieces() {
