@@ -34,8 +34,11 @@ void WriteOlderNames(tagTOOLSESSION* tool) {
 }
 
 ISMYFILE IsText(const FileCall& call) {
-  return ReadFileStart(call.file, 8191).value_or("").find('\0') == std::string::npos ? ISMYFILE_UNDECIDED
-                                                                                     : ISMYFILE_NO;
+  const size_t zero = ReadFileStart(call.file, 8191).value_or("").find('\0');
+  if (zero == std::string::npos) return ISMYFILE_UNDECIDED;
+  int error = 0;
+  const uikit::StreamPtr stream = OpenInputStream(call.tool, call.file, &error);
+  return stream && zero >= GetTextSize(*stream) ? ISMYFILE_UNDECIDED : ISMYFILE_NO;
 }
 
 enum Control {

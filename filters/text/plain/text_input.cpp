@@ -1,5 +1,6 @@
 #include "filters/text/plain/text_input.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "filters/kit/count_until.h"
@@ -9,8 +10,26 @@
 #include "platform/damaged_utf8.h"
 
 namespace plain {
+
+uint32_t GetTextSize(uikit::IZRStream& stream) {
+  constexpr uint32_t kBlock = 4096;
+  const uint32_t whole = stream.GetSize();
+  std::string block;
+  size_t last = block.npos;
+  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // it may be larger than that
+  while (size > 0 && last == block.npos) {
+    block.resize(std::min(size, kBlock));
+    size -= static_cast<uint32_t>(block.size());
+    stream.Seek(static_cast<int32_t>(size - whole), uikit::kSeekEnd);
+    if (stream.Read(block.data(), static_cast<uint32_t>(block.size())) != block.size()) break;
+    last = block.find_last_not_of('\0');
+  }
+  if (stream.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
+  return last == block.npos ? whole : size + static_cast<uint32_t>(last) + 1;
+}
+
 TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
-    : reader_(reader), stream_(stream), size_(stream.GetSize()) {
+    : reader_(reader), stream_(stream), size_(GetTextSize(stream)), hasFilling_(size_ < stream.GetSize()) {
   const bool isKnown = flt::FltOptGetInt(reader.Options(), "ASCII", 0) ||
                        !flt::FltOptGetEntries(reader.Options(), "Remap Char").empty();
   isUtf8_ = !isKnown && IsUtf8();
@@ -22,7 +41,8 @@ bool TextInput::ReadBlock() {
   bytes_ = std::exchange(carried_, {});
   const size_t before = bytes_.size();
   bytes_.resize(before + kBlock);
-  const uint32_t count = stream_.Read(&bytes_[before], kBlock);
+  const uint64_t wanted = hasFilling_ ? std::min<uint64_t>(size_ - read_, kBlock) : kBlock;
+  const uint32_t count = stream_.Read(&bytes_[before], static_cast<uint32_t>(wanted));
   bytes_.resize(before + count);
   read_ += count;
   if (count == 0 && read_ < size_) {

@@ -13,6 +13,10 @@ struct Letters {
   std::string_view bytes;
 };
 
+// Without the zeros behind the text, with which DOS and CP/M filled the last block. The stream then stands at
+// its start.
+uint32_t GetTextSize(uikit::IZRStream& stream);
+
 class TextInput {
  public:
   // A file in UTF-8 is converted, unless the options say what its bytes mean.
@@ -32,6 +36,7 @@ class TextInput {
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;
   const uint64_t size_;
+  const bool hasFilling_;  // behind that
   uint64_t read_ = 0;
   bool isUtf8_ = false;
   std::string bytes_, carried_, converted_;

@@ -45,6 +45,15 @@ TEST_F(TextTest, Utf8IsConvertedOnlyWhereNothingElseIsMeant) {
   EXPECT_THAT(TakeLog(), testing::ElementsAre(testing::HasSubstr("Unicode or binary")));
 }
 
+TEST_F(TextTest, ZerosAtTheEndAreTheFillingOfABlock) {
+  const std::string filling(70'000, '\0');
+  EXPECT_EQ(Read<FromASCII>("a" + filling), "RECORD_NEW 'a'");
+  EXPECT_EQ(Read<FromTableText>("a\n" + filling), "RECORD_NEW BEGIN_TABLE(-, 0x1000) 'a' END_TABLE");
+  EXPECT_THAT(TakeLog(), testing::IsEmpty());
+  EXPECT_EQ(Read<FromASCII>("a" + filling + "b"), "RECORD_NEW 'a' => -903");
+  EXPECT_EQ(Read<FromASCII>(filling), "RECORD_NEW => -903");
+}
+
 TEST_F(TextTest, TableTextIsSplitIntoRowsAndCells) {
   const std::string kBegin = "RECORD_NEW BEGIN_TABLE(-, 0x1000) ";
   EXPECT_EQ(

@@ -129,7 +129,7 @@ TEST_F(ConverterTest, OneFilterClaimsADocumentWhateverItIs) {
       {"{\\rtf1 a}", "RTF", "RTF", "'Rich Text Format'"},
       {"<html><p>a", "HTMLLocal", "HTMLLocal", "with the filter"},
       {std::string("\xFFWPC\x10\0\0\0\x01\x0A\0\1\0\0\0\0", 16), "WP5x", "WP5x", "with the filter"},
-      {std::string("PK\3\4\0\0", 6), "W2K", "", "needs LibreOffice"},
+      {std::string("PK\3\4\0\0\1", 7), "W2K", "", "needs LibreOffice"},
       {"<?xml?><w:wordDocument>", "W2K", "TableText Text Text::Ascii Text::UnWrap", "'Generic Text'"},
       {"roses\n", "TableText Text Text::Ascii Text::UnWrap", "TableText Text Text::Ascii Text::UnWrap",
        "'Generic Text'"},
