@@ -95,6 +95,9 @@ TEST_F(DrawingTest, ABytesGlyphFollowsTheCharacterSetAndItsPlaceKeepsFractions) 
     return Drawn({40, 20}, [&](ZDC dc) { Draw_Text(dc, font, {x, 15}, text, kBlack, widths); });
   };
   EXPECT_EQ(drawn(kSymbolSet, "a"), drawn(161, "\xE1"));
+  const Font formula({.face = "MT Extra", .characterSet = kSymbolSet});
+  EXPECT_EQ(Font_CharacterSet(formula.Spec()).codes['K'], U'…');
+  EXPECT_EQ(Font_CharacterSet(formula.Spec()).codes['a'], U'α');
   EXPECT_EQ(drawn(kOemSet, "\x81"), drawn(kAnsiSet, "\xFC"));
   EXPECT_EQ(drawn(77, "\xFC"), drawn(0, "\xFC"));
   EXPECT_NE(drawn(204, "\xFC"), drawn(kAnsiSet, "\xFC"));

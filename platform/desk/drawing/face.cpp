@@ -10,9 +10,9 @@
 #include "platform/code_page.h"
 #include "platform/desk/character_set.h"
 #include "platform/desk/desktop.h"
-#include "platform/desk/drawing/symbols.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
+#include "platform/symbol_face.h"
 
 namespace desk {
 namespace {
@@ -84,10 +84,6 @@ bool IsSymbolFace(const FontSpec& spec) {
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
-bool IsWingdings(const FontSpec& spec) {
-  return platform::ToLower(spec.face).starts_with("wingdings");
-}
-
 CharacterSet SetOfPage(uint32_t codePage) {
   CharacterSet set;
   for (size_t character = ' '; character < set.codes.size(); ++character) {
@@ -98,7 +94,7 @@ CharacterSet SetOfPage(uint32_t codePage) {
   return set;
 }
 
-CharacterSet SetOfSigns(char32_t (*toUnicode)(uint8_t)) {
+CharacterSet SetOfSigns(platform::SignToUnicode toUnicode) {
   CharacterSet set{.isSymbol = true};
   for (size_t character = ' '; character < set.codes.size(); ++character)
     set.codes[character] = toUnicode(static_cast<uint8_t>(character));
@@ -117,9 +113,13 @@ char32_t CodeOf(uint8_t character, const FontSpec& spec, const QRawFont& font) {
 }  // namespace
 
 const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
-  static const CharacterSet kSymbols = SetOfSigns(platform::SymbolToUnicode),
-                            kWingdings = SetOfSigns(WingdingToUnicode);
-  if (IsSymbolFace(spec)) return IsWingdings(spec) ? kWingdings : kSymbols;
+  if (IsSymbolFace(spec)) {
+    static auto* const faces = new std::map<platform::SignToUnicode, CharacterSet>;
+    const platform::SignToUnicode known = platform::FindSigns(spec.face),
+                                  toUnicode = known ? known : platform::SymbolToUnicode;
+    const auto face = faces->find(toUnicode);
+    return face != faces->end() ? face->second : (*faces)[toUnicode] = SetOfSigns(toUnicode);
+  }
   static auto* const pages = new std::map<uint32_t, CharacterSet>;
   const uint32_t page = CodePageOf(spec.characterSet);
   const auto known = pages->find(page);
