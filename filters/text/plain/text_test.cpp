@@ -118,6 +118,9 @@ TEST_F(TextTest, ExportsLettersOfOtherScriptsInUtf8) {
     EXPECT_EQ(Write<ToASCII>(latin, options), "\xE9 \x93\n");
     EXPECT_EQ(Write<ToASCII>(latin + greek, options), "é “\nαβ [b]");
     EXPECT_EQ(Write<ToASCII>(latin + symbols, options), "é “\n∑ ∞a");
+    EXPECT_EQ(Write<ToASCII>(latin + "CHARFORMAT({font='Wingdings' charSet=3}) '\xFE J' CHARFORMAT({}) 'J'",
+                             options),
+              "é “\n☑ ☺J");
   }
 }
 

@@ -23,12 +23,6 @@ bool BeginsLetter(char byte) {
   return (byte & 0xC0) != 0x80;
 }
 
-// What the bytes of other symbol fonts mean, no text can say.
-uint8_t SetOf(const tagTAVCHARA& format) {
-  if (platform::EqualNoCase(format.fontName, "Symbol")) return flt::kSymbolCharacterSet;
-  return format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
-}
-
 // Letters that Windows-1252 lacks.
 size_t CountForeign(std::string_view text) {
   size_t count = 0;
@@ -66,22 +60,25 @@ int32_t ToASCII::End() {
 }
 
 void ToASCII::UseFormat(const flt::Code& code) {
-  uint8_t& set = texts_.back().characterSet;
-  if (code.code == TF_RECORD_NEW) set = 0;
-  if (code.code != TF_CHARFORMAT && code.code != TF_CHAR_ATTR_FLAGS) return;
-  const auto& format = *code.Data<tagTAVCHARA>();
-  if (format.mask & TAVCHAR_FONT)
-    set = SetOf(format);
-  else if (code.code == TF_CHARFORMAT)
-    set = 0;
+  Level& text = texts_.back();
+  const bool isFormat = code.code == TF_CHARFORMAT || code.code == TF_CHAR_ATTR_FLAGS;
+  if (isFormat && code.Data<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
+    const auto& format = *code.Data<tagTAVCHARA>();
+    // What the bytes of other symbol fonts mean, no text can say.
+    text.characterSet = format.charSet == flt::kSymbolCharacterSet ? 0 : format.charSet;
+    text.signs = platform::FindSigns(format.fontName);
+  } else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW) {
+    text.characterSet = 0;
+    text.signs = nullptr;
+  }
 }
 
 int32_t ToASCII::WriteText(std::string_view text) {
   std::string letters;
-  const uint8_t set = texts_.back().characterSet;
-  if (set == flt::kSymbolCharacterSet) {
+  const auto& [aside, popup, set, signs] = texts_.back();
+  if (signs) {
     for (const uint8_t byte : text) {
-      const char32_t sign = platform::SymbolToUnicode(byte);
+      const char32_t sign = signs(byte);
       platform::AppendUtf8(sign ? sign : byte, &letters);
     }
     text = letters;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "filters/kit/filter.h"
+#include "platform/symbol_face.h"
 
 namespace plain {
 
@@ -41,6 +42,7 @@ class ToASCII final : public flt::FileWriter {
     std::string aside;
     std::string popup;  // waits for the end of its link
     uint8_t characterSet = 0;
+    platform::SignToUnicode signs = nullptr;  // of a face that has them in place of letters
   };
   std::vector<Level> texts_{1};
 
