@@ -153,6 +153,18 @@ bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b) {
          (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(ColumnsOf(a), ColumnsOf(b)));
 }
 
+bool FltHaveOneBox(const tagTAVPARA& a, const tagTAVPARA& b) {
+  constexpr tagTAVBORDER tagTAVPARA::*kSides[] = {&tagTAVPARA::leftBorder, &tagTAVPARA::topBorder,
+                                                  &tagTAVPARA::rightBorder, &tagTAVPARA::bottomBorder};
+  const auto isSame = [&](auto side) {
+    const tagTAVBORDER &ofA = a.*side, &ofB = b.*side;
+    return ofA.width == ofB.width && ofA.space == ofB.space && ofA.color == ofB.color;
+  };
+  return std::ranges::any_of(kSides, [&](auto side) { return (a.*side).width > 0; }) &&
+         std::ranges::all_of(kSides, isSame) && a.leftIndent == b.leftIndent &&
+         a.rightIndent == b.rightIndent && std::min(a.firstIndent, 0) == std::min(b.firstIndent, 0);
+}
+
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct) {
   constexpr uint32_t kAlignments = 4;
   tagTAVPARA sound = *format;

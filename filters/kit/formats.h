@@ -6,6 +6,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 
 #include "common/txr.h"
 
@@ -30,6 +31,9 @@ bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
 // Whether the alignment, the measures and the number of tabs are within their limits. With `correct`, what is
 // not is replaced.
 bool FltCheckParaAttr(tagTAVPARA* format, bool correct);
+// Whether word processors draw one box around both when they stand next to each other: they have the same
+// borders and indents. Every member counts.
+bool FltHaveOneBox(const tagTAVPARA& a, const tagTAVPARA& b);
 // Tabs beyond the fortieth are dropped.
 void FltSetTabs(tagTAVPARA* format, std::span<const tagTAVTAB> tabs);
 // A word processor ends the tab in a hanging first line at the left indent. An infobase needs a stop for
@@ -128,6 +132,19 @@ struct CFltPara : tagTAVPARA {
   void dropSpace(bool above, bool below) {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);
+  }
+  // For one in a box with its neighbours: only the border that a document has for this place stands between
+  // them, and the lines at the sides meet across the space.
+  void joinBox(bool above, bool below, const tagTAVBORDER& between) {
+    const bool hasSides = leftBorder.width || rightBorder.width;
+    const bool isAbove = topBorder.width && !bottomBorder.width;  // the one between them
+    const auto join = [&](uint32_t bit, tagTAVBORDER& border, bool isBetween, int32_t& space) {
+      tagTAVBORDER joined = isBetween ? between : tagTAVBORDER();
+      if (hasSides) joined.space += std::exchange(space, 0);
+      if (border.width || joined.width || joined.space) Set(bit, border, joined);
+    };
+    if (above) join(TAVPARA_TOPBORDER, topBorder, isAbove, spaceBefore);
+    if (below) join(TAVPARA_BOTTOMBORDER, bottomBorder, !isAbove, spaceAfter);
   }
   void setKeepTogether(uint8_t on) { Set(TAVPARA_FLAG1, flag1, on); }
   void setKeepWithNext(uint8_t on) { Set(TAVPARA_FLAG2, flag2, on); }

@@ -176,6 +176,24 @@ TEST_F(ReaderTest, AParagraphHasTheFormatAtItsMark) {
       kTables);
 }
 
+TEST_F(ReaderTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
+  const std::string box = R"(\box\brdrs\sb40\sa50)",
+                    begin =
+                        "PARAFORMAT({spaceBefore=40 spaceAfter=0 leftBorder={width=15} topBorder={width=15} "
+                        "rightBorder={width=15} bottomBorder=",
+                    end =
+                        "}) 'a' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=50 leftBorder={width=15} "
+                        "topBorder={space=40} rightBorder={width=15} bottomBorder={width=15}}) 'b'";
+  Expect({{box + R"( a\par b\par\li9 c)",
+           begin + "{space=50}" + end +
+               " RECORD_NEW PARAFORMAT({spaceBefore=40 spaceAfter=50 leftIndent=9 leftBorder={width=15} "
+               "topBorder={width=15} rightBorder={width=15} bottomBorder={width=15}}) 'c'"},
+          {box + R"(\brdrbtw\brdrs\brdrw5 a\par b)", begin + "{space=50 width=5}" + end},
+          {R"(\brdrb\brdrs\sa50 a\par b\par\pard c)",
+           "PARAFORMAT({spaceAfter=50 bottomBorder={}}) 'a' RECORD_NEW PARAFORMAT({spaceAfter=50 "
+           "bottomBorder={width=15}}) 'b' RECORD_NEW 'c'"}});
+}
+
 TEST_F(ReaderTest, ParagraphsOfOneStyleMayStandTogether) {
   HideDefinitions();
   const std::string text = R"(\s1\sb40\sa50 a\par\contextualspace b\par c\par\s0 d)";
@@ -394,6 +412,17 @@ TEST_F(ReaderTest, Pictures) {
            "'a redb'"}});
   EXPECT_THAT(TakeLog(),
               ElementsAre(HasSubstr("equation"), HasSubstr("'EQ \\f(1,2)'"), HasSubstr("FORMCHECKBOX")));
+  const auto form = [](const std::string& keyword, const std::string& data) {
+    return R"({\field{\*\fldinst{ )" + keyword + R"( }{\b{\*\datafield 65}{\*\formfield{\fftype1)" + data +
+           R"({\*\ffname Box}{\*\ffl red}{\*\ffl gr\'fcn}}}}}{\fldrslt old}}.)";
+  };
+  Expect(
+      {{form("FORMCHECKBOX", R"(\ffres1\ffdefres0)") + form("FORMCHECKBOX", R"(\ffres25\ffdefres0)"),
+        "CHARFORMAT({bold=1}) '[x]' CHARFORMAT({}) '.' CHARFORMAT({bold=1}) '[ ]' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres0\ffdefres1)"), "CHARFORMAT({bold=1}) 'red' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres25\ffdefres1)"), "CHARFORMAT({bold=1}) 'gr\\xFCn' CHARFORMAT({}) '.'"},
+       {form("FORMDROPDOWN", R"(\ffres2)") + form("FORMTEXT", R"(\ffres0)"), "'old.old.'"}});
+  EXPECT_THAT(TakeLog(), IsEmpty());
   EXPECT_EQ(Codes(png + "a", "{Options:Picture=0}"), "'a'");
   answers_ = {{TF_DEFINE_BRIXA_OBJECT, TFERR_NOT_MADE}};
   EXPECT_EQ(Codes(png + "a"), "'a'");
@@ -412,17 +441,6 @@ TEST_F(ReaderTest, TheReceiverMayNameTheFile) {
   Codes(R"({\pict\pngblip 41})");
   EXPECT_EQ(Get(path), "A");
   path = "/dev/full/none";
-  const auto form = [](const std::string& keyword, const std::string& data) {
-    return R"({\field{\*\fldinst{ )" + keyword + R"( }{\b{\*\datafield 65}{\*\formfield{\fftype1)" + data +
-           R"({\*\ffname Box}{\*\ffl red}{\*\ffl gr\'fcn}}}}}{\fldrslt old}}.)";
-  };
-  Expect(
-      {{form("FORMCHECKBOX", R"(\ffres1\ffdefres0)") + form("FORMCHECKBOX", R"(\ffres25\ffdefres0)"),
-        "CHARFORMAT({bold=1}) '[x]' CHARFORMAT({}) '.' CHARFORMAT({bold=1}) '[ ]' CHARFORMAT({}) '.'"},
-       {form("FORMDROPDOWN", R"(\ffres0\ffdefres1)"), "CHARFORMAT({bold=1}) 'red' CHARFORMAT({}) '.'"},
-       {form("FORMDROPDOWN", R"(\ffres25\ffdefres1)"), "CHARFORMAT({bold=1}) 'gr\\xFCn' CHARFORMAT({}) '.'"},
-       {form("FORMDROPDOWN", R"(\ffres2)") + form("FORMTEXT", R"(\ffres0)"), "'old.old.'"}});
-  EXPECT_THAT(TakeLog(), IsEmpty());
   EXPECT_THAT(Codes(R"({\pict\pngblip 41})"), EndsWith("=> -903"));
 }
 

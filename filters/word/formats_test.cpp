@@ -93,6 +93,30 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
               HasSubstr("kind=34} {position=1200} {position=1600}"));
 }
 
+TEST_F(FormatsTest, OneBoxGoesAroundParagraphsWithTheSameBorders) {
+  Show({TF_PARAFORMAT});
+  for (const Version version : {kWord6, kWord97}) {
+    const bool isNew = version == kWord97;
+    std::string box = isNew ? Sprm(0xA413, 40) + Sprm(0xA414, 50) : Bytes({21, 40, 0, 22, 50, 0});
+    for (const uint16_t side : {0, 1, 2, 3})
+      box += isNew ? Sprm(0x6424 + side, Bytes({6, 1, 0, 0})) : Bytes({38 + side, 0x09, 0});
+    const std::string between = isNew ? Sprm(0x6428, Bytes({12, 1, 0, 0})) : Bytes({42, 0x0A, 0}),
+                      moved = isNew ? Sprm(0x840F, 9) : Bytes({17, 9, 0}),
+                      line = "{width=15 color=0x1000000}";
+    const auto format = [&](const std::string& spaces, const std::string& top, const std::string& bottom) {
+      return "PARAFORMAT({" + spaces + " leftBorder=" + line + " topBorder=" + top + " rightBorder=" + line +
+             " bottomBorder=" + bottom + "}) ";
+    };
+    EXPECT_EQ(
+        Codes({.version = version, .text = {{u"a\rb\r", "", box}, {u"c\rd\r", "", box + moved + between}}}),
+        format("spaceBefore=40 spaceAfter=0", line, "{space=50}") + "'a' RECORD_NEW " +
+            format("spaceBefore=0 spaceAfter=50", "{space=40}", line) + "'b' RECORD_NEW " +
+            format("spaceBefore=40 spaceAfter=0 leftIndent=9", line, "{space=50 width=30 color=0x1000000}") +
+            "'c' RECORD_NEW " + format("spaceBefore=0 spaceAfter=50 leftIndent=9", "{space=40}", line) +
+            "'d'");
+  }
+}
+
 TEST_F(FormatsTest, ParagraphsOfOneStyleMayStandCloseTogether) {
   const std::string item = Sprm(0xA413, 90) + Sprm(0xA414, 60) + Sprm(0x246D, 1);
   Show({TF_PARAFORMAT});

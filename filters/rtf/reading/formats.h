@@ -49,7 +49,9 @@ struct ParagraphState {
   const tagTAVPARA* normal = nullptr;  // of the normal style, under `format` until another style is chosen
   flt::CFltPara format;
   Shading shading;
-  bool isBoxed = false;        // the top border goes all round
+  bool isBoxed = false;    // the top border goes all round
+  tagTAVBORDER between{};  // the border to a neighbour in the same box
+  bool sharesBoxAbove = false, sharesBoxBelow = false;
   bool joinsItsStyle = false;  // without space between paragraphs of one style
   bool isDropCap = false;      // the large first letter of the next paragraph
   bool isInTable = false, isInNestedTable = false;

@@ -236,6 +236,9 @@ bool Formatter::ApplySide(const Token& word, ParagraphState& paragraph) {
     case kBottomBorder:
       BeginBorder(format, TAVPARA_BOTTOMBORDER, format.bottomBorder);
       break;
+    case kBorderBetween:
+      BeginBorder(format, 0, paragraph.between);
+      return true;
     case kOtherBorder:
       ForgetBorder();
       return true;

@@ -102,6 +102,7 @@ void Sender::SendParagraphFormat(const Paragraph& paragraph) {
   flt::CFltPara base, wanted;
   if (style) (style->isRefused ? wanted : base) = style->paragraph;
   wanted.Merge(state.Resolve(receiver_.formatter.TabWidth()));
+  wanted.joinBox(state.sharesBoxAbove, state.sharesBoxBelow, state.between);
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
   if (const flt::CFltPara format = Difference(base, wanted); format.mask) out_.Send(TF_PARAFORMAT, &format);

@@ -7,6 +7,8 @@ namespace rtf::reading {
 namespace {
 
 void Meet(Paragraph& above, Paragraph& below) {
+  if (flt::FltHaveOneBox(above.state.Resolve(0), below.state.Resolve(0)))
+    above.state.sharesBoxBelow = below.state.sharesBoxAbove = true;
   if (above.state.style != below.state.style) return;
   if (above.state.joinsItsStyle) above.state.format.dropSpace(false, true);
   if (below.state.joinsItsStyle) below.state.format.dropSpace(true, false);

@@ -31,7 +31,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"tlhyph", kTabHyphens}, {"tlul", kTabLine}, {"tlth", kTabLine}, {"tx", kTabStop}, {"tb", kTabBar},
     {"brdrl", kLeftBorder}, {"pgbrdrl", kLeftBorder}, {"brdrt", kTopBorder}, {"pgbrdrt", kTopBorder},
     {"brdrr", kRightBorder}, {"pgbrdrr", kRightBorder}, {"brdrb", kBottomBorder},
-    {"pgbrdrb", kBottomBorder}, {"box", kBox}, {"brdrbtw", kOtherBorder}, {"brdrbar", kOtherBorder},
+    {"pgbrdrb", kBottomBorder}, {"box", kBox}, {"brdrbtw", kBorderBetween}, {"brdrbar", kOtherBorder},
     {"chbrdr", kOtherBorder}, {"cldglu", kOtherBorder}, {"cldgll", kOtherBorder}, {"brdrs", kBorderSingle},
     {"brdrth", kBorderThick}, {"brdrdb", kBorderDouble}, {"brdrsh", kBorderShadow}, {"brdrw", kBorderWidth},
     {"brdrcf", kBorderColor}, {"brsp", kBorderSpace}, {"trowd", kRowDefaults}, {"trgaph", kRowGap}, {"clpadl", kCellPadding},

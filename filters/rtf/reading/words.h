@@ -79,6 +79,7 @@ enum class Word : uint8_t {
   kRightBorder,
   kBottomBorder,
   kBox,
+  kBorderBetween,
   kOtherBorder,
   kBorderSingle,
   kBorderThick,
@@ -188,11 +189,11 @@ enum class Word : uint8_t {
   kDate,
   kTime,
 
-  // Destinations: these decide what the rest of their group is.
   // The data of a form's field.
   kFormResult,
   kFormDefault,
 
+  // Destinations: these decide what the rest of their group is.
   kSkipped,
   kFontTable,
   kColorTable,
@@ -214,9 +215,9 @@ enum class Word : uint8_t {
   kField,
   kFieldInstruction,
   kFieldResult,
-  kListText,
   kFormData,
   kFormChoice,
+  kListText,
   kIndexEntry,
   kNestedRowDefinition,
   kTwoEncodings,

@@ -120,6 +120,11 @@ void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
   }
   for (const auto& [bit, member, word] : kBorders)
     if (format.mask & bit) Border(out, word, format.*member);
+  // Else one box would go around all that have the same borders.
+  if (format.mask & TAVPARA_TOPBORDER && format.topBorder.width > 0)
+    Border(out, "brdrbtw", format.topBorder);
+  else if (format.mask & TAVPARA_BOTTOMBORDER)
+    Border(out, "brdrbtw", format.bottomBorder);
   if (format.mask & TAVPARA_SHADE) Shading(out, "cbpat", format.shade);
   if (format.mask & TAVPARA_FLAG1 && format.flag1) out.Word("keep");
   if (format.mask & TAVPARA_FLAG2 && format.flag2) out.Word("keepn");

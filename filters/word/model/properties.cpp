@@ -54,6 +54,7 @@ bool ApplyPlainModifier(std::span<const RunModifier> modifiers, uint16_t code, s
 }
 
 void Pap::SetBorder(uint32_t side, const Border& border) {
+  if (side == kBetweenRows) return void(between = border);
   borders[side] = border;
   mask |= 1 << side;
 }

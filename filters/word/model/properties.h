@@ -128,6 +128,8 @@ struct Pap {
     kShading = 0x4000,
     kKeep = 0x8000,
     kKeepWithNext = 0x10000,
+    kBox = kTopBorder | kLeftBorder | kBottomBorder | kRightBorder | kSpaceBefore | kSpaceAfter,
+    kIndents = kLeftIndent | kRightIndent | kFirstIndent,
   };
   static constexpr size_t kMostTabs = 64;
   static constexpr uint8_t kBodyText = 9;
@@ -137,6 +139,7 @@ struct Pap {
     this->*member = static_cast<T>(value);
     mask |= bit;
   }
+  // `kBetweenRows` is the one between paragraphs.
   void SetBorder(uint32_t side, const Border& border);
   // Either in 240ths of a line or as a height.
   void SetLineSpacing(int32_t dyaLine, bool isMultiple);
@@ -157,6 +160,7 @@ struct Pap {
   int32_t dxaTab = 0;  // between the default stops, which follow the last of `tabs`
   std::vector<Tab> tabs;
   Borders borders;
+  Border between;  // the border to a neighbour in the same box
 
   uint8_t lvl = kBodyText;  // in the outline, where headings have 0 to 8
   uint16_t ilfo = 0;        // a list, and its level

@@ -154,21 +154,38 @@ bool Story::Apply(TFCODE code, const std::string& name) {
   return answer == 0;
 }
 
-bool Story::IsLikeNeighbour(uint32_t position) const {
+bool Story::IsNeighbour(uint32_t position) const {
   return position >= range_.begin && position < range_.end &&
-         text_[std::min(position, paragraph_.end - 1)] == kParagraphMark &&
-         document_.ParagraphAt(position).istd == paragraph_.istd;
+         text_[std::min(position, paragraph_.end - 1)] == kParagraphMark;
+}
+
+bool Story::IsLikeNeighbour(uint32_t position) const {
+  return IsNeighbour(position) && document_.ParagraphAt(position).istd == paragraph_.istd;
+}
+
+bool Story::SharesBox(uint32_t position) const {
+  const auto isLine = [](const Border& border) { return border.kind == Border::kLine; };
+  if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbour(position)) return false;
+  Pap own = document_.ParagraphAt(paragraphBegin_).pap, other = document_.ParagraphAt(position).pap;
+  own.mask = other.mask = Pap::kBox | Pap::kIndents;
+  return own.isInTable == other.isInTable && own.ilfo == other.ilfo && own.ilvl == other.ilvl &&
+         flt::FltHaveOneBox(ConvertPap(std::move(own), document_.generation),
+                            ConvertPap(std::move(other), document_.generation));
 }
 
 void Story::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
+  const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
+  if (sharesBoxAbove || sharesBoxBelow) pap.mask |= Pap::kBox;
+  const tagTAVBORDER between = ConvertBorder(pap.between);
   const bool joins = pap.joinsItsStyle;
   const bool hasSpaceAbove = pap.dyaBefore, hasSpaceBelow = pap.dyaAfter;
   flt::CFltPara format = ConvertPap(std::move(pap), document_.generation);
   if (joins)
     format.dropSpace(hasSpaceAbove && IsLikeNeighbour(paragraphBegin_ - 1),
                      hasSpaceBelow && IsLikeNeighbour(paragraph_.end));
+  format.joinBox(sharesBoxAbove, sharesBoxBelow, between);
   out_.Send(TF_PARAFORMAT, &format);
 }
 

@@ -115,8 +115,11 @@ class Story {
   }
 
   void SendParagraphFormat();
-  // Whether the paragraph that holds a position stands next to the current one, and has its style.
+  // Whether the paragraph that holds a position stands next to the current one.
+  bool IsNeighbour(uint32_t position) const;
+  // Whether it does, and has its style; or stands in one box with it.
   bool IsLikeNeighbour(uint32_t position) const;
+  bool SharesBox(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);
   // In the font of the run, or another that has the letters.
   void Write(std::u16string_view text);
@@ -175,11 +178,11 @@ class Story {
   void WriteSymbolField(const Field& field);
   void WriteEmbedded(const Field& field);
   void WriteLinkedPicture(const Field& field);
+  // False when the file does not say what it shows.
+  bool WriteForm(const Field& field);
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
-  // False when the file does not say what it shows.
-  bool WriteForm(const Field& field);
   std::unique_ptr<Table> table_;
   uint32_t looseEnd_ = 0;  // of paragraphs that are marked as a table's, but have no row
   bool isRecordEmpty_;

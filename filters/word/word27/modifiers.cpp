@@ -25,9 +25,9 @@ enum Code : uint8_t {
   sprmPTtp = 25,
   sprmPDxaWidth = 28,
   sprmPBrcTop10 = 30,
-  sprmPBrcRight10 = 33,
+  sprmPBrcBetween10 = 34,
   sprmPBrcTop = 38,
-  sprmPBrcRight = 41,
+  sprmPBrcBetween = 42,
   sprmPDcs = 46,
   sprmPShd = 47,
   kLastParagraphCode = 52,
@@ -207,10 +207,10 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
     case sprmPChgTabsPapx:
       pap->ChangeTabs(operand, false);
       break;
-    case sprmPBrcTop ... sprmPBrcRight:
+    case sprmPBrcTop ... sprmPBrcBetween:
       pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
       break;
-    case sprmPBrcTop10 ... sprmPBrcRight10:
+    case sprmPBrcTop10 ... sprmPBrcBetween10:
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
       break;
     case sprmPShd:

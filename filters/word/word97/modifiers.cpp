@@ -64,15 +64,15 @@ enum Code : uint16_t {
   sprmPFInnerTableCell = 0x244B,
   sprmPFInnerTtp = 0x244C,
   sprmPBrcTop10 = 0x461C,
-  sprmPBrcRight10 = 0x461F,
+  sprmPBrcBetween10 = 0x4620,
   sprmPBrcTop = 0x6424,
-  sprmPBrcRight = 0x6427,
+  sprmPBrcBetween = 0x6428,
   sprmPDcs = 0x442C,
   sprmPShd = 0x442D,
   sprmPShdLater = 0xC64D,
   sprmPOutLvl = 0x2640,
   sprmPBrcTopLater = 0xC64E,
-  sprmPBrcRightLater = 0xC651,
+  sprmPBrcBetweenLater = 0xC652,
   sprmPAnld = 0xC63E,
   sprmPDxaRightLater = 0x845D,  // LibreOffice writes its indents with these alone
   sprmPDxaLeftLater = 0x845E,
@@ -355,13 +355,13 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
     case sprmPChgTabs:
       pap->ChangeTabs(operand, code == sprmPChgTabs);
       break;
-    case sprmPBrcTop ... sprmPBrcRight:
+    case sprmPBrcTop ... sprmPBrcBetween:
       pap->SetBorder(code - sprmPBrcTop, TakeBorder(in));
       break;
-    case sprmPBrcTopLater ... sprmPBrcRightLater:
+    case sprmPBrcTopLater ... sprmPBrcBetweenLater:
       pap->SetBorder(code - sprmPBrcTopLater, TakeLaterBorder(in));
       break;
-    case sprmPBrcTop10 ... sprmPBrcRight10:
+    case sprmPBrcTop10 ... sprmPBrcBetween10:
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.U16()));
       break;
     case sprmPShd:
