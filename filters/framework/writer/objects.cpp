@@ -20,6 +20,12 @@ std::string TypeOf(const FLTOBJECTDEF& block) {
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
 }
 
+bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
+  const std::string name = platform::GetFileName(OrEmpty(block.file)),
+                    type = IsEmpty(block.type) ? name.substr(name.rfind('.') + 1) : block.type;
+  return platform::EqualNoCase(type, "pct") || platform::EqualNoCase(type, "pict");
+}
+
 }  // namespace
 
 int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
@@ -31,6 +37,7 @@ int32_t Objects::DefineByHandler(const char* name, const FLTOBJECTDEF& block) {
   }
   const bool keepsImage = present && (block.flags & FLTOBJECT_LINKS_ONLY);
   const int32_t result = keepsImage ? ReloadLinks(*present, block) : LoadByHandler(name, block);
+  macintoshPictures_ += result == 0 && IsMacintoshPicture(block);
   if (result == 0 && platform::EqualNoCase(OrEmpty(block.handler), kHypergraphicHandler))
     if (const std::optional<tagTAVID> id = Lookup(kHandlerObjectsClass, name)) hypergraphics_.push_back(*id);
   return result;
@@ -67,6 +74,10 @@ void Objects::AimHypergraphics() {
   const Handler* handler = FindHandler(host_, kHypergraphicHandler).handler;
   for (const tagTAVID& id : hypergraphics_)
     if (handler) handler->StoreTargets(infobase_, id);
+}
+
+void Objects::LogUnshown() const {
+  if (macintoshPictures_) host_.Log(msg::kMacintoshPictures, macintoshPictures_);
 }
 
 int32_t Objects::DefineOle(const char* name, const FLTOBJECTDEF& block) {

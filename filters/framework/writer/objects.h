@@ -22,6 +22,7 @@ class Objects {
 
   // When all is there that the links of hypergraphics may lead to.
   void AimHypergraphics();
+  void LogUnshown() const;
 
   // None, and logged, when it is not there.
   std::optional<tagTAVID> Find(const char* className, const char* name);
@@ -52,6 +53,7 @@ class Objects {
   tagTAV* infobase_;
   bool hasFallenBackOnOle_ = false;
   std::vector<tagTAVID> hypergraphics_;
+  size_t macintoshPictures_ = 0;
 };
 
 }  // namespace framework::infobase

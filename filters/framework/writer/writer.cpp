@@ -66,6 +66,7 @@ int32_t Writer::Finish(const char* title) noexcept {
       EndRecord();
       records_->Flush();
       objects_.AimHypergraphics();
+      objects_.LogUnshown();
       return 0;
     });
   }

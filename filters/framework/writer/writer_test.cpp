@@ -277,6 +277,13 @@ TEST_F(WriterTest, OnlyAnotherFileOfAKnownNameIsReported) {
   EXPECT_THAT(names, testing::ElementsAre("p"));
 }
 
+TEST_F(WriterTest, PicturesThatCannotBeShownAreCounted) {
+  Put("mac", "Picture p");
+  const std::string define = "DEFINE_BRIXA_OBJECT('p', {file='mac' type='pct' handler='Picture'}) ";
+  Import(define + define + "DEFINE_BRIXA_OBJECT('q', {file='mac' type='PICT' handler='Picture'})");
+  EXPECT_THAT(Said(), HasSubstr("2 pictures have the format of the Macintosh"));
+}
+
 TEST_F(WriterTest, APictureKeepsItsTypeWithoutItsFile) {
   Put("TMF7.png", "Picture p"), Put("q", "Picture q");
   Import(
