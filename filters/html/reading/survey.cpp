@@ -199,35 +199,50 @@ class PlaceMarks {
       texts_.push_back(number);
       text_ += token.text;
     }
+    hasContent_ |=
+        token.element == kImage || (token.kind == Token::kText && !isInLink_ && CountWords(token.text));
     if (token.kind != Token::kStartTag && token.kind != Token::kEndTag) return;
     if (token.element != kAnchor && !IsHeading(token.element)) return;
     EndLink();
-    if (token.element != kAnchor)
+    if (token.element != kAnchor) {
+      EndHeading();
       isInHeading_ = token.IsStart();
-    else if (token.IsStart())
+    } else if (token.IsStart()) {
       isInLink_ = Anchors::IsInDocument(token.SearchForAttr("href").value_or(""));
+    }
   }
   void LeaveOut(Parts* parts) {
     EndLink();
+    EndHeading();
     for (const size_t text : marks_) (*parts)[text] = Survey::kHidden;
   }
 
  private:
   void EndLink() {
-    if (isInLink_ && IsPlaceMark(text_, isInHeading_))
-      marks_.insert(marks_.end(), texts_.begin(), texts_.end());
+    const bool isMark = isInLink_ && IsPlaceMark(text_, isInHeading_);
+    if (isMark) marks_.insert(marks_.end(), texts_.begin(), texts_.end());
+    hasContent_ |= isInLink_ && !isMark;
     isInLink_ = false;
     texts_.clear();
     text_.clear();
   }
+  // One of signs alone may itself be such a link.
+  void EndHeading() {
+    if (isInHeading_ && !hasContent_) marks_.resize(marksBefore_);
+    marksBefore_ = marks_.size();
+    isInHeading_ = hasContent_ = false;
+  }
 
   bool isInHeading_ = false, isInLink_ = false;
+  bool hasContent_ = false;  // the heading, beside marks
   std::vector<size_t> texts_, marks_;
-  std::string text_;  // of the link
+  size_t marksBefore_ = 0;  // the heading
+  std::string text_;        // of the link
 };
 
 // Old pages are arranged by tables without borders, which hold little but other tables, or headings and most
-// of the words. Their cells come one behind the other, or the page would be one record without headings.
+// of the words, or below the page's title a cell with most of them. Their cells come one behind the other, or
+// the page would be one record without headings.
 class LayoutTables {
  public:
   // `words`: how many have come before.
@@ -249,12 +264,13 @@ class LayoutTables {
     table.holdsTable &= table.innerWords * 2 >= table.words;
     // Where one stands between the rows of a list, it is its heading, and not the page's.
     table.holdsHeading |= table.holdsLoneHeading && !table.holdsFullRow;
-    if (!table.hasGrid && (table.holdsTable || table.holdsHeading)) tables_.push_back(std::move(table));
+    if (!table.hasGrid && (table.holdsTable || table.holdsHeading || table.beginsWithHeading))
+      tables_.push_back(std::move(table));
     open_.pop_back();
   }
   void Mark(size_t words, Parts* parts) const {
     for (const Table& table : tables_)
-      if (table.holdsTable || table.words * 2 > words)
+      if (table.holdsTable || (table.holdsHeading ? table.words : table.wordsOfCell) * 2 > words)
         for (const size_t tag : table.tags)
           if ((*parts)[tag] == Survey::kText) (*parts)[tag] = Survey::kLayout;
   }
@@ -267,18 +283,21 @@ class LayoutTables {
   struct Table {
     void EndCell(size_t wordsNow) {
       row.filledCells += wordsNow > row.words;
+      wordsOfCell = std::max(wordsOfCell, wordsNow - row.words);
       row.words = wordsNow;
     }
     void EndRow() {
       const bool isFull = row.filledCells > 1;
       holdsHeading |= row.holdsHeading && isFull;
       holdsLoneHeading |= row.holdsHeading && !isFull;
+      beginsWithHeading |= holdsLoneHeading && !holdsFullRow;
       holdsFullRow |= isFull;
       row = {.words = row.words};
     }
 
     bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false, holdsFullRow = false;
-    size_t words, innerWords = 0;
+    bool beginsWithHeading = false;
+    size_t words, innerWords = 0, wordsOfCell = 0;  // the last: of the longest
     Row row;
     std::vector<size_t> tags = {};
   };

@@ -68,7 +68,12 @@ static_assert(std::ranges::is_sorted(kNames, {}, &SpecialCharInfo::name));
 constexpr char32_t kLastByte = 255, kLastCode = 0x10FFFF;
 constexpr size_t kLongestName = 31;
 
-// Both take the reference off a text that begins behind its "&".
+const SpecialCharInfo* FindName(std::string_view name) {
+  const auto found = std::ranges::lower_bound(kNames, name, {}, &SpecialCharInfo::name);
+  return found != std::end(kNames) && found->name == name ? found : nullptr;
+}
+
+// These take the reference off a text that begins behind its "&".
 std::optional<char32_t> TakeNumber(std::string_view& text) {
   const bool isHex = text.starts_with("#x") || text.starts_with("#X");
   uint32_t code = 0;
@@ -83,13 +88,27 @@ std::optional<char32_t> TakeNumber(std::string_view& text) {
 
 std::optional<char32_t> TakeName(std::string_view& text) {
   const std::string_view name(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
-  const auto found = std::ranges::lower_bound(kNames, name, {}, &SpecialCharInfo::name);
-  if (found == std::end(kNames) || found->name != name) return std::nullopt;
+  const SpecialCharInfo* const found = FindName(name);
   // Old pages leave the semicolon out, but "?a=1&copy=2" is a query.
   const std::string_view rest = text.substr(name.size());
-  if (!rest.starts_with(';') && (found->code > kLastByte || rest.starts_with('='))) return std::nullopt;
+  if (!found || (!rest.starts_with(';') && (found->code > kLastByte || rest.starts_with('='))))
+    return std::nullopt;
   text = rest;
   return found->code;
+}
+
+// The longest with which a word begins.
+std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
+  constexpr size_t kLongest = 6;
+  const std::string_view word(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));
+  if (text.substr(word.size()).starts_with('=')) return std::nullopt;
+  for (size_t length = std::min(word.size(), kLongest); length > 1; --length) {
+    const SpecialCharInfo* const found = FindName(word.substr(0, length));
+    if (!found || found->code > kLastByte || found->code == '\'') continue;
+    text.remove_prefix(length);
+    return found->code;
+  }
+  return std::nullopt;
 }
 
 // Newer names always have their semicolon.
@@ -100,9 +119,7 @@ const NewerName* TakeNewerName(std::string_view& text) {
   return found;
 }
 
-}  // namespace
-
-std::string DecodeReferences(std::string_view text) {
+std::string Decode(std::string_view text, bool isInWords) {
   std::string decoded;
   for (size_t at; (at = text.find('&')) != text.npos;) {
     decoded += text.substr(0, at);
@@ -112,11 +129,22 @@ std::string DecodeReferences(std::string_view text) {
       if (newer->second) platform::AppendUtf8(newer->second, &decoded);
       continue;
     }
-    const std::optional<char32_t> code = text.starts_with('#') ? TakeNumber(text) : TakeName(text);
+    std::optional<char32_t> code = text.starts_with('#') ? TakeNumber(text) : TakeName(text);
+    if (!code && isInWords) code = TakeStartOfWord(text);
     if (code && text.starts_with(';')) text.remove_prefix(1);
     if (code != 0u) platform::AppendUtf8(code.value_or('&'), &decoded);
   }
   return decoded += text;
+}
+
+}  // namespace
+
+std::string DecodeReferences(std::string_view value) {
+  return Decode(value, false);
+}
+
+std::string DecodeReferencesInText(std::string_view text) {
+  return Decode(text, true);
 }
 
 }  // namespace html

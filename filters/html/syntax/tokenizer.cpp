@@ -89,7 +89,7 @@ const Token* Tokenizer::Next() {
 }
 
 bool Tokenizer::ReadText(std::string_view text) {
-  if (text.find('&') != text.npos) text = buffer_ = DecodeReferences(text);
+  if (text.find('&') != text.npos) text = buffer_ = DecodeReferencesInText(text);
   token_.kind = Token::kText;
   token_.element = Element::kUnknown;
   token_.text = text;

@@ -34,6 +34,9 @@ TEST_F(Pages, MarkupIsReadAsItIsWritten) {
       {"&amp;&#233;&#xE9;&#150;&#8212;&euro;&#0;&AMP;&nope;&apos;&#x3B1;&#xFB01;&#99999999999;&copy 1&copy=",
        R"('&\xE9\xE9\x96\x97\x80&&nope;\'' CHAR({font='Times New Roman' family=1 charSet=161}) '\xE1' CHAR({}) )"
        R"('fi?\xA9 1&copy=')"},
+      {"&ltfile&gt &copy2020 &notit; &notin; &apostle &region=2<a href='http://h/?a=1&region=2'>x",
+       R"('<file> \xA92020 \xACit; ' CHAR({font='Symbol' family=1 charSet=3}) '\xCF' CHAR({}) ' &apostle &region=2' WEB('http://h/?a=1&region=2') 'x' END_LINK)",
+       "FollowLinks=1"},
       {"<b>\u041F\u0440 \u044F</b> x?",
        "CHAR({bold=1 font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\xFF' CHAR({}) ' x?'"},
   });
@@ -193,6 +196,9 @@ TEST_F(Pages, PlacesAndLinks) {
       {"<a href=#>a<p>b<h1>c</h1>d",
        "JUMP('#A') 'a' END_PARA 'b' END_LINK |('H1') JUMP('#A') 'c' END_LINK | JUMP('#A') 'd' END_LINK"},
       {"<h1>a<a href=#b> &para;</a></h1>&para;", R"(APPLY_LEVEL('H1') 'a' | '\xB6')"},
+      {"<h3 id=x><a href=#x>+</a></h3><h3>&lt;&lt;<a href=#y>&para;</a></h3><h3>a<a "
+       "href=#z>#</a></h3>",
+       "APPLY_LEVEL('H3') AT('A#x') JUMP('A#x') '+' END_LINK |('H3') '<<' |('H3') 'a'"},
       {"<h2><a href=#b>&#9670;<i>&nbsp;</i></a>a<a href=#c>*</a><a href=#d>b<i>::</i>c</a></h2><a "
        "href=#e>&rarr;</a>",
        "APPLY_LEVEL('H2') 'a' JUMP('#A') '*' END_LINK JUMP('#A') 'b' CHAR({italic=1}) '::' CHAR({}) 'c' "
@@ -271,6 +277,8 @@ TEST_F(Pages, ATableThatArrangesThePageIsNone) {
         "TABLE ROW CELL({}, 0x1000000) CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' CELL 'c' ROW CELL "
         "CHAR({bold=1}) 'd' END_TABLE({columns=[-5000 -5000]})"},
        {"<table><tr><td><h2>a</h2><tr><td>b<td></table>", "APPLY_LEVEL('H2') 'a' | 'b'"},
+       {"<table><tr><td colspan=2><h2>a</h2><tr><td>b<td>c d e f</table>",
+        "APPLY_LEVEL('H2') 'a' | 'b' | 'c d e f'"},
        {"<table><th>a<tr><td><h1>b",
         "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL 'b' END_TABLE({columns=[-10000]})"}});
 }
