@@ -7,6 +7,7 @@
 #include <clocale>
 #include <numeric>
 
+#include "platform/desk/character_set.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/themed_style.h"
