@@ -84,6 +84,14 @@ class AskedAgainTest : public PagesTest {
     }
   }
 
+  std::string AnyPhrase() {
+    const std::string phrase = std::array{"[orderedprox,", "[windowprox,", "[paraorderedprox,"}[Any(3)] +
+                               std::to_string(Any(4)) + ':' + AnyWord() + " [or:" + AnyWord() + ' ' +
+                               AnyWord() + "]]";
+    if (Any(2)) return phrase;
+    return std::array{"[or:", "[and:"}[Any(2)] + phrase + AnyPhrase() + ']';
+  }
+
   Window AskIn(const std::string& query) {
     if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
     Window window{query,
@@ -194,6 +202,34 @@ TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
     ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
     for (const Window& window : windows) ASSERT_NO_FATAL_FAILURE(Compare(window));
     for (const Window& window : windows) Srv_DestroyBinder(window.binder);
+  }
+}
+
+// Also behind a new note, and when a correction has made or parted a phrase.
+TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
+  ASSERT_NO_FATAL_FAILURE(Prepare());
+  const auto readHits = [this](const Window& window) {
+    std::map<STAVID, std::vector<std::string>> texts;
+    for (uint32_t i = 0; i < Count(window.pages[1]).view; ++i) {
+      STAVID id{};
+      uint32_t index = 0;
+      int32_t side = 0;
+      EXPECT_EQ(Srv_GetRecordID(window.pages[1], i, &id, &version, error), 0) << error;
+      EXPECT_EQ(Srv_FindRecordByID(window.pages[0], &id, &index, &side, &version, error), 0) << error;
+      texts[id] = {Read(window.pages[1], i, 1)[0], Read(window.pages[0], index, 1)[0]};
+    }
+    return texts;
+  };
+  for (int books = 0; books < 60; ++books) {
+    const Window window = AskIn(AnyPhrase());
+    for (size_t edits = 1 + Any(6); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
+    const auto hits = readHits(window);
+    const Window fresh = AskIn(window.query);
+    for (const auto& [id, texts] : readHits(fresh)) {
+      const auto same = hits.find(id);
+      ASSERT_EQ(same == hits.end() ? texts : same->second, texts) << window.query;
+    }
+    for (const Window& each : {window, fresh}) Srv_DestroyBinder(each.binder);
   }
 }
 

@@ -35,22 +35,6 @@ bool Holds(const AnySetPtr& set, const CTumbler& record) {
   return set->FindExactTumbler(record).order == 0;
 }
 
-// The record is as it was found no more: only its words tell where its hits are.
-AnySetPtr WithoutPositions(const AnySetPtr& set, const CTumbler& record) {
-  if (const CRankSet* const ranked = AsRanked(set)) {
-    const auto* hits = dynamic_cast<const CSmartSet*>(&set->GetOrderedSet());
-    if (!hits || !hits->Has().offsets || !hits->Contains(record)) return set;
-    std::vector<double> values;
-    for (uint32_t i = 0; i < ranked->GetCount(); ++i) values.push_back(ranked->GetValue(i));
-    return std::make_shared<const CRankSet>(Merge(*hits, CSmartSet(Set{record}, hits->Has()), {}),
-                                            ranked->GetOrder(), std::move(values));
-  }
-  const std::shared_ptr<ChangedHits> changed = Holds(set, record) ? ChangedHits::CopyOf(set) : nullptr;
-  if (!changed) return set;
-  changed->ForgetHits(record);
-  return changed;
-}
-
 AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
   return std::make_shared<const Set>(
       records.Empty() ? std::move(records) : Intersection(records, *GetEffectiveUniverseSet(searched)));
@@ -106,22 +90,17 @@ class CBinder::RecordChange {
   }
   // The record was deleted, and takes the place that it had in `before`.
   AnySetPtr WithReturned(const AnySetPtr& set, const AnySetPtr& before) {
-    const auto* const hits = before ? dynamic_cast<const CSmartSet*>(&before->GetOrderedSet()) : nullptr;
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
                          before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
     if (!isKnown || Holds(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
-      const bool isAsFound = hits && binder_.changes_ && !binder_.changes_->rewritten.contains(record_);
       if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(set)) {
         changed->Add(record_);
-        if (!isAsFound) changed->ForgetHits(record_);
         return changed;
       }
       const CRankSet* const ranked = AsRanked(set);
       if (!ranked || !ranked->GetRecords()) return retrieval::AddRecord(binder_.searched, set, record_, true);
-      const CSmartSet record = isAsFound ? storage::Within(*hits, Set{record_})
-                                         : CSmartSet(Set{record_}, ranked->GetRecords()->Has());
-      return retrieval::With(*ranked, record, GetIndexOfReturned(*ranked, *before, record_));
+      return retrieval::With(*ranked, record_, GetIndexOfReturned(*ranked, *before, record_));
     });
   }
   AnySetPtr Without(const AnySetPtr& set) {
@@ -422,6 +401,14 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
     Tell(*change.page, change.event, 0, change.event == TAV_PAGE_REBUILT ? isSame : kAll);
 }
 
+std::vector<uint32_t> CBinder::FindPlaces(const CTumbler& record) {
+  if (!tree_->GetRoot() || !tree_->GetRoot()->GetHits().offsets) return {};
+  const bool isAsFound =
+      changes_ && !changes_->made.contains(record) && !changes_->rewritten.contains(record);
+  return isAsFound ? ChangedHits::OffsetsIn(hits_.records->GetOrderedSet(), record)
+                   : CreateQueryTree(searched, text_)->FindPlaces(searched, record);
+}
+
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
   if (page.GetSets().sortedRecords) return *page.GetSets().sortedRecords;
   for (const auto& other : pages_)
@@ -651,13 +638,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     if (oldDepth <= partitionDepth) ranges = retrieval::RemoveRecord(searched, ranges, position);
     if (depth <= partitionDepth) ranges = change.WithBoundary(ranges, depth == partitionDepth);
   };
-  const bool isShared = hits_.partitions == hits_.records;
-  hits_.records = WithoutPositions(hits_.records, position);
-  if (isShared) {
-    hits_.partitions = hits_.records;
-  } else {
-    moveBoundary(hits_.partitions);
-  }
+  moveBoundary(hits_.partitions);
 
   for (const auto& page : pages_) {
     if (change.IsOrigin(*page)) page->Unlock(position);  // it has written what it kept others from

@@ -62,6 +62,8 @@ class CBinder final : public tagSRVBINDER,
   // The same as clients number them: in the order of the page, or of the newest page that has an order.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
+  // The numbers of a hit's words that are such by where they stand.
+  std::vector<uint32_t> FindPlaces(const storage::CTumbler& record);
 
   bool countsPartitions = false;         // operators show how many ranges they have found
   std::unique_ptr<CProcessQuery> query;  // one that is evaluated step by step

@@ -16,7 +16,7 @@ std::shared_ptr<ChangedHits> ChangedHits::CopyOf(const AnySetPtr& hits) {
 std::vector<uint32_t> ChangedHits::OffsetsIn(const storage::CBasicSet& hits, const CTumbler& record) {
   const auto* const changed = dynamic_cast<const ChangedHits*>(&hits);
   const auto* const found = changed ? changed->found_.get() : dynamic_cast<const CSmartSet*>(&hits);
-  if (!found || !found->Has().offsets || (changed && changed->rewritten_.Contains(record))) return {};
+  if (!found || !found->Has().offsets) return {};
   const storage::Found place = found->FindTumbler(record);
   if (place.order != 0) return {};
   storage::OffsetReader reader(found->Offsets());

@@ -16,14 +16,10 @@ class ChangedHits final : public storage::Set {
   // The numbers of the words, or none where they are not known.
   static std::vector<uint32_t> OffsetsIn(const storage::CBasicSet& hits, const storage::CTumbler& record);
 
-  // The record is no longer as it was found.
-  void ForgetHits(const storage::CTumbler& record) { rewritten_.Add(record); }
-
  private:
   ChangedHits(storage::Set members, HitSetPtr found) : Set(std::move(members)), found_(std::move(found)) {}
 
   HitSetPtr found_;
-  storage::Set rewritten_;
 };
 
 }  // namespace retrieval

@@ -4,7 +4,6 @@
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
 #include "engine/retrieval/binder.h"
-#include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/page_sets.h"
 #include "engine/retrieval/record_selection.h"
@@ -162,9 +161,8 @@ class RecordReader {
   // Whether the record is one, and where its words are.
   void FindHit() {
     isHitKnown_ = true;
-    const storage::Set& hits = binder_.GetHits().records->GetOrderedSet();
-    isHit_ = hits.Contains(record_.position);
-    if (isHit_) offsets_ = ChangedHits::OffsetsIn(hits, record_.position);
+    isHit_ = Holds(binder_.GetHits().records);
+    if (isHit_) offsets_ = binder_.FindPlaces(record_.position);
   }
   const CHitMap& GetHits() {
     if (!hits_) {

@@ -75,10 +75,7 @@ TEST_F(PageSetsTest, HitsAreStillWhereTheyWereFoundWhenRecordsChange) {
 
   const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(left);
   changed->Add({2});
-  changed->ForgetHits({3});
   EXPECT_THAT(ChangedHits::OffsetsIn(*changed, {2}), ElementsAre(20));
-  EXPECT_THAT(ChangedHits::OffsetsIn(*changed, {3}), ElementsAre());
-  EXPECT_THAT(ChangedHits::OffsetsIn(*left, {3}), ElementsAre(30));
 }
 
 TEST_F(PageSetsTest, SortByValuesOfFields) {

@@ -4,6 +4,7 @@
 #include <typeinfo>
 
 #include "common/exception.h"
+#include "engine/retrieval/changed_hits.h"
 #include "engine/retrieval/query_tree.h"
 #include "language/enu/strings.h"
 
@@ -156,6 +157,18 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateShared(const Evaluation& evaluati
   for (size_t i = 0; i < children.size(); ++i)
     sets[i] = children[i]->AddPlaces(evaluation, sets[i], scope.partitions ? none : sets);
   return sets;
+}
+
+void CQueryTreeNode::FindPlaces(const Evaluation& evaluation, const storage::CTumbler& record,
+                                std::set<uint32_t>& places) {
+  if (!hits_.offsets || needsPlaces_) return;  // an operand is no hit by itself
+  const HitSetPtr found = GetHitSet(evaluation, {});
+  if (found->Contains(record)) {
+    const std::vector<uint32_t> own = ChangedHits::OffsetsIn(*found, record);
+    places.insert(own.begin(), own.end());
+  } else {
+    for (const auto& child : children) child->FindPlaces(evaluation, record, places);
+  }
 }
 
 void CQueryTreeNode::ResetHitCount() {

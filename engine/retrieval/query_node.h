@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -94,6 +95,10 @@ class CQueryTreeNode {
   // What decides whether a record is found: the record alone, the records of its partition, or anything.
   enum class Reach { kRecord, kPartition, kInfobase };
   Reach GetReach(bool hasPartition) const;  // of the whole subtree
+
+  // In an infobase of one record: adds the numbers of its words that are hits by where they stand. When the
+  // record is not found, its children have theirs all the same.
+  void FindPlaces(const Evaluation& evaluation, const storage::CTumbler& record, std::set<uint32_t>& places);
 
   HitSetPtr GetSet() const { return set_; }  // as evaluated last
   storage::Hits GetHits() const { return hits_; }

@@ -3,6 +3,7 @@
 #include "common/exception.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/rank_node.h"
+#include "engine/retrieval/rewritten_records.h"
 #include "engine/storage/pages/page_cache.h"
 #include "language/enu/strings.h"
 
@@ -154,6 +155,16 @@ bool CQueryTree::CompareCurrent(const CQueryTree& other) const {
 
 uint32_t CQueryTree::CountHits(const storage::Set& set) const {
   return countPartitions_ && partitions_ ? WithHits(*partitions_, set).GetCount() : set.GetCount();
+}
+
+std::vector<uint32_t> CQueryTree::FindPlaces(SearchedInfobase& infobase,
+                                             const storage::CTumbler& record) const {
+  if (!root_) return {};
+  const storage::Set records{record};
+  RewrittenRecords rewritten(infobase, records);
+  std::set<uint32_t> places;
+  root_->FindPlaces({rewritten}, record, places);
+  return {places.begin(), places.end()};
 }
 
 const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {

@@ -69,6 +69,8 @@ class CQueryTree {
   bool CompareCurrent(const CQueryTree& other) const;
 
   // ---- For whoever shows the result.
+  // The numbers of words that are hits by where they stand, in the text that the record has now.
+  std::vector<uint32_t> FindPlaces(SearchedInfobase& infobase, const storage::CTumbler& record) const;
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
   const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
   // Every node after its children, of which those without hits may be left out. `kind`: 2 for one with

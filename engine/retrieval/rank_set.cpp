@@ -70,12 +70,8 @@ std::vector<uint32_t> FindOrdinals(const Set& all, const Set& part) {
 }
 
 std::shared_ptr<const CRankSet> With(const CRankSet& set, const CTumbler& record, uint32_t rank) {
-  return With(set, CSmartSet(Set{record}, set.GetRecords()->Has()), rank);
-}
-
-std::shared_ptr<const CRankSet> With(const CRankSet& set, const CSmartSet& record, uint32_t rank) {
-  CSmartSet all = Merge(*set.GetRecords(), record, {});
-  const uint32_t added = all.FindTumbler(record.At(0)).ordinal;
+  CSmartSet all = Merge(*set.GetRecords(), CSmartSet(Set{record}, set.GetRecords()->Has()), {});
+  const uint32_t added = all.FindTumbler(record).ordinal;
   std::vector<uint32_t> ranked = set.GetOrder();
   for (uint32_t& ordinal : ranked) ordinal += ordinal >= added;
   std::vector<double> values;

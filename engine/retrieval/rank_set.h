@@ -55,8 +55,6 @@ std::vector<uint32_t> FindOrdinals(const storage::Set& all, const storage::Set& 
 
 // With a further record at this rank, as good as its neighbour.
 std::shared_ptr<const CRankSet> With(const CRankSet& records, const storage::CTumbler& record, uint32_t rank);
-std::shared_ptr<const CRankSet> With(const CRankSet& records, const storage::CSmartSet& record,
-                                     uint32_t rank);
 // Without a record, or the range that begins with it.
 std::shared_ptr<const CRankSet> Without(const CRankSet& set, const storage::CTumbler& record);
 // Each range's first record and its hits, in the order of the ranges and with their values. Hits that lie in

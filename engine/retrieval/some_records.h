@@ -6,7 +6,7 @@
 
 namespace retrieval {
 
-class SomeRecords final : public SearchedInfobase {
+class SomeRecords : public SearchedInfobase {
  public:
   // Both outlive this.
   SomeRecords(SearchedInfobase& infobase, const storage::Set& records)

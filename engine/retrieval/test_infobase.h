@@ -8,12 +8,12 @@
 #include "common/ascii.h"
 #include "common/compressed_id.h"
 #include "engine/model/fields.h"
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/rewritten_records.h"
 #include "engine/storage/encoding/length_code.h"
 
 namespace retrieval {
 
-class MemoryInfobase final : public SearchedInfobase, private engine::FieldSource, private engine::ParseInfo {
+class MemoryInfobase final : public SearchedInfobase, private engine::FieldSource {
  public:
   static constexpr STAVID kText{1}, kTag{2}, kChapter{100}, kSection{110};
 
@@ -34,12 +34,9 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   void AddRecord(const storage::CTumbler& position, const std::string& text, const STAVID& level = {}) {
     texts_[position] = text;
     if (!IsNone(level)) headings_.push_back({position, level, text.substr(0, text.find(' '))});
-    current_ = position;
-    engine::ParseSif parser(this, GetParsed());
-    parser.newRecord();
-    parser.writeRecord({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    const common::Bytes bytes{reinterpret_cast<const uint8_t*>(text.data()), text.size()};
     lengths_.records.Add(position);
-    lengths_.codes.push_back(storage::Log2_53(parser.closeRecord()));
+    lengths_.codes.push_back(storage::Log2_53(terms_.Add(GetParsed(), position, bytes)));
     ++revision;
   }
 
@@ -157,14 +154,12 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   storage::SomeLengths GetSomeLengths(const storage::Set& records) override {
     return GetRecordLengths()->GetSome(records);
   }
-  SetPtr FieldSetGet(const STAVID& item) override {
-    return std::make_shared<const storage::Set>(fieldSets_[item]);
-  }
+  SetPtr FieldSetGet(const STAVID& item) override { return terms_.GetHolders(item); }
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::Hits want) override {
-    return terms_[field][Own(key)].GetSet(want);
+    return terms_.GetTerm(field, key, want);
   }
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override {
-    return static_cast<uint32_t>(terms_[field][Own(key)].records.size());
+    return GetTerm(field, key, {})->GetCount();
   }
   HitSetPtr GetTermAmong(const STAVID& field, const TermKey& key, storage::Hits want,
                          const storage::Set& among) override {
@@ -173,57 +168,18 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   bool WasAskedFor(const STAVID&, const TermKey&, storage::Hits) override { return false; }
   void ScanTerms(const STAVID& field, const TermKey& from,
                  const std::function<bool(const FoundTerm&)>& visit) override {
-    auto& terms = terms_[field];
-    for (auto term = terms.lower_bound(Own(from)); term != terms.end(); ++term) {
-      if (term->first.index() != from.index()) break;
-      if (!visit(Found(*term))) break;
-    }
+    terms_.Scan(field, from, visit);
   }
   storage::CSetCache& GetSetCache() override { return cache_; }
   uint64_t GetRevision() override { return revision; }
 
  private:
-  using Key = std::variant<std::string, int32_t, double, std::vector<uint8_t>>;
   struct Heading {
     storage::CTumbler position;
     STAVID level;
     std::string text;
   };
-  struct Hits {
-    std::map<storage::CTumbler, std::vector<uint32_t>> records;  // positions, as far as they are kept
-    bool hasPositions = false;
 
-    HitSetPtr GetSet(storage::Hits want) const {
-      want.offsets &= hasPositions;
-      storage::Set members;
-      storage::CFreqSet frequencies;
-      storage::COffsetSet offsets;
-      for (const auto& [record, found] : records) {
-        members.Add(record);
-        frequencies.Append(static_cast<uint32_t>(found.size()));
-        if (want.offsets) offsets.Append(found);
-      }
-      return std::make_shared<const storage::CSmartSet>(
-          members, want, want.frequencies ? frequencies : storage::CFreqSet(), offsets);
-    }
-  };
-  using Terms = std::map<Key, Hits>;
-  struct Found final : FoundTerm {
-    explicit Found(const Terms::value_type& term) : term(term) {}
-    TermKey GetKey() const override {
-      return std::visit([](const auto& value) { return TermKey(value); }, term.first);
-    }
-    HitSetPtr GetSet(storage::Hits want) const override { return term.second.GetSet(want); }
-    const Terms::value_type& term;
-  };
-
-  static Key Own(const TermKey& key) {
-    if (const auto* text = std::get_if<std::string_view>(&key)) return std::string(*text);
-    if (const auto* bytes = std::get_if<common::Bytes>(&key))
-      return std::vector<uint8_t>(bytes->begin(), bytes->end());
-    if (const auto* number = std::get_if<int32_t>(&key)) return *number;
-    return std::get<double>(key);
-  }
   static std::string Mark(const STAVID& field, uint8_t kind) {
     uint8_t id[common::kMaxCompressedId];
     const size_t length = common::Srv_CompressID(id, field) - id;
@@ -235,30 +191,12 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
     const std::optional<Item> item = GetItem(id);
     return item ? std::optional(item->definition) : std::nullopt;
   }
-  void Field(const STAVID& field, uint32_t) override { fieldSets_[field].Add(current_); }
-  void Add(const STAVID& field, const Key& key, const engine::TextPlace& place, uint32_t flags) {
-    Hits& hits = terms_[field][key];
-    hits.hasPositions |= (flags & engine::kHasPosition) != 0;
-    hits.records[current_].push_back(place.word);
-  }
-  void Term(common::Bytes key, const engine::TextPlace& place, uint32_t flags, const STAVID* field) override {
-    if (flags & engine::kFieldHasTags) return;  // such words are only counted
-    Add(field ? *field : kText, std::string(key.begin(), key.end()), place, flags);
-  }
-  void Long(int32_t value, const engine::TextPlace& place, uint32_t flags, const STAVID& field) override {
-    Add(field, value, place, flags);
-  }
-  void Double(double value, const engine::TextPlace& place, uint32_t flags, const STAVID& field) override {
-    Add(field, value, place, flags);
-  }
 
   engine::LanguageInfo language_;
   std::map<STAVID, Item> items_;
   std::map<storage::CTumbler, std::string> texts_;
   std::vector<Heading> headings_;
-  storage::CTumbler current_;
-  std::map<STAVID, storage::Set> fieldSets_;
-  std::map<STAVID, Terms> terms_;
+  ParsedTerms terms_;
   storage::StoredLengths lengths_;
   storage::CSetCache cache_;
 };
