@@ -119,7 +119,21 @@ class AskedAgainTest : public PagesTest {
     Srv_DestroyBinder(fresh.binder);
   }
 
+  // Undo, or a move.
+  void BringBack(tagSRVPAGE* page) {
+    const auto [gone, before] = std::move(gone_.back());
+    gone_.pop_back();
+    const size_t behind = Any(3) ? std::min(before, records_.size()) : 1 + Any(records_.size() - 1);
+    tagSRVRECORD* open;
+    ASSERT_EQ(
+        Srv_CreateRecord(tav, page, &records_[behind - 1].id, &gone.id, nullptr, &open, &version, error), 0)
+        << error;
+    Finish(open, gone.text, gone.level);
+    records_.insert(records_.begin() + static_cast<ptrdiff_t>(behind), gone);
+  }
+
   void Edit(tagSRVPAGE* page) {
+    if (!gone_.empty() && Any(2)) return BringBack(page);
     const size_t at = Any(records_.size());
     Record& record = records_[at];
     const STAVID level = Any(5) ? STAVID{} : chapter_;
@@ -137,16 +151,8 @@ class AskedAgainTest : public PagesTest {
       records_.insert(records_.begin() + static_cast<ptrdiff_t>(at) + 1, made);
     } else if (kind == 1 && records_.size() > 8) {
       ASSERT_EQ(Srv_DestroyRecord(tav, page, &record.id, &version, error), 0) << error;
-      const Record gone = record;
+      if (at > 0) gone_.emplace_back(record, at);
       records_.erase(records_.begin() + static_cast<ptrdiff_t>(at));
-      if (at == 0 || Any(2)) return;
-      // Undo, or a move.
-      const size_t behind = Any(2) ? at : 1 + Any(records_.size() - 1);
-      ASSERT_EQ(
-          Srv_CreateRecord(tav, page, &records_[behind - 1].id, &gone.id, nullptr, &open, &version, error), 0)
-          << error;
-      Finish(open, gone.text, gone.level);
-      records_.insert(records_.begin() + static_cast<ptrdiff_t>(behind), gone);
     } else {
       ASSERT_EQ(Srv_OpenRecord(tav, page, &record.id, &open, &version, error), 0) << error;
       record.level = Any(3) ? record.level : level;
@@ -156,6 +162,12 @@ class AskedAgainTest : public PagesTest {
 
   void Prepare() {
     random.seed(seed_);
+    if (Any(2)) {  // whose index knows where words stand
+      Srv_CloseInfobase(tav);
+      const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_PHRASES);
+      tav = Create("Law.tav", &options);
+      ASSERT_EQ(result, 0) << error;
+    }
     chapter_ = AddLevel(tav, "Chapter");
     const uint32_t words = engine::kIndexWords | engine::kIndexOutside;
     year_ = AddField("Year", 2, engine::kIndexValue);
@@ -182,15 +194,31 @@ class AskedAgainTest : public PagesTest {
   STAVID chapter_{}, year_{};
   std::vector<STAVID> items_;
   std::vector<Record> records_;
+  std::vector<std::pair<Record, size_t>> gone_;  // and where they stood
 };
 
 TEST_F(AskedAgainTest, FindsWhatANewWindowDoes) {
   ASSERT_NO_FATAL_FAILURE(Prepare());
+  tagSRVTAV* colleague = Open("Law.tav", 2);
+  ASSERT_EQ(result, 0) << error;
+  const auto editElsewhere = [&] {
+    Commit(tav);
+    std::swap(tav, colleague);
+    for (size_t edits = Any(4); edits > 0; --edits) ASSERT_NO_FATAL_FAILURE(Edit(nullptr));
+    Commit(tav);
+    std::swap(tav, colleague);
+  };
   for (int books = 0; books < 40; ++books) {
     const Window windows[] = {AskIn(AnyWholeQuery()), AskIn(AnyWholeQuery())};
     for (int saves = 0; saves < 6; ++saves) {
+      if (Any(3) == 0) {
+        ASSERT_NO_FATAL_FAILURE(editElsewhere());
+      }
       for (size_t edits = Any(4); edits > 0; --edits)
         ASSERT_NO_FATAL_FAILURE(Edit(Any(3) ? windows[Any(2)].pages[0] : nullptr));
+      for (const auto& [query, binder, pages] : windows)
+        ASSERT_EQ(Count(pages[3]).view, Count(pages[1]).view)
+            << query << ": none is left out of a sorted list";
       if (Any(3) == 0) {
         ASSERT_NO_FATAL_FAILURE(ChangeSorted(windows[Any(2)]));
       }
@@ -231,6 +259,45 @@ TEST_F(AskedAgainTest, MarksTheWordsOfChangedRecordsAsANewWindowDoes) {
     }
     for (const Window& each : {window, fresh}) Srv_DestroyBinder(each.binder);
   }
+}
+
+TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnce) {
+  const STAVID year = AddField("Year", 2, engine::kIndexValue);
+  const auto text = [&](const char* value, int cats) {
+    std::string text = MemoryInfobase::Begin(year) + value + MemoryInfobase::End(year);
+    while (cats-- > 0) text += " cat";
+    return text;
+  };
+  const std::vector<std::string> texts = {text("1993", 1), text("1991", 4), text("1992", 2), text("1994", 3)};
+  std::vector<STAVID> ids;
+  for (const std::string& text : texts) ids.push_back(Append(text));
+  Commit(tav);
+  const char* const kPages[] = {"[include:[hitrecords][fulltext]]",
+                                "[sort:[relevance]][include:[hitrecords][fulltext]]",
+                                "[sort:[fieldsort,Year]][include:[hitrecords][fulltext]]"};
+  tagSRVBINDER* binder = Ask("[rank,9:[sum:cat]]", {std::begin(kPages), std::end(kPages)});
+  const auto read = [&] { return std::array{Read(pages[0]), Read(pages[1]), Read(pages[2])}; };
+  const auto before = read();
+  for (const bool isSaved : {true, false}) {
+    for (size_t i = 1; i < ids.size(); ++i) {
+      Destroy(tav, ids[i]);
+      if (isSaved) {
+        Commit(tav);
+        ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+      }
+      const std::string columns = kPages[2] + std::string(isSaved ? "" : " ");
+      ASSERT_EQ(Srv_ChangePage(pages[2], columns.c_str(), &version, error), 0) << error;
+      tagSRVRECORD* record;
+      ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &ids[i - 1], &ids[i], nullptr, &record, &version, error), 0)
+          << error;
+      Finish(record, texts[i]);
+      EXPECT_EQ(read(), before) << i << isSaved;
+      Commit(tav);
+      ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+      EXPECT_EQ(read(), before) << i << isSaved;
+    }
+  }
+  Srv_DestroyBinder(binder);
 }
 
 TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {

@@ -8,6 +8,7 @@
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/page_sets.h"
+#include "engine/retrieval/page_sort.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
 #include "engine/retrieval/some_records.h"
@@ -26,6 +27,7 @@ namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
 constexpr uint32_t kNoLevel = UINT32_MAX;  // lies below all levels
+constexpr size_t kMostChanges = 100'000;   // more are worth no memory
 
 const CRankSet* AsRanked(const AnySetPtr& set) {
   return dynamic_cast<const CRankSet*>(set.get());
@@ -92,15 +94,22 @@ class CBinder::RecordChange {
   AnySetPtr WithReturned(const AnySetPtr& set, const AnySetPtr& before) {
     const bool isKnown = before && before->GetType() != storage::SetType::Range &&
                          before->GetType() != storage::SetType::RankedRanges && Holds(before, record_);
-    if (!isKnown || Holds(set, record_)) return set;
+    if (!isKnown) return set;
+    return WithHit(set, [&](const CRankSet& hits) { return GetIndexOfReturned(hits, *before, record_); });
+  }
+  // `findRank` says where it comes in a ranked set, or that it doesn't.
+  template <class FindRank>
+  AnySetPtr WithHit(const AnySetPtr& set, FindRank&& findRank) {
+    if (!set || set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
       if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CopyOf(set)) {
         changed->Add(record_);
         return changed;
       }
       const CRankSet* const ranked = AsRanked(set);
-      if (!ranked || !ranked->GetRecords()) return retrieval::AddRecord(binder_.searched, set, record_, true);
-      return retrieval::With(*ranked, record_, GetIndexOfReturned(*ranked, *before, record_));
+      if (!ranked) return retrieval::AddRecord(binder_.searched, set, record_, true);
+      const std::optional<uint32_t> rank = findRank(*ranked);
+      return rank ? retrieval::With(*ranked, record_, *rank) : set;
     });
   }
   AnySetPtr Without(const AnySetPtr& set) {
@@ -176,6 +185,7 @@ void CBinder::SetNewQuery(const std::string& text) {
 void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
                              std::unique_ptr<CQueryTree>&& tree) {
   for (const auto& page : pages_) page->ForgetChanges();
+  lost_.clear();
   TakeOver(text, selected_, result, std::move(tree), version_ != infobase.GetVersion(), Query::kNew);
 }
 
@@ -292,8 +302,8 @@ QueryResult CBinder::AskOf(const Set& outdated, CQueryTree& tree, const SetPtr& 
 }
 
 void CBinder::NoteChange(std::set<CTumbler> Changes::*kind, const CTumbler& record) {
-  constexpr size_t kMost = 100'000;  // then they are worth no memory
-  if (changes_ && changes_->made.size() + changes_->rewritten.size() + changes_->removed.size() >= kMost)
+  if (changes_ &&
+      changes_->made.size() + changes_->rewritten.size() + changes_->removed.size() >= kMostChanges)
     changes_.reset();
   if (changes_) ((*changes_).*kind).insert(record);
   tried_ = {};
@@ -319,7 +329,7 @@ Set CBinder::GetChanged() const {
 // Others may have become better than what was found, and left no room for it among the best. It stays as long
 // as it is found at all.
 QueryResult CBinder::KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe) {
-  const CRankSet* const before = AsRanked(found_.records);
+  const CRankSet* const before = AsRanked(hits_.records);
   std::shared_ptr<const CRankSet> hits = std::dynamic_pointer_cast<const CRankSet>(result.hits);
   if (!before || !hits || found_.partition != tree.GetPartitionId()) return result;
   const CRankSet* const rangesBefore = AsRanked(found_.partitions);
@@ -543,7 +553,25 @@ uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& p
       set, position, isRanked ? infobase.Get<engine::OpenRecords>().GetPosition(after) : CTumbler());
 }
 
+void CBinder::NoteLostHit(const CTumbler& record) {
+  const Found hit = hits_.records->FindExactTumbler(record);
+  if (hit.order != 0 || lost_.size() >= kMostChanges) return;
+  const CRankSet* const ranked = AsRanked(hits_.records);
+  lost_[engine::RecordGet(infobase, record).id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
+}
+
+std::optional<double> CBinder::TakeLostHit(const CTumbler& record) {
+  if (lost_.empty()) return {};
+  const auto lost = lost_.extract(engine::RecordGet(infobase, record).id);
+  return lost ? std::optional(lost.mapped()) : std::nullopt;
+}
+
 void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
+  NoteLostHit(position);
+  LeaveOut(origin, position, level);
+}
+
+void CBinder::LeaveOut(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   if (!IsNone(level)) ForgetBranch(origin, position);
   NoteChange(&Changes::removed, position);
   RecordChange change(*this, origin, position);
@@ -575,30 +603,37 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
                         const STAVID& after, bool isBack) {
   // A record that others have deleted may still be there, and is not this one.
   const auto isShown = [&](const auto& page) { return Holds(page->GetSets().view, position); };
-  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown))
-    RemoveRecord(nullptr, position, {});
+  if (Holds(hits_.records, position) || std::ranges::any_of(pages_, isShown)) LeaveOut(nullptr, position, {});
   const uint32_t depth = GetDepth(level), partitionDepth = GetPartitionDepth();
   const bool isHead = depth == partitionDepth;
   RecordChange change(*this, origin, position);
-  if (isBack) {
-    const bool isShared = hits_.partitions == hits_.records;
-    hits_.records = change.WithReturned(hits_.records, found_.records);
-    if (isShared) hits_.partitions = hits_.records;
-  }
+  const std::optional<double> lost = TakeLostHit(position);
+  const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *lost); };
+  const bool isShared = hits_.partitions == hits_.records;
+  if (isBack) hits_.records = change.WithReturned(hits_.records, found_.records);
+  if (lost) hits_.records = change.WithHit(hits_.records, findRank);
+  if (isShared) hits_.partitions = hits_.records;
   if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const PageSets& built = page->GetBuiltSets();
     const bool isAlone = sets.includes.size() == 1 && sets.view == sets.includes[0];
-    if (isBack) {
-      sets.sortedRecords = change.WithReturned(sets.sortedRecords, built.sortedRecords);
-      sets.sortedPartitions = change.WithReturned(sets.sortedPartitions, built.sortedPartitions);
-    }
+    const auto bringBack = [&](AnySetPtr& set, const AnySetPtr& before, bool holdsHits) {
+      if (isBack) set = change.WithReturned(set, before);
+      if (!lost || !holdsHits) return;
+      set = change.WithHit(set, [&](const CRankSet& hits) -> std::optional<uint32_t> {
+        if (description.sortFields.empty()) return findRank(hits);
+        return FindSortedRank(searched, hits, position, description);
+      });
+    };
+    bringBack(sets.sortedRecords, built.sortedRecords, true);
+    bringBack(sets.sortedPartitions, built.sortedPartitions, true);
     for (size_t i = 0; i < sets.includes.size(); ++i) {
       const IncludeClause& clause = description.includes[i];
-      if (isBack && !change.IsOrigin(*page) && clause.Includes(kHitRecords | kHitParts | kHitPartHeadings))
-        sets.includes[i] = change.WithReturned(sets.includes[i], built.includes[i]);
+      if (!change.IsOrigin(*page) && clause.Includes(kHitRecords | kHitParts | kHitPartHeadings))
+        bringBack(sets.includes[i], built.includes[i],
+                  clause.Includes(kHitRecords) || IsNone(hits_.partition));
       const bool isHeadingShown = clause.Includes(kToc) && depth <= clause.depth;
       if (change.IsOrigin(*page) || clause.Includes(kAllRecords) || isHeadingShown)
         sets.includes[i] = change.With(sets.includes[i], after);

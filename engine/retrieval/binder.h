@@ -3,6 +3,7 @@
 #pragma once
 
 #include <list>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -131,6 +132,9 @@ class CBinder final : public tagSRVBINDER,
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
   void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
+  void LeaveOut(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& level);
+  void NoteLostHit(const storage::CTumbler& record);
+  std::optional<double> TakeLostHit(const storage::CTumbler& record);  // its value
 
   const SrvPageEventProc proc_;
   void* const user_;
@@ -147,6 +151,7 @@ class CBinder final : public tagSRVBINDER,
   uint64_t revision_ = 0;                          // of the infobase's sets, when the query was evaluated
   uint32_t version_ = 0;                           // of the infobase, then
   std::optional<Changes> changes_{std::in_place};  // none: there are more
+  std::map<STAVID, double> lost_;  // hits that were deleted, and how good they were: Undo may bring them back
   bool wantsNewOrder_ = false;
   TriedQuery tried_;
 };

@@ -133,4 +133,11 @@ uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& befor
   return 0;
 }
 
+uint32_t FindRank(const CRankSet& set, const CTumbler& record, double value) {
+  uint32_t rank = 0;
+  for (CTumbler other; set.ReadAt(rank, other); ++rank)
+    if (std::pair(-value, record) < std::pair(-set.GetValue(rank), other)) break;
+  return rank;
+}
+
 }  // namespace retrieval

@@ -22,5 +22,7 @@ std::shared_ptr<const CRankSet> InOrderOfRanges(const CRankSet& ranges, const CR
 // Where a record comes in `set` that was already there in `before`: behind those that stood in front of it.
 uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& before,
                             const storage::CTumbler& record);
+// Where it comes when only its value is known.
+uint32_t FindRank(const CRankSet& set, const storage::CTumbler& record, double value);
 
 }  // namespace retrieval

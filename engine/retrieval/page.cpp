@@ -49,7 +49,7 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 
 }  // namespace
 
-// What is no hit any more leaves, and new hits come behind.
+// What is no hit any more leaves, and new hits come behind. Those beyond the limit stay there.
 AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
                           const QueryHits* before) const {
   const CRankSet* const sorted = before ? AsRanked(sets_.sortedRecords) : nullptr;
@@ -58,7 +58,9 @@ AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBa
   const auto* const withPlaces = dynamic_cast<const storage::CSmartSet*>(&now);
   const storage::CSmartSet all = withPlaces ? *withPlaces : storage::CSmartSet(now);
   const storage::CSmartSet known = Within(all, sorted->GetOrderedSet());
-  const storage::CSmartSet others = Within(all, Difference(now, Union(then, known)));
+  const bool isCut = then.GetCount() > description.sortCount;
+  const Set beyond = isCut ? Difference(then, built_.sortedRecords->GetOrderedSet()) : Set();
+  const storage::CSmartSet others = Within(all, Difference(now, Union(beyond, known)));
   auto kept = InOrderOf(*sorted, known);
   return others.Empty() ? kept : Concatenate(*kept, *SortRecords(binder_.searched, others, description));
 }
@@ -71,7 +73,8 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
   CRangeSet others = Difference(*now, *sorted->GetRanges());
   const auto kept = InOrderOf(*sorted, Difference(*now, others));
-  if (const CRangeSet* then = RangesOf(before->partitions)) others = Difference(others, *then);
+  const CRangeSet* const then = RangesOf(before->partitions);
+  if (then && then->GetCount() > description.sortCount) others = Difference(others, *then);
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }
 

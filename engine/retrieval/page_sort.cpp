@@ -1,7 +1,10 @@
 #include "engine/retrieval/page_sort.h"
 
+#include <algorithm>
 #include <queue>
+#include <ranges>
 
+#include "common/exception.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/parsed_texts.h"
 #include "engine/storage/sets/smart_set.h"
@@ -106,6 +109,28 @@ std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const sto
   storage::CRangeSet members;
   for (const uint32_t i : TakeOrdinals(ranked)) members.Append(ranges.Starts().At(i), ranges.Ends().At(i));
   return std::make_shared<const CRankSet>(std::move(members), std::move(ranked));
+}
+
+std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
+                                       const storage::CTumbler& record, const PageDescription& description) {
+  SortParseInfo parser(infobase.GetParsed(), description.sortFields);
+  const auto readKey = [&](const storage::CTumbler& position) {
+    try {
+      parser.Read(infobase.ReadText(position));
+    } catch (const common::CException& failure) {
+      if (failure.GetCode() == TAV_CHANGED) throw;  // else it is damaged, or others have deleted it
+    }
+    return std::pair(parser.TakeKey(), position);
+  };
+  const auto key = readKey(record);
+  const auto ranks = std::views::iota(0u, sorted.GetCount());
+  const auto rank = std::ranges::partition_point(ranks, [&](uint32_t other) {
+    storage::CTumbler position;
+    sorted.ReadAt(other, position);
+    return readKey(position) < key;
+  });
+  const bool isBeyond = rank == ranks.end() && ranks.size() >= description.sortCount;
+  return isBeyond ? std::nullopt : std::optional(static_cast<uint32_t>(rank - ranks.begin()));
 }
 
 }  // namespace retrieval

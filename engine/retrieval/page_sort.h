@@ -12,5 +12,9 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
 // The same for ranges. Each is sorted by the first value that its records have for a field.
 std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
                                            const PageDescription& description);
+// The rank that a further record has among sorted ones; none when it lies behind as many as the description
+// wants.
+std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
+                                       const storage::CTumbler& record, const PageDescription& description);
 
 }  // namespace retrieval

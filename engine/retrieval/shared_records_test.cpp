@@ -154,6 +154,7 @@ TEST_F(SharedRecordsTest, ARecordHasAnotherVersionAsSoonAsAShadowHasItsOwn) {
 
 // A page is not refreshed by each save of somebody else.
 TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeletedThere) {
+  AddField("Year", 2, engine::kIndexValue);
   const STAVID one = Append("one"), two = Append("red two");
   Append("three");
   Commit(tav);
@@ -164,14 +165,19 @@ TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeleted
     return Srv_Commit(tav, nullptr, nullptr, &version, error);
   }});
   tav = Open("Law.tav", 2);
-  Ask("red", {"[include:[universe]]", "[include:[hitrecords]]"});
+  Ask("red",
+      {"[include:[universe]]", "[include:[hitrecords]]", "[sort:[fieldsort,Year]][include:[hitrecords]]"});
   ASSERT_EQ(other.Do(0), 0);
   events.clear();
-  Write(tav, one, "new");
+  const STAVID made = Write(tav, one, "new");
   EXPECT_EQ(Count(pages[0]).view, 3u);
   EXPECT_EQ(Count(pages[1]).view, 0u) << "it is no hit";
   for (const uint32_t event : {TAV_PAGE_REMOVED, TAV_PAGE_INSERTED})
     EXPECT_THAT(events, testing::Contains(Event{pages[0], event, 1, 1}));
+  Rewrite(tav, made, "new and red");
+  Commit(tav);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  for (const size_t page : {1, 2}) EXPECT_EQ(Count(pages[page]).view, 1u) << page;
 }
 
 }  // namespace
