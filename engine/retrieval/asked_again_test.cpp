@@ -300,6 +300,28 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
+  const STAVID title = AddField("Title", 1, engine::kIndexWords);  // its phrases are looked for in the texts
+  const std::string text = MemoryInfobase::Begin(title) + "old oak" + MemoryInfobase::End(title);
+  for (int i = 0; i < 40; ++i) Append(text + std::string(3000, 'x'));
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  tav = Open("Law.tav");
+  tagSRVBINDER* binder = Ask("", {"[include:[hitrecords]]"});
+  uint32_t asked = 0;
+  const TavQueryProc count = [](void* user, uint32_t, uintptr_t) {
+    return ++*static_cast<uint32_t*>(user), 0;
+  };
+  const char* const phrase = "[field,Title:[orderedprox,0:old oak]]";
+  ASSERT_EQ(Srv_ChangeQuery(binder, phrase, count, &asked, &version, error), 0) << error;
+  Rewrite(tav, last, "new oak");
+  Commit(tav);
+  uint32_t askedAgain = 0;
+  ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &askedAgain, &version, error), 0) << error;
+  EXPECT_LT(askedAgain, asked);
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
   const STAVID one = Append("cat"), two = Append("cat dog");
   Commit(tav);

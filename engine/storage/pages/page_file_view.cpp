@@ -348,6 +348,12 @@ void CPageFileView::NotifyStampDate() {
   }
 }
 
+// The first one has read nothing that is older.
+void CPageFileView::AddCacheNotifyClass(CNotifyOfCacheCleanup* object) {
+  if (listeners_.empty()) notifiedVersion_ = GetVersion();
+  listeners_.push_back(object);
+}
+
 void CPageFileView::RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object) {
   auto found = std::find(listeners_.begin(), listeners_.end(), object);
   if (found != listeners_.end()) listeners_.erase(found);

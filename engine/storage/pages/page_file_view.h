@@ -86,7 +86,7 @@ class CPageFileView : public CachedPageFile {
   bool Reconnect();
   static void ReconnectAll();  // all views whose folders can be reached
   void NotifyStampDate();      // tells all transactions that a page was newer than its reader
-  void AddCacheNotifyClass(CNotifyOfCacheCleanup* object) { listeners_.push_back(object); }
+  void AddCacheNotifyClass(CNotifyOfCacheCleanup* object);
   void RemoveCacheNotifyClass(CNotifyOfCacheCleanup* object);
 
   // ---- The file's header.
