@@ -78,6 +78,18 @@ TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(ProcessQueryTest, SucceedsWithLittleMemoryAndMuchUnsaved) {
+  AppendMany(50);
+  for (int i = 0; i < 50; ++i) Append("cat " + std::string(3000, 'x'));
+  tagSRVBINDER* binder = Ask("", {kHits});
+  storage::PageCache::SetMemoryLimit(100 * storage::kPageSize, true);
+  EXPECT_TRUE(storage::PageCache::IsRunningLow());
+  EXPECT_EQ(Change(binder, "cat", [](uint32_t, uintptr_t) { return 0; }), 0) << error;
+  storage::PageCache::RestoreMemoryLimit();
+  EXPECT_EQ(Count(pages[0]).view, 100u);
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(ProcessQueryTest, TriesOneTextAfterTheOther) {
   AppendMany(50);
   Srv_SetContentSession(session);

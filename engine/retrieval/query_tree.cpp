@@ -66,7 +66,7 @@ QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& univer
     revision_ = revision;
   }
 
-  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Flush();
+  if (storage::PageCache::IsRunningLow()) infobase.GetSetCache().Free();
   const TimeShared shared(infobase, progress);
   try {
     if (IsPartitionTree() && !partitions_) partitions_ = GetPartitionSet(infobase, partition_);

@@ -454,11 +454,13 @@ uint64_t PageCache::GetMemoryLimit() {
 void PageCache::SetMemoryLimit(uint64_t bytes, bool enforceNow) {
   Cache& cache = TheCache();
   cache.limits_.memory = bytes / kPageSize;
+  cache.limits_.maximumNonCache = std::min(cache.configured_.maximumNonCache, cache.limits_.memory / 2);
   if (enforceNow) ReleaseMemory(0);
 }
 
 void PageCache::RestoreMemoryLimit() {
   TheCache().limits_.memory = TheCache().configured_.memory;
+  TheCache().limits_.maximumNonCache = TheCache().configured_.maximumNonCache;
 }
 
 uint64_t PageCache::GetMinimumCacheBytes() {

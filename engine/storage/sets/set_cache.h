@@ -37,8 +37,9 @@ class CSetCache {
 
   std::shared_ptr<const CBasicSet> Find(const SetKey& key);  // null when it is not there
   void Add(std::unique_ptr<const SetKey> key, std::shared_ptr<const CBasicSet> set);
+  void Free() { elements_.clear(); }  // their memory is wanted; they are still true
   void Flush() {
-    elements_.clear();
+    Free();
     ++flushes_;
   }
   uint64_t GetFlushes() const { return flushes_; }  // for those who keep sets of their own
