@@ -31,7 +31,7 @@ class PageReader {
 
   // Between two records, as soon as it is known that another one follows.
   void SendBreak() {
-    if (!isBreakDue_) return;
+    if (!isBreakDue_ || IsStopped()) return;
     isBreakDue_ = false;
     if (!proc_(user_, TXR_RECORD_BREAK, 0, 0)) isStopped_ = true;
   }

@@ -142,12 +142,24 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
   AddRecord("one");
   AddRecord("two");
   tagTAVPAGE* page = MakePage();
-  const auto stopAtBreak = [](void*, uint32_t token, uintptr_t, uintptr_t) {
-    return int(token != TXR_RECORD_BREAK);
+  struct Client {
+    uint32_t last;  // the token after which it wants no more
+    int tokensBehind = -1;
   };
-  EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stopAtBreak, nullptr), TAV_FAILED);  // the server was cancelled
-  EXPECT_EQ(ReadPage(page), "one/one|one/two");
-  EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stopAtBreak, nullptr), TAV_OK);
+  const auto stop = [](void* user, uint32_t token, uintptr_t, uintptr_t) {
+    auto& client = *static_cast<Client*>(user);
+    client.tokensBehind += client.tokensBehind >= 0 || token == client.last;
+    return int(client.tokensBehind < 0);
+  };
+  for (const uint32_t last : {TXR_TEXT, TXR_RECORD_BREAK}) {
+    ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);         // and nothing is known of the page
+    for (const int32_t result : {TAV_FAILED, TAV_OK}) {  // the server was cancelled; nobody asks it
+      Client client{last};
+      EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stop, &client), result);
+      EXPECT_EQ(client.tokensBehind, 0) << last;
+      EXPECT_EQ(ReadPage(page), "one/one|one/two");
+    }
+  }
 }
 
 // Everything that a client holds may be closed from inside every callback. The address sanitizer and the
