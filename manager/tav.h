@@ -14,6 +14,10 @@
    asked again and again while the query runs (TAV_QUERY_WORKING), and ends it with -1 when it has taken too
    long.
 
+   Sessions share the memory for pages and for the words that queries look up. Each needs some 10 KB besides,
+   and a few bytes for each record that its queries have found. One that ranks by relevance needs another byte
+   for each record of its infobase.
+
    Once the manager has stopped, with the last Tav_Terminate or the end of the program, calls give
    TAV_NOT_STARTED or do nothing, so that threads may still be at work then. */
 #ifndef MANAGER_TAV_H

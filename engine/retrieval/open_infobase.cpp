@@ -12,7 +12,6 @@
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/merged_sets.h"
-#include "engine/storage/pages/page_cache.h"
 
 namespace retrieval {
 
@@ -26,8 +25,6 @@ using storage::CTransaction;
 using storage::Hits;
 
 namespace {
-
-constexpr uint64_t kShareOfMemory = 16;  // for decoded terms, of what pages may take
 
 // None where the model says that there is no such thing.
 template <class Find>
@@ -105,8 +102,7 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
 }  // namespace
 
-OpenInfobase::OpenInfobase(CInfobase& infobase)
-    : infobase_(infobase), terms_(storage::PageCache::GetMemoryLimit() / kShareOfMemory) {}
+OpenInfobase::OpenInfobase(CInfobase& infobase) : infobase_(infobase) {}
 
 void OpenInfobase::ForgetOldSets() {
   if (revision_ == GetRevision()) return;
