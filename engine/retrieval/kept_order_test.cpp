@@ -98,16 +98,6 @@ TEST_F(KeptOrderTest, NoneIsLostOrPassedTwiceWhileRecordsAreEdited) {
       ASSERT_NO_FATAL_FAILURE(SaveAndRefresh());
 
       Serials still, kept = before, now = Hits();
-      if (isByChapter) {
-        printf("round %d before", round);
-        for (auto x : before) printf(" %u", x);
-        printf("\n now");
-        for (auto x : now) printf(" %u", x);
-        printf("\n all");
-        for (auto& r : records)
-          printf(" %s%u%s", IsNone(r.level) ? "" : "#", r.id.serial, IsHit(r) ? "*" : "");
-        printf("\n");
-      }
       for (const Record& record : records)
         if (IsHit(record)) still.push_back(record.id.serial);
       Keep(kept, still, true);
