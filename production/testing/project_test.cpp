@@ -469,7 +469,7 @@ TEST_F(Project, AnOldProjectIsImported) {
 TEST_F(Project, TypesAreDetectedOrAskedFor) {
   for (const char* name : {"a.x", "b.x", "c.x", "d.x"}) Put(name, "words");
   Put("f.tmf", "<VI:Brixa,TMF,4.4><RD>words");
-  Put("zipped", std::string_view("PK\3\4\0\0", 6));
+  Put("zipped", std::string_view("PK\3\4\0\0\6", 7));
   CAtelierDoc document(builds_);
   document.SetTitle("t");
   user_.choices = {
@@ -489,7 +489,7 @@ TEST_F(Project, OfManyPicturesOneQuestionIsAsked) {
   const std::vector<std::string> names{"a.png", "b.PNG", "c.jpg", "d.law",    "e",
                                        "f.law", "g.gif", "h",     "text.svg", "i.law"};
   for (const std::string& name : names)
-    Put(name, name == "text.svg" ? "<svg/>" : std::string_view("PK\3\4\0\0", 6));
+    Put(name, name == "text.svg" ? "<svg/>" : std::string_view("PK\3\4\0\0\6", 7));
   CAtelierDoc document(builds_);
   user_.choices = {{TypeChoice::kSkip}, {TypeChoice::kThisFile}, {TypeChoice::kSkip}, {TypeChoice::kSkip}};
   document.InsertFiles(names);
