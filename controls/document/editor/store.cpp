@@ -89,10 +89,13 @@ std::optional<uint32_t> Store::IndexOf(const tagTAVID& id) {
 void Store::NeedCurrent(const std::vector<LoadedRecord*>& records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
-    if (VersionOf(text.id) == text.version) continue;
-    TakeInOthers();
-    Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+    if (VersionOf(text.id) != text.version) RefuseOutdated();
   }
+}
+
+void Store::RefuseOutdated() {
+  TakeInOthers();
+  Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 // They may have moved words into records that the page does not know yet. When the user cancels it, hits stay
@@ -114,8 +117,13 @@ void Store::Lock(uint32_t first, uint32_t last) {
       if (at->second->isLocked == isLocked) records.push_back(at->second.get());
     return records;
   };
-  for (const bool isLocked : {false, true})
-    for (const LoadedRecord* const record : loaded(isLocked)) NeedSound(record->layout.Text());
+  for (const bool isLocked : {false, true}) {
+    for (const LoadedRecord* const record : loaded(isLocked)) {
+      const Record& text = record->layout.Text();
+      if (text.isError && Page() && !VersionOf(text.id)) RefuseOutdated();
+      NeedSound(text);
+    }
+  }
   if (!Page() || loaded(true).size() == last - first + 1) return;
 
   const uint64_t upheavals = Records().Upheavals();

@@ -125,6 +125,7 @@ class Store {
   bool IsTypedInto(const Record& record) const;
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(const std::vector<LoadedRecord*>& records);
+  [[noreturn]] void RefuseOutdated();
   void TakeInOthers();
   void LockRun(uint32_t first, uint32_t last, uint64_t upheavals);
   int32_t LockInPage(uint32_t first, uint32_t count);

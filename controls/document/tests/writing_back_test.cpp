@@ -212,6 +212,23 @@ TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsW
   EXPECT_THAT(Stored(), ElementsAre("my one|", "two pears|", "and plums|"));
 }
 
+// It is read only afterwards, and then shows an error.
+TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
+  constexpr uint32_t kDeleted = 90;
+  Show(Numbered(100));
+  Reopen();
+  Shown();
+  {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.Remove(kDeleted);
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  PutCaret(kDeleted, 0);
+  EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
+  ASSERT_DONE(Document_InsertA(window_, "x", 0));
+  EXPECT_THAT(Stored(), testing::AllOf(testing::SizeIs(99), Contains("xr91|")));
+}
+
 TEST_F(WritingBackTest, TextIsKeptNearARecordThatAnotherUserHoldsThoughOnlyHitsAreShown) {
   std::optional<SampleInfobase> theirs;
   platform::TestProcess other({[&] {
