@@ -87,7 +87,10 @@ bool GetImportFilterString(ImportFilters* list) {
   }
   for (const auto& [isSpecial, handler] : byRank) {
     list->classes.push_back(handler.first);
-    list->filters.push_back({uikit::FormatString(msg::kObjectOfClass, {handler.first}), handler.second});
+    const std::string shown = platform::EqualNoCase(handler.first, "Picture")
+                                  ? uikit::FastString(msg::kPictureClass)
+                                  : handler.first;
+    list->filters.push_back({uikit::FormatString(msg::kObjectOfClass, {shown}), handler.second});
   }
   return !byRank.empty() || Brevio_Fail(msg::kNoHandlerLoadsFiles);
 }

@@ -6,7 +6,9 @@
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/notifications.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/links/strings.enu.h"
 #include "reader/view/navigation.h"
+#include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -19,6 +21,20 @@ constexpr int kMostAutomaticPopups = 8;
 
 std::string_view TypeNameOf(const tagTAVLINKA& link) {
   return {link.typeName, strnlen(link.typeName, sizeof link.typeName)};
+}
+
+// Links store their type in English.
+std::string ShownTypeOf(const tagTAVLINKA& link) {
+  switch (common::FindLinkType(TypeNameOf(link))) {
+    case LinkType::kJump:
+      return uikit::FastString(msg::kJump);
+    case LinkType::kQuery:
+      return uikit::FastString(msg::kQuery);
+    case LinkType::kObject:
+      return uikit::FastString(msg::kObject);
+    default:
+      return std::string(TypeNameOf(link));
+  }
 }
 
 bool OpensPopup(LinkType type) {
@@ -47,7 +63,7 @@ bool Follow(ZWND view, const tagDOCUMENTLINKCLICK& click) {
   if (data && OpensPopup(data->type)) return TavView_DoPopupLink(view, click);
   std::shared_ptr<CLink> step = data ? MakeInterLink(view, *data) : nullptr;
   if (data && !step) step = MakeOutsideLink(view, *data);
-  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {TypeNameOf(link)});
+  return step ? TavView_DoLink(step) : uikit::Brevio_Fail(msg::kCannotFollowLink, {ShownTypeOf(link)});
 }
 
 }  // namespace
