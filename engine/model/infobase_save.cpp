@@ -233,8 +233,8 @@ void CInfobase::Rollback() {
   BeginWork();
   TestReconcileNeeded();
   Forget(Change::kRolledBack);
+  RefreshBinders();  // begins all this again when others save meanwhile
   EndAccess(storage::kOpenForReading);
-  RefreshBinders();
 }
 
 }  // namespace engine

@@ -1,4 +1,6 @@
 // Several programs write into one record.
+#include <functional>
+
 #include "engine/model/entry_frame.h"
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_process.h"
@@ -42,6 +44,12 @@ class SharedRecordsTest : public PagesTest {
     }
     return result;
   }
+
+  void OnEvent(const Event& event) override {
+    PagesTest::OnEvent(event);
+    if (whenTold_) std::exchange(whenTold_, nullptr)();
+  }
+  std::function<void()> whenTold_;  // once
 };
 
 TEST_F(SharedRecordsTest, KeepWhatEachHasSaved) {
@@ -178,6 +186,33 @@ TEST_F(SharedRecordsTest, ANewRecordIsNotTakenForTheOneThatAnotherUserHasDeleted
   Commit(tav);
   ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
   for (const size_t page : {1, 2}) EXPECT_EQ(Count(pages[page]).view, 1u) << page;
+}
+
+TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
+  const STAVID one = Append("one");
+  Append("two");
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    Rewrite(tav, one, "One");
+    return Srv_Commit(tav, nullptr, nullptr, &version, error);
+  }});
+  tav = Open("Law.tav", 2);
+  std::vector<tagSRVPAGE*> shown;
+  for (const char* const query : {"one", "two"}) {
+    Ask(query, {"[include:[universe]]"});
+    shown.push_back(pages[0]);
+  }
+  Write(tav, one, "new");
+  whenTold_ = [&] {
+    EXPECT_EQ(other.Do(0), 0);
+    storage::CPageFileView& file = tav->infobase->GetView();
+    for (uint32_t page = 0; page < file.GetFileSizeInPages(); ++page) file.ForgetPage(page);
+  };
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  EXPECT_FALSE(whenTold_);
+  for (tagSRVPAGE* const page : shown) EXPECT_EQ(Count(page).view, 2u);
 }
 
 }  // namespace
