@@ -233,6 +233,7 @@ void CInfobase::Rollback() {
   BeginWork();
   TestReconcileNeeded();
   Forget(Change::kRolledBack);
+  TellBinders([](Binder& binder) { binder.Saved(); });
   RefreshBinders();  // begins all this again when others save meanwhile
   EndAccess(storage::kOpenForReading);
 }

@@ -204,6 +204,7 @@ TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
     Ask(query, {"[include:[universe]]"});
     shown.push_back(pages[0]);
   }
+  ASSERT_EQ(Srv_LockPageRecords(shown[0], 1, 1, &version, error), 0) << error;
   Write(tav, one, "new");
   whenTold_ = [&] {
     EXPECT_EQ(other.Do(0), 0);
@@ -213,6 +214,7 @@ TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   EXPECT_FALSE(whenTold_);
   for (tagSRVPAGE* const page : shown) EXPECT_EQ(Count(page).view, 2u);
+  EXPECT_EQ(Srv_LockPageRecords(shown[1], 1, 1, &version, error), 0) << error;
 }
 
 }  // namespace
