@@ -96,7 +96,7 @@ class AskedAgainTest : public PagesTest {
     if (IsNone(year_)) year_ = AddField("Year", 2, engine::kIndexValue);
     Window window{query,
                   Ask(query, {"[include:[universe][fulltext][highlight]]", "[include:[hitrecords][kwic,2]]",
-                              "[include:[hitpartheadings]]", kSorted[0]})};
+                              "[include:[hitpartheadings]]", kSorted[0], kSortedParts})};
     EXPECT_EQ(result, 0) << error;
     window.pages = pages;
     return window;
@@ -113,7 +113,7 @@ class AskedAgainTest : public PagesTest {
       ASSERT_EQ(own.hits, other.hits) << window.query;
       ASSERT_EQ(own.partitionHits, other.partitionHits) << window.query;
       std::vector<std::string> texts = Read(window.pages[i]), wanted = Read(fresh.pages[i]);
-      if (i == 3) std::ranges::sort(texts), std::ranges::sort(wanted);
+      if (i >= 3) std::ranges::sort(texts), std::ranges::sort(wanted);
       ASSERT_EQ(texts, wanted) << window.query << ", page " << i;
     }
     Srv_DestroyBinder(fresh.binder);
@@ -186,6 +186,7 @@ class AskedAgainTest : public PagesTest {
     return std::array{"", "", "[partition,Chapter]", "[selected]"}[Any(4)] + AnyQuery();
   }
 
+  static constexpr char kSortedParts[] = "[sort,1000:[fieldsort,Year]][include:[hitpartheadings][partition]]";
   static constexpr const char* kSorted[] = {"[sort,1000:[fieldsort,Year]][include:[hitrecords][heading]]",
                                             "[sort,1000:[fieldsort,Year]][include:[heading][hitrecords]]"};
   std::mt19937 random;

@@ -24,13 +24,14 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
-// The text before the first heading has no branch. Once a heading is gone, it goes on behind that.
+// The text before the first heading has no branch. Once a heading is gone, it goes on behind that. Others may
+// have deleted the heading at the start.
 CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& gone) {
   for (const CTumbler& heading : {start, gone}) {
     try {
       return infobase.GetRangeEnd(heading);
     } catch (const CException& failure) {
-      if (failure.GetCode() != TAV_FAILED) throw;
+      if (failure.GetCode() != TAV_FAILED && failure.GetCode() != TAV_NOT_FOUND) throw;
     }
   }
   const Set headings = infobase.GetChildren({}, false, nullptr);

@@ -217,5 +217,23 @@ TEST_F(SharedRecordsTest, PagesShowNothingThatWasGivenUpWhileOthersSaved) {
   EXPECT_EQ(Srv_LockPageRecords(shown[1], 1, 1, &version, error), 0) << error;
 }
 
+TEST_F(SharedRecordsTest, AHeadingIsDeletedAlsoBehindOneThatAnotherUserHasDeleted) {
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  const STAVID one = Append("\7one\7", chapter);
+  Append("red");
+  const STAVID two = Append("\7two\7", chapter);
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  platform::TestProcess other({[&] {
+    tav = Open("Law.tav", 2);
+    Srv_DestroyRecord(tav, nullptr, &one, &version, error);
+    return Srv_Commit(tav, nullptr, nullptr, &version, error);
+  }});
+  tav = Open("Law.tav", 2);
+  Ask("[partition,Chapter]red", {"[include:[universe][partition]]"});
+  ASSERT_EQ(other.Do(0), 0);
+  EXPECT_EQ(Srv_DestroyRecord(tav, nullptr, &two, &version, error), 0) << error;
+}
+
 }  // namespace
 }  // namespace retrieval
