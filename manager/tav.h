@@ -532,8 +532,8 @@ TAV_EXPORT const char* Tav_GetBinderQueryA(tagTAVBINDER* binder);
    Records of a page are counted from 0. A search gives an index and a flag: 0 the record is there, negative
    it would follow that record, positive it would come before it.
 
-   When others have deleted a record, whatever reads it fails with TAV_NOT_FOUND: call Tav_RefreshInfobase and
-   read again. */
+   When others have deleted a record, whatever reads it fails with TAV_NOT_FOUND, and opening it with
+   TAV_FAILED: call Tav_RefreshInfobase and read again. */
 
 TAV_EXPORT int32_t Tav_AddPageA(tagTAVBINDER* binder, const char* description, tagTAVPAGE** page);
 /* A page that gives texts and gets the description that it has lets go of what was changed in it, and the
@@ -580,7 +580,8 @@ TAV_EXPORT int32_t Tav_TagRecord(tagTAVPAGE* page, int32_t tag, uint32_t first, 
    save. With `first` and `count` 0 other windows may change all that this page has locked, and other users
    too if no page has anything locked and nothing is unsaved. */
 TAV_EXPORT int32_t Tav_LockPageRecords(tagTAVPAGE* page, uint32_t first, uint32_t count);
-/* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0. Each record
+/* Sends records as tokens, with a TXR_RECORD_BREAK between two of them, until `proc` returns 0; the call
+   succeeds all the same, so that a procedure keeps its own failure. Each record
    is whole, but others may save between two of them, so that the first ones are older than the rest. */
 TAV_EXPORT int32_t Tav_ReadPageRecordsA(tagTAVPAGE* page, uint32_t first, uint32_t count, TXRPROC proc,
                                         void* user);
@@ -600,8 +601,13 @@ TAV_EXPORT int32_t Tav_CreatePageRecord(tagTAVPAGE* page, const tagTAVID* after,
                                         tagTAVRECORD** record, uint32_t* index);
 /* Begins a new text for a record of the page. What is written replaces the whole text. Once the record is
    open, nobody else can change it until you save, and Tav_ReadPageRecordsA gives its present text: change
-   that, not what was read before. A text that was shown earlier is still the present one if the number that
-   came with it (TXR_VALUE_A) is the one that Tav_GetRecordVersion gives then. See examples/garden.cpp. */
+   that, not what was read before. See examples/garden.cpp. TAV_IN_USE while somebody else has the record: try
+   again later.
+
+   An open record can't be given up: closed without a word it is empty, and only Tav_CloseInfobase undoes
+   that. To compare first, call Tav_LockPageRecords. A saved text that was shown earlier is still the present
+   one if the number that came with it (TXR_VALUE_A) is the one that Tav_GetRecordVersion gives then. Open the
+   record, or let it go by Tav_LockPageRecords with `first` and `count` 0. */
 TAV_EXPORT int32_t Tav_OpenPageRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRECORD** record);
 /* Writes one token (common/txr.h). TXR_RECORD_BREAK ends the record and begins another behind it. Of the
@@ -614,8 +620,9 @@ TAV_EXPORT int32_t Tav_OpenRecord(tagTAVPAGE* page, const tagTAVID* id, tagTAVRE
    closing. */
 TAV_EXPORT int32_t Tav_WriteRecordA(tagTAVRECORD* record, uint32_t token, uintptr_t a, uintptr_t b);
 /* Stores the record; `id` receives its ID and may be null. What was written until then becomes its text, also
-   after a failure of the caller's own: have all of it ready before you open a record. When this fails, an
-   existing record keeps its old text, and a new one is not created. The handle is gone in every case. */
+   after a failure of the caller's own. To have all of it ready before, lock the record, read it into
+   Tav_BeginWriteTxr, and when it is open send that by Tav_ReadTxr. When this fails, an existing record keeps
+   its old text, and a new one is not created. The handle is gone in every case. */
 TAV_EXPORT int32_t Tav_CloseRecord(tagTAVRECORD* record, tagTAVID* id);
 TAV_EXPORT int32_t Tav_DestroyRecord(tagTAV* infobase, const tagTAVID* id);
 /* The same as a change made in a page. */
