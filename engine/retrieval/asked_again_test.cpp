@@ -298,6 +298,18 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
       EXPECT_EQ(read(), before) << i << isSaved;
     }
   }
+
+  // What was no hit any more when it was deleted is none afterwards.
+  Destroy(tav, last);
+  ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+  Rewrite(tav, last, "dog");
+  Commit(tav);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  Destroy(tav, last);
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &ids[0], &last, nullptr, &record, &version, error), 0) << error;
+  Finish(record, "dog");
+  for (tagSRVPAGE* page : pages) EXPECT_EQ(Count(page).view, 3u);
   Srv_DestroyBinder(binder);
 }
 

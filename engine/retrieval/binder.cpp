@@ -555,9 +555,12 @@ uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& p
 
 void CBinder::NoteLostHit(const CTumbler& record) {
   const Found hit = hits_.records->FindExactTumbler(record);
-  if (hit.order != 0 || lost_.size() >= kMostChanges) return;
+  const bool isNoted = hit.order == 0 && lost_.size() < kMostChanges;
+  if (!isNoted && lost_.empty()) return;
+  const STAVID id = engine::RecordGet(infobase, record).id;
+  lost_.erase(id);
   const CRankSet* const ranked = AsRanked(hits_.records);
-  lost_[engine::RecordGet(infobase, record).id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
+  if (isNoted) lost_[id] = ranked ? ranked->GetValue(hit.ordinal) : 0;
 }
 
 std::optional<double> CBinder::TakeLostHit(const CTumbler& record) {
