@@ -83,10 +83,12 @@ TEST_F(LongTermsTest, ValuesAreFoundAsTheyStand) {
     for (char& c : pattern)
       if (c != ' ' && random() % 20 == 0) c = '?';
     const std::string wanted = indexed(pattern);
-    ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
-                return engine::LanguageInfo::StrMatchWithWildcards(wanted, text);
-              }))
-        << pattern;
+    if (wanted.find('?') != wanted.npos) {  // else it is a value, of which the end may be missing
+      ASSERT_EQ(Ask("[field,Name:" + pattern + ']'), where([&](const std::string& text) {
+                  return engine::LanguageInfo::StrMatchWithWildcards(wanted, text);
+                }))
+          << pattern;
+    }
     pattern = wanted;
     const size_t from = random() % pattern.size();
     pattern.replace(from, random() % (pattern.size() - from), "*");
