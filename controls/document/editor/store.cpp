@@ -410,6 +410,13 @@ size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
   return keeper;
 }
 
+// What is put between the two must not leave one of others below it, of which the page does not know yet.
+void Store::NeedNeighbourAbove(uint32_t first) {
+  const uint64_t upheavals = Records().Upheavals();
+  if (first > 0) LockInPage(first - 1, 2);
+  if (Records().Upheavals() != upheavals) throw PageMoved();
+}
+
 // What comes back finds its place among those that the page shows. A new record could get into another
 // chapter that way.
 tagTAVID Store::PlaceAbove(uint32_t first, bool comesBack) {
@@ -421,7 +428,10 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
   const LoadedRecord& shown = Records().Get(first);
   const std::optional<Record> stored = shown.IsDirty() ? shown.stored : old;
   tagTAVID after{};
-  if (keeper > 0) after = PlaceAbove(first, comesBack);
+  if (keeper > 0) {
+    NeedNeighbourAbove(first);
+    after = PlaceAbove(first, comesBack);
+  }
   bool isInOrder = true;
   std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {

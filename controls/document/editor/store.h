@@ -136,6 +136,7 @@ class Store {
   uint32_t Create(Record& record, const tagTAVID& after);
   // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
   size_t ChooseKeeper(const Neighbours& old, Neighbours& made);
+  void NeedNeighbourAbove(uint32_t first);
   // The one behind which records go that are to stand before the one at `first`.
   tagTAVID PlaceAbove(uint32_t first, bool comesBack);
   // These two return whether the page has changed as expected.

@@ -176,6 +176,25 @@ TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
   EXPECT_THAT(Stored(), ElementsAre("oa|", "new|", "bne|", "two|"));
 }
 
+TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
+  for (const uint32_t selectedTo : {4u, 9u}) {  // either record may be the one that has stayed
+    StartAnew();
+    Show({"first", "L tree 244", "M tree 245"});
+    Reopen();
+    Document_SetSelection(window_, 1, selectedTo, 2, 13 - selectedTo);
+    ASSERT_DONE(Document_Delete(window_, 1, 1));
+    Save();
+    {
+      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+      theirs.InsertAfter(0, "theirs");
+      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    }
+    ASSERT_DONE(Document_Undo(window_));
+    Document_Refresh(window_);
+    EXPECT_THAT(Stored(), ElementsAre("first|", "theirs|", "L tree 244|", "M tree 245|"));
+  }
+}
+
 // They are not in memory, and no news has come yet when Undo locks them.
 TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
