@@ -335,6 +335,36 @@ TEST_F(AskedAgainTest, TheFirstSaveAfterOpeningOnlyAsksAboutWhatHasChanged) {
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
+  for (int i = 0; i < 40; ++i) Append("cat dog " + std::string(3000, 'x'));
+  Commit(tav);
+  const TavQueryProc count = [](void* user, uint32_t, uintptr_t) {
+    return ++*static_cast<uint32_t*>(user), 0;
+  };
+  const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
+  for (const char* const query : {"[rank,9:[sum:cat dog]]", "[orderedprox,0:cat dog]"}) {
+    tagSRVBINDER* binder = Ask("", {"[include:[hitrecords][kwic,2]]"});
+    ASSERT_EQ(Srv_ChangeQuery(binder, query, nullptr, nullptr, &version, error), 0) << error;
+    const std::vector<std::string> before = Read(pages[0]);
+    Rewrite(tav, last, "emu");
+    Destroy(tav, last);
+    ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
+    EXPECT_EQ(Read(pages[0]), before) << query;
+    uint32_t asked = 0;
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
+    EXPECT_EQ(asked, 1u) << query;  // that it is done
+    EXPECT_EQ(Read(pages[0]), before) << query;
+
+    // An answer that was cancelled is none.
+    Rewrite(tav, last, "cat dog cat dog");
+    Commit(tav);
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
+    ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
+    EXPECT_GT(asked, 2u) << query;
+    Srv_DestroyBinder(binder);
+  }
+}
+
 TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
   const STAVID one = Append("cat"), two = Append("cat dog");
   Commit(tav);

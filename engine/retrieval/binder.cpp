@@ -194,7 +194,11 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   const auto kept = shared_from_this();
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text_);
   const SetPtr universe = GetUniverse(tree->IsSelected(), asked_);
+  // As after a change that was given up.
+  const bool isKnown = savedState_ && savedState_ == GetSavedState() && !wantsNewOrder_ && tree->GetRoot() &&
+                       tree->IsSame(*tree_);
   const auto ask = [&](QueryProgress* watched) {
+    if (isKnown) return AskOf({}, *tree, universe, nullptr);
     const QueryResult result = Ask(*tree, universe, watched);
     return wantsNewOrder_ || result.isCancelled ? result : KeepOrder(result, *tree, universe);
   };
@@ -212,6 +216,19 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   watched.reset();
   TakeOver(text_, asked_, GetWhatIsLeft(), std::move(tree_), true, Query::kSame);
   changes_.reset();
+  savedState_.reset();
+}
+
+std::optional<uint64_t> CBinder::GetSavedState() const {
+  try {
+    infobase.CheckIsSaved();
+  } catch (const common::CException&) {
+    return std::nullopt;
+  }
+  uint64_t versions = 0;
+  for (const storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster())
+    versions += layer->GetVersion();
+  return versions;
 }
 
 // The infobase may hold less than when this was found.
@@ -402,6 +419,7 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   tried_ = {};
   revision_ = searched.GetRevision();
   version_ = infobase.GetVersion();
+  savedState_ = GetSavedState();
   changes_.emplace();
   NoteUnindexed();
   wantsNewOrder_ = false;

@@ -128,6 +128,8 @@ class CBinder final : public tagSRVBINDER,
   QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
                     QueryProgress* progress);
   QueryResult GetWhatIsLeft() const;
+  // The same number stands for the same contents. None while something is not saved.
+  std::optional<uint64_t> GetSavedState() const;
   QueryResult KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
@@ -150,6 +152,7 @@ class CBinder final : public tagSRVBINDER,
   bool isInKeptOrder_ = false;                     // not as it would be ranked now
   uint64_t revision_ = 0;                          // of the infobase's sets, when the query was evaluated
   uint32_t version_ = 0;                           // of the infobase, then
+  std::optional<uint64_t> savedState_;             // then
   std::optional<Changes> changes_{std::in_place};  // none: there are more
   std::map<STAVID, double> lost_;  // hits that were deleted, and how good they were: Undo may bring them back
   bool wantsNewOrder_ = false;
