@@ -58,9 +58,13 @@ class WaysTest : public CommandTest {
   }
 
   // The arguments of `projectBuild`.
-  static bool Produce(Texts arguments) {
+  static testing::AssertionResult Produce(Texts arguments) {
     arguments.insert(arguments.begin(), platform::BuiltFile("benchmarks/project_build"));
-    return platform::RunProgram({.arguments = arguments, .isQuiet = true}).Succeeded();
+    const platform::ProgramResult result = platform::RunProgram({.arguments = arguments, .isQuiet = true});
+    if (result.Succeeded()) return testing::AssertionSuccess();
+    return testing::AssertionFailure()
+           << (result.kind == platform::ProgramResult::kKilled ? "killed by signal " : "ended with ")
+           << result.code << ' ' << result.error << '\n';
   }
 
   static void GivePassPhrase(const char* phrase = kPassPhrase) {
