@@ -11,14 +11,12 @@
 #include "engine/retrieval/page_sort.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
-#include "engine/retrieval/some_records.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 
 namespace retrieval {
 
 using storage::CRangeSet;
-using storage::CSmartSet;
 using storage::CTumbler;
 using storage::Found;
 using storage::Set;
@@ -27,11 +25,7 @@ namespace {
 
 constexpr uint32_t kAll = UINT32_MAX;
 constexpr uint32_t kNoLevel = UINT32_MAX;  // lies below all levels
-constexpr size_t kMostChanges = 100'000;   // more are worth no memory
-
-const CRankSet* AsRanked(const AnySetPtr& set) {
-  return dynamic_cast<const CRankSet*>(set.get());
-}
+constexpr size_t kMostLostHits = 100'000;  // more are worth no memory
 
 bool Holds(const AnySetPtr& set, const CTumbler& record) {
   return set->FindExactTumbler(record).order == 0;
@@ -85,7 +79,7 @@ class CBinder::RecordChange {
   AnySetPtr With(const AnySetPtr& set, const STAVID& after = {}) {
     if (set->GetType() == storage::SetType::RankedRanges || Holds(set, record_)) return set;
     return Change(added_, set, [&]() -> AnySetPtr {
-      if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get()))
+      if (const CRankSet* const ranked = AsRanked(set))
         return retrieval::With(*ranked, record_, binder_.GetIndexOfNew(*ranked, record_, after));
       return retrieval::AddRecord(binder_.searched, set, record_, true);
     });
@@ -115,8 +109,7 @@ class CBinder::RecordChange {
   AnySetPtr Without(const AnySetPtr& set) {
     if (!Holds(set, record_) && set->GetType() != storage::SetType::Range) return set;
     return Change(removed_, set, [&]() -> AnySetPtr {
-      if (const auto* ranked = dynamic_cast<const CRankSet*>(set.get()))
-        return retrieval::Without(*ranked, record_);
+      if (const CRankSet* const ranked = AsRanked(set)) return retrieval::Without(*ranked, record_);
       return retrieval::RemoveRecord(binder_.searched, set, record_);
     });
   }
@@ -158,7 +151,11 @@ class CBinder::RecordChange {
 };
 
 CBinder::CBinder(engine::CInfobase& infobase, SrvPageEventProc proc, void* user)
-    : infobase(infobase), searched(infobase.Get<OpenInfobase>()), proc_(proc), user_(user) {
+    : infobase(infobase),
+      searched(infobase.Get<OpenInfobase>()),
+      proc_(proc),
+      user_(user),
+      answer_(searched) {
   hits_.records = hits_.partitions = std::make_shared<const Set>();
   infobase.AddBinder(*this);
 }
@@ -176,7 +173,7 @@ SetPtr CBinder::GetUniverse(bool isSelected, const CRangeSet& branches) const {
 
 void CBinder::SetNewQuery(const std::string& text) {
   std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text);
-  const bool isReplaced = !tree_ && !tree->GetError().empty();
+  const bool isReplaced = !GetTree() && !tree->GetError().empty();
   if (isReplaced) tree = CreateQueryTree(searched, "");
   const QueryResult result = Ask(*tree, GetUniverse(tree->IsSelected()), nullptr);
   SetQueryChange(isReplaced ? "" : text, result, std::move(tree));
@@ -190,17 +187,15 @@ void CBinder::SetQueryChange(const std::string& text, const QueryResult& result,
 }
 
 void CBinder::Refresh(TavQueryProc progress, void* user) {
-  if (!tree_) return;
+  if (!GetTree()) return;
   const auto kept = shared_from_this();
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, text_);
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(searched, answer_.GetText());
   const SetPtr universe = GetUniverse(tree->IsSelected(), asked_);
-  // As after a change that was given up.
-  const bool isKnown = savedState_ && savedState_ == GetSavedState() && !wantsNewOrder_ && tree->GetRoot() &&
-                       tree->IsSame(*tree_);
+  const bool isKnown = !wantsNewOrder_ && answer_.StillAnswers(*tree);
   const auto ask = [&](QueryProgress* watched) {
-    if (isKnown) return AskOf({}, *tree, universe, nullptr);
+    if (isKnown) return answer_.Repeat(*tree);
     const QueryResult result = Ask(*tree, universe, watched);
-    return wantsNewOrder_ || result.isCancelled ? result : KeepOrder(result, *tree, universe);
+    return wantsNewOrder_ || result.isCancelled ? result : answer_.KeepOrder(result, hits_, *tree, universe);
   };
   std::optional<WatchedQuery> watched;
   if (progress && !query) watched.emplace(*this, progress, user);
@@ -208,168 +203,15 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   PageWork work(*this, progress, user);
   try {
     if (!result.isCancelled)
-      return TakeOver(text_, asked_, result, std::move(tree), true,
+      return TakeOver(answer_.GetText(), asked_, result, std::move(tree), true,
                       wantsNewOrder_ ? Query::kSameInNewOrder : Query::kSame, progress ? &work : nullptr);
   } catch (const common::CException& failure) {
     if (failure.GetCode() != kCancelled || infobase.IsClosed()) throw;
   }
   watched.reset();
-  TakeOver(text_, asked_, GetWhatIsLeft(), std::move(tree_), true, Query::kSame);
-  changes_.reset();
-  savedState_.reset();
-}
-
-std::optional<uint64_t> CBinder::GetSavedState() const {
-  try {
-    infobase.CheckIsSaved();
-  } catch (const common::CException&) {
-    return std::nullopt;
-  }
-  uint64_t versions = 0;
-  for (const storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster())
-    versions += layer->GetVersion();
-  return versions;
-}
-
-// The infobase may hold less than when this was found.
-QueryResult CBinder::GetWhatIsLeft() const {
-  const SetPtr all = GetEffectiveUniverseSet(searched);
-  QueryResult left;
-  const CRankSet* const ranked = AsRanked(hits_.records);
-  if (ranked) {
-    left.hits = Within(*ranked, *all);
-  } else {
-    const Set records = Intersection(hits_.records->GetOrderedSet(), *all);
-    const CSmartSet found = Within(dynamic_cast<const CSmartSet&>(*found_.records), records);
-    const Set changed = changes_ ? Intersection(records, GetChanged()) : Set();
-    left.hits = std::make_shared<const CSmartSet>(Merge(found, CSmartSet(changed, found.Has()), {}));
-  }
-  if (IsNone(hits_.partition)) return left;
-  RangeSetPtr ranges = PartitionRangeSet(searched, hits_.partition, left.hits->GetOrderedSet());
-  if (const CRankSet* const before = AsRanked(hits_.partitions)) {
-    left.partitions = InOrderOf(*before, *ranges);
-  } else {
-    left.partitions = std::move(ranges);
-  }
-  return left;
-}
-
-QueryResult CBinder::Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
-  const bool isTried = tried_.tree && tried_.revision == searched.GetRevision() &&
-                       tried_.countsPartitions == countsPartitions && tree.IsSame(*tried_.tree) &&
-                       AreSame(tried_.universe, universe);
-  const SetPtr outdated = isTried ? nullptr : FindOutdated(tree, universe);
-  if (!isTried && !outdated) return tree.DoQuery(searched, universe, progress, countsPartitions);
-  if (!isTried && !outdated->Empty()) return AskOf(*outdated, tree, universe, progress);
-  QueryResult result = isTried ? tried_.result : AskOf({}, tree, universe, nullptr);
-  if (isTried) tree.TakeRecords(*tried_.tree, {}, searched);
-  try {
-    if (progress) progress->Results();
-  } catch (const common::CException& failure) {
-    if (failure.GetCode() != kCancelled) throw;
-    return {.isCancelled = true};
-  }
-  return result;
-}
-
-SetPtr CBinder::FindOutdated(const CQueryTree& tree, const SetPtr& universe) const {
-  using Reach = CQueryTree::Reach;
-  if (!changes_ || !tree_ || !tree.GetRoot() || !tree.IsSame(*tree_) || !universe != !universe_)
-    return nullptr;
-  Set changed = GetChanged();
-  if (universe && !AreSame(universe, universe_))
-    changed = Union(changed, Union(Difference(*universe, *universe_), Difference(*universe_, *universe)));
-  const Reach reach = tree.GetReach();
-  if (reach == Reach::kInfobase) {
-    const bool isAnswered = changed.Empty() && revision_ == searched.GetRevision() && !isInKeptOrder_;
-    return isAnswered ? std::make_shared<const Set>() : nullptr;
-  }
-  if (reach == Reach::kPartition) {
-    const RangeSetPtr now = GetPartitionSet(searched, tree.GetPartitionId());
-    CRangeSet touched;
-    for (uint32_t i = 0; i < now->GetCount(); ++i) {
-      const CTumbler start = now->Starts().At(i), end = now->Ends().At(i);
-      const Found then = partitions_->FindExactTumbler(start);
-      if (then.order != 0 || partitions_->Ends().At(then.ordinal) != end || changed.GetCount(start, end) > 0)
-        touched.Append(start, end);
-    }
-    changed = Union(changed, Within(*GetEffectiveUniverseSet(searched), touched));
-  }
-  return std::make_shared<const Set>(std::move(changed));
-}
-
-QueryResult CBinder::AskOf(const Set& outdated, CQueryTree& tree, const SetPtr& universe,
-                           QueryProgress* progress) {
-  QueryResult result{found_.records, tree.IsPartitionTree() ? found_.partitions : nullptr};
-  if (!outdated.Empty()) {
-    const auto records = std::make_shared<const Set>(
-        Intersection(outdated, universe ? *universe : *GetEffectiveUniverseSet(searched)));
-    SomeRecords some(searched, *records);
-    const QueryResult now = tree.DoQuery(some, records, progress, countsPartitions);
-    if (now.isCancelled) return now;
-    result.hits =
-        std::make_shared<const CSmartSet>(Merge(dynamic_cast<const CSmartSet&>(*found_.records),
-                                                dynamic_cast<const CSmartSet&>(*now.hits), outdated));
-  }
-  if (result.partitions && !AsRanked(result.partitions))
-    result.partitions = PartitionRangeSet(searched, tree.GetPartitionId(), result.hits->GetOrderedSet());
-  tree.TakeRecords(*tree_, outdated, searched);
-  tree.GetRoot()->SetHitCount((result.partitions ? result.partitions : result.hits)->GetCount());
-  return result;
-}
-
-void CBinder::NoteChange(std::set<CTumbler> Changes::*kind, const CTumbler& record) {
-  if (changes_ &&
-      changes_->made.size() + changes_->rewritten.size() + changes_->removed.size() >= kMostChanges)
-    changes_.reset();
-  if (changes_) ((*changes_).*kind).insert(record);
-  tried_ = {};
-}
-
-// These may still be found by what they were before.
-void CBinder::NoteUnindexed() {
-  const SetPtr unindexed = searched.GetUnindexedSet();
-  for (storage::SetCursor at(*unindexed); changes_ && !at.AtEnd(); at.Next())
-    NoteChange(&Changes::rewritten, at.Position());
-}
-
-Set CBinder::GetChanged() const {
-  std::set<CTumbler> all = changes_->made;
-  all.insert(changes_->rewritten.begin(), changes_->rewritten.end());
-  all.insert(changes_->removed.begin(), changes_->removed.end());
-  Set changed;
-  storage::SetWriter writer(changed);
-  for (const CTumbler& record : all) writer.Append(record);
-  return changed;
-}
-
-// Others may have become better than what was found, and left no room for it among the best. It stays as long
-// as it is found at all.
-QueryResult CBinder::KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe) {
-  const CRankSet* const before = AsRanked(hits_.records);
-  std::shared_ptr<const CRankSet> hits = std::dynamic_pointer_cast<const CRankSet>(result.hits);
-  if (!before || !hits || found_.partition != tree.GetPartitionId()) return result;
-  const CRankSet* const rangesBefore = AsRanked(found_.partitions);
-  std::shared_ptr<const CRankSet> ranges = std::dynamic_pointer_cast<const CRankSet>(result.partitions);
-  // Nor does anything become a hit only because one of them has fallen back.
-  if (!ranges && changes_ && tree.HasReachedLimit(result))
-    hits = Within(*hits, Union(before->GetOrderedSet(), GetChanged()));
-
-  Set lost = Difference(before->GetOrderedSet(), hits->GetOrderedSet());
-  if (ranges) lost = Difference(lost, Within(lost, *ranges->GetRanges()));
-  const SetPtr all = universe ? universe : GetEffectiveUniverseSet(searched);
-  lost =
-      ranges ? Within(*all, *PartitionRangeSet(searched, found_.partition, lost)) : Intersection(*all, lost);
-  if (!lost.Empty()) {
-    const std::unique_ptr<CQueryTree> again = CreateQueryTree(searched, text_);
-    again->LiftLimit(tree);
-    const QueryResult others = again->DoQuery(searched, std::make_shared<const Set>(std::move(lost)));
-    if (const CRankSet* const more = AsRanked(others.hits)) hits = Concatenate(*hits, *more);
-    if (const CRankSet* const more = AsRanked(others.partitions)) ranges = Concatenate(*ranges, *more);
-  }
-  if (!ranges) return {.hits = InOrderOf(*before, *hits)};
-  ranges = InOrderOf(*rangesBefore, *ranges);
-  return {InOrderOfRanges(*ranges, *hits), ranges};
+  TakeOver(answer_.GetText(), asked_, answer_.GetWhatIsLeft(hits_), std::move(answer_.GetTree()), true,
+           Query::kSame);
+  answer_.Doubt();
 }
 
 void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
@@ -381,8 +223,6 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
                        tree->GetPartitionId()};
   const bool isOtherPartition = hits.partition != hits_.partition;
   SetPtr universe = GetUniverse(tree->IsSelected(), branches);
-  RangeSetPtr partitions =
-      tree->GetReach() == CQueryTree::Reach::kPartition ? GetPartitionSet(searched, hits.partition) : nullptr;
 
   struct Change {
     std::shared_ptr<CPage> page;
@@ -395,8 +235,8 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   for (const auto& page : pages_) {
     const PageDescription& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
-      changes.push_back(
-          {page, page->BuildSets(hits, query == Query::kSame ? &found_ : nullptr), TAV_PAGE_REBUILT});
+      changes.push_back({page, page->BuildSets(hits, query == Query::kSame ? &answer_.GetFound() : nullptr),
+                         TAV_PAGE_REBUILT});
     } else if (isOtherPartition && description.hasPartition) {
       PageSets sets = page->GetSets();
       sets.partitions = page->BuildPartitions(description, sets.view, hits.partition);
@@ -407,21 +247,12 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   }
 
   shared.reset();
+  answer_.Take(text, std::move(tree), std::move(universe), hits,
+               query == Query::kSame && AsRanked(hits.records));
   ++changeCount_;
-  text_ = text;
   asked_ = branches;
-  universe_ = std::move(universe);
-  partitions_ = std::move(partitions);
-  isInKeptOrder_ = query == Query::kSame && AsRanked(hits.records);
-  hits_ = found_ = hits;
-  tree_ = std::move(tree);
-  tree_->RememberRecords();
-  tried_ = {};
-  revision_ = searched.GetRevision();
+  hits_ = hits;
   version_ = infobase.GetVersion();
-  savedState_ = GetSavedState();
-  changes_.emplace();
-  NoteUnindexed();
   wantsNewOrder_ = false;
   for (Change& change : changes) change.page->CommitBuiltSets(std::move(change.sets));
   const uint32_t isSame = query != Query::kNew;
@@ -430,11 +261,11 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
 }
 
 std::vector<uint32_t> CBinder::FindPlaces(const CTumbler& record) {
-  if (!tree_->GetRoot() || !tree_->GetRoot()->GetHits().offsets) return {};
-  const bool isAsFound =
-      changes_ && !changes_->made.contains(record) && !changes_->rewritten.contains(record);
-  return isAsFound ? ChangedHits::OffsetsIn(hits_.records->GetOrderedSet(), record)
-                   : CreateQueryTree(searched, text_)->FindPlaces(searched, record);
+  const CQueryTreeNode* const root = GetTree()->GetRoot();
+  if (!root || !root->GetHits().offsets) return {};
+  return answer_.HasChanged(record)
+             ? CreateQueryTree(searched, answer_.GetText())->FindPlaces(searched, record)
+             : ChangedHits::OffsetsIn(hits_.records->GetOrderedSet(), record);
 }
 
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
@@ -573,7 +404,7 @@ uint32_t CBinder::GetIndexOfNew(const storage::CBasicSet& set, const CTumbler& p
 
 void CBinder::NoteLostHit(const CTumbler& record) {
   const Found hit = hits_.records->FindExactTumbler(record);
-  const bool isNoted = hit.order == 0 && lost_.size() < kMostChanges;
+  const bool isNoted = hit.order == 0 && lost_.size() < kMostLostHits;
   if (!isNoted && lost_.empty()) return;
   const STAVID id = engine::RecordGet(infobase, record).id;
   lost_.erase(id);
@@ -594,7 +425,7 @@ void CBinder::RemoveRecord(tagSRVPAGE* origin, const CTumbler& position, const S
 
 void CBinder::LeaveOut(tagSRVPAGE* origin, const CTumbler& position, const STAVID& level) {
   if (!IsNone(level)) ForgetBranch(origin, position);
-  NoteChange(&Changes::removed, position);
+  answer_.NoteChange(position);
   RecordChange change(*this, origin, position);
   hits_.records = change.Without(hits_.records);
   hits_.partitions = change.Without(hits_.partitions);
@@ -631,7 +462,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   const std::optional<double> lost = TakeLostHit(position);
   const auto findRank = [&](const CRankSet& hits) { return FindRank(hits, position, *lost); };
   const bool isShared = hits_.partitions == hits_.records;
-  if (isBack) hits_.records = change.WithReturned(hits_.records, found_.records);
+  if (isBack) hits_.records = change.WithReturned(hits_.records, answer_.GetFound().records);
   if (lost) hits_.records = change.WithHit(hits_.records, findRank);
   if (isShared) hits_.partitions = hits_.records;
   if (depth <= partitionDepth) hits_.partitions = change.WithBoundary(hits_.partitions, isHead);
@@ -673,7 +504,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
     }
     page->CommitSets(std::move(sets));
   }
-  NoteChange(&Changes::made, position);
+  answer_.NoteChange(position);
   change.Tell();
 }
 
@@ -728,7 +559,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
     }
     page->CommitSets(std::move(sets));
   }
-  NoteChange(&Changes::rewritten, position);
+  answer_.NoteChange(position);
   change.Tell();
 }
 

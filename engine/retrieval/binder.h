@@ -6,12 +6,11 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 
 #include "engine/model/services.h"
+#include "engine/retrieval/last_answer.h"
 #include "engine/retrieval/page.h"
-#include "engine/retrieval/query_tree.h"
 
 // What the handle in engine/srv.h stands for.
 struct tagSRVBINDER {};
@@ -21,15 +20,6 @@ namespace retrieval {
 class CProcessQuery;
 
 inline const storage::CTumbler kRoot{0};  // of the contents
-
-// What a query has found that the client did not take, and the tree and the records that it was asked of.
-struct TriedQuery {
-  std::unique_ptr<CQueryTree> tree;  // null: nothing
-  SetPtr universe;
-  QueryResult result;
-  uint64_t revision = 0;  // of the infobase
-  bool countsPartitions = false;
-};
 
 class CBinder final : public tagSRVBINDER,
                       public engine::Binder,
@@ -51,14 +41,15 @@ class CBinder final : public tagSRVBINDER,
   // Takes over what was evaluated. When a page can't be built, everything stays as it was, and the tree with
   // the caller.
   void SetQueryChange(const std::string& text, const QueryResult& result, std::unique_ptr<CQueryTree>&& tree);
-  // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
-  // the same was asked, and it judges each by itself, only these are asked again.
-  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress);
-  void Remember(TriedQuery tried) { tried_ = std::move(tried); }
+  // Evaluates a tree, as far as its answer is not known already.
+  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress) {
+    return answer_.Ask(tree, universe, progress, countsPartitions);
+  }
+  void Remember(TriedQuery tried) { answer_.Remember(std::move(tried)); }
   // Where to look; null: everywhere.
   SetPtr GetUniverse(bool isSelected) const { return GetUniverse(isSelected, selected_); }
 
-  CQueryTree* GetTree() const { return tree_.get(); }
+  CQueryTree* GetTree() { return answer_.GetTree().get(); }
   const QueryHits& GetHits() const { return hits_; }
   // The same as clients number them: in the order of the page, or of the newest page that has an order.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
@@ -106,7 +97,7 @@ class CBinder final : public tagSRVBINDER,
   // gives texts for the same again. A client that cancels keeps what was found.
   void Refresh(TavQueryProc progress, void* user) override;
   void Saved() override;
-  void OthersHaveSaved() { changes_.reset(); }
+  void OthersHaveSaved() { answer_.NoteUnknownChanges(); }
 
  private:
   class RecordChange;
@@ -116,21 +107,6 @@ class CBinder final : public tagSRVBINDER,
   void TakeOver(const std::string& text, const storage::CRangeSet& branches, const QueryResult& result,
                 std::unique_ptr<CQueryTree>&& tree, bool isInfobaseChanged, Query query,
                 storage::ShareTime* work = nullptr);
-  // Records that have changed since the query was asked.
-  struct Changes {
-    std::set<storage::CTumbler> made, rewritten, removed;
-  };
-  void NoteChange(std::set<storage::CTumbler> Changes::*kind, const storage::CTumbler& record);
-  void NoteUnindexed();
-  storage::Set GetChanged() const;
-  // The records that this query may judge otherwise than when the binder asked it. Null: any.
-  SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
-  QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
-                    QueryProgress* progress);
-  QueryResult GetWhatIsLeft() const;
-  // The same number stands for the same contents. None while something is not saved.
-  std::optional<uint64_t> GetSavedState() const;
-  QueryResult KeepOrder(const QueryResult& result, const CQueryTree& tree, const SetPtr& universe);
   uint32_t GetDepth(const STAVID& level) const;  // the greatest when it is none
   uint32_t GetPartitionDepth() const;            // 0: the query has no partition
   void ForgetBranch(tagSRVPAGE* page, const storage::CTumbler& heading);
@@ -142,21 +118,13 @@ class CBinder final : public tagSRVBINDER,
   void* const user_;
   Pages pages_;
   uint32_t changeCount_ = 0;
-  std::string text_;
-  std::unique_ptr<CQueryTree> tree_;
-  QueryHits hits_, found_;  // as they are now, and as they were when the query was asked last
+  LastAnswer answer_;
+  QueryHits hits_;  // as they are now
   storage::CRangeSet selected_;
-  storage::CRangeSet asked_;                       // those that were selected when the query was asked
-  SetPtr universe_;                                // where it was asked
-  RangeSetPtr partitions_;                         // all that there were then; null: it judges each record
-  bool isInKeptOrder_ = false;                     // not as it would be ranked now
-  uint64_t revision_ = 0;                          // of the infobase's sets, when the query was evaluated
-  uint32_t version_ = 0;                           // of the infobase, then
-  std::optional<uint64_t> savedState_;             // then
-  std::optional<Changes> changes_{std::in_place};  // none: there are more
+  storage::CRangeSet asked_;       // those that were selected when the query was asked
+  uint32_t version_ = 0;           // of the infobase, then
   std::map<STAVID, double> lost_;  // hits that were deleted, and how good they were: Undo may bring them back
   bool wantsNewOrder_ = false;
-  TriedQuery tried_;
 };
 
 // The binders that clients have open. They go with the infobase.

@@ -14,10 +14,6 @@ using storage::Set;
 
 namespace {
 
-const CRankSet* AsRanked(const AnySetPtr& set) {
-  return dynamic_cast<const CRankSet*>(set.get());
-}
-
 const CRangeSet* RangesOf(const AnySetPtr& set) {
   const CRankSet* const ranked = AsRanked(set);
   return ranked ? ranked->GetRanges() : dynamic_cast<const CRangeSet*>(set.get());

@@ -47,6 +47,11 @@ class CRankSet final : public storage::CBasicSet {
   std::vector<double> values_;
 };
 
+// Null when the set is in the order of its positions.
+inline const CRankSet* AsRanked(const AnySetPtr& set) {
+  return dynamic_cast<const CRankSet*>(set.get());
+}
+
 // What the ordinals of ranked members become once only these are left. Returns the old ones in order.
 std::vector<uint32_t> TakeOrdinals(std::vector<uint32_t>& ranked);
 

@@ -1,0 +1,80 @@
+// What a query has found when it was asked last, and which records have changed since: when the same is asked
+// again, only these are judged.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "engine/retrieval/page.h"
+#include "engine/retrieval/query_tree.h"
+
+namespace retrieval {
+
+// What a query has found that the client did not take, and the tree and the records that it was asked of.
+struct TriedQuery {
+  std::unique_ptr<CQueryTree> tree;  // null: nothing
+  SetPtr universe;
+  QueryResult result;
+  uint64_t revision = 0;  // of the infobase
+  bool countsPartitions = false;
+};
+
+class LastAnswer {
+ public:
+  explicit LastAnswer(OpenInfobase& infobase) : infobase_(infobase) {}
+
+  const std::string& GetText() const { return text_; }
+  std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null: nothing was asked yet
+  const QueryHits& GetFound() const { return found_; }
+  // `isInKeptOrder`: the hits are not as they would be ranked now. What fails leaves all as it was, and the
+  // tree with the caller.
+  void Take(const std::string& text, std::unique_ptr<CQueryTree>&& tree, SetPtr universe,
+            const QueryHits& found, bool isInKeptOrder);
+  void Remember(TriedQuery tried) { tried_ = std::move(tried); }
+
+  // ---- Records change
+  void NoteChange(const storage::CTumbler& record);
+  void NoteUnknownChanges() { changed_.reset(); }
+  // What was taken has come about without asking: next time, all is judged.
+  void Doubt();
+  bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
+
+  // ---- Asked again
+  // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
+  // the same was asked, and it judges each by itself, only these are asked again.
+  QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress, bool countsPartitions);
+  // Whether a tree asks for the same, and the infobase is as it was: so it is after a change was given up.
+  bool StillAnswers(const CQueryTree& tree) const;
+  QueryResult Repeat(CQueryTree& tree) const { return AskOf({}, tree, nullptr, nullptr, false); }
+  // `hits`: those of this answer, as they are now. A ranked result gets their order, and what is new comes
+  // behind.
+  QueryResult KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
+                        const SetPtr& universe) const;
+  // Without asking: those of `hits` that the infobase still has.
+  QueryResult GetWhatIsLeft(const QueryHits& hits) const;
+
+ private:
+  storage::Set GetChanged() const;
+  // The records that the query may judge otherwise than last time. Null: any.
+  SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
+  QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
+                    QueryProgress* progress, bool countsPartitions) const;
+  // The same number stands for the same contents. None while something is not saved.
+  std::optional<uint64_t> GetSavedState() const;
+
+  OpenInfobase& infobase_;
+  std::string text_;
+  std::unique_ptr<CQueryTree> tree_;
+  SetPtr universe_;         // where it was asked
+  RangeSetPtr partitions_;  // all that there were then; null: it judges each record
+  QueryHits found_;
+  bool isInKeptOrder_ = false;
+  uint64_t revision_ = 0;                                              // of the infobase's sets, then
+  std::optional<uint64_t> savedState_;                                 // of the infobase, then
+  std::optional<std::set<storage::CTumbler>> changed_{std::in_place};  // since then; none: any may have
+  TriedQuery tried_;
+};
+
+}  // namespace retrieval
