@@ -38,36 +38,6 @@ AnySetPtr WhatIsVisible(OpenInfobase& searched, Set records) {
 
 }  // namespace
 
-// Asks the client, while pages are built, whether to go on.
-class PageWork final : public storage::ShareTime {
- public:
-  PageWork(CBinder& binder, TavQueryProc proc, void* user)
-      : ShareTime(kPagesInSlice), binder_(binder), proc_(proc), user_(user) {}
-
- private:
-  static constexpr uint32_t kPagesInSlice = 2;
-  static constexpr int32_t kCancel = -1;
-
-  void TimeSlice() override {
-    const TimeShared off(binder_.searched, nullptr);
-    const uint64_t revision = binder_.searched.GetRevision();
-    const uint32_t changes = binder_.CountChanges();
-    if (proc_(user_, TAV_QUERY_WORKING, 0) == kCancel || !IsOpen()) ThrowCancelled();
-    if (revision != binder_.searched.GetRevision() || changes != binder_.CountChanges())
-      throw common::CException(TAV_CHANGED, "The page has to be built again.");
-  }
-
-  bool IsOpen() const {
-    if (binder_.infobase.IsClosed()) return false;
-    const auto& open = binder_.infobase.Get<OpenBinders>().binders;
-    return std::ranges::find(open, &binder_, &std::shared_ptr<CBinder>::get) != open.end();
-  }
-
-  CBinder& binder_;
-  const TavQueryProc proc_;
-  void* const user_;
-};
-
 // A record comes into sets and leaves them. What several pages share is changed once, and the client hears of
 // it when everything is right again.
 class CBinder::RecordChange {

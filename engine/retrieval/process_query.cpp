@@ -1,5 +1,6 @@
 #include "engine/retrieval/process_query.h"
 
+#include <algorithm>
 #include <thread>
 #include <utility>
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr uint32_t kPagesInSlice = 2;
 constexpr uint32_t kAttemptsLending = 3;
+constexpr int32_t kCancel = -1;  // a client's answer
 
 uint32_t running = 0;  // guarded by the server lock
 
@@ -26,6 +28,20 @@ class Busy {
   bool& flag_;
   const bool before_;
 };
+
+bool IsOpen(const CBinder& binder) {
+  if (binder.infobase.IsClosed()) return false;
+  const auto& open = binder.infobase.Get<OpenBinders>().binders;
+  return std::ranges::find(open, &binder, &std::shared_ptr<CBinder>::get) != open.end();
+}
+
+// What was read before the client was asked, at this revision, may be gone by now: the work begins again
+// before it reads anything.
+void CheckIsCurrent(const CBinder& binder, uint64_t revision) {
+  if (!IsOpen(binder)) ThrowCancelled();
+  if (revision != binder.searched.GetRevision())
+    throw common::CException(TAV_CHANGED, "The query has to begin again.");
+}
 
 }  // namespace
 
@@ -121,14 +137,20 @@ void CProcessQuery::Slice(uint32_t code) {
     answer = Ask(code);
   }
   if (answer == kCancel) ThrowCancelled();
-  CheckIsCurrent();
+  CheckIsCurrent(binder_, revision_);
 }
 
-// What the evaluation has read may be gone by now: it begins again before it reads anything.
-void CProcessQuery::CheckIsCurrent() const {
-  if (binder_.infobase.IsClosed()) ThrowCancelled();
-  if (revision_ != binder_.searched.GetRevision())
-    throw common::CException(TAV_CHANGED, "The query has to begin again.");
+PageWork::PageWork(CBinder& binder, TavQueryProc proc, void* user)
+    : ShareTime(kPagesInSlice), binder_(binder), proc_(proc), user_(user) {}
+
+void PageWork::TimeSlice() {
+  const TimeShared off(binder_.searched, nullptr);
+  const uint64_t revision = binder_.searched.GetRevision();
+  const uint32_t changes = binder_.CountChanges();
+  if (proc_(user_, TAV_QUERY_WORKING, 0) == kCancel) ThrowCancelled();
+  CheckIsCurrent(binder_, revision);
+  if (changes != binder_.CountChanges())
+    throw common::CException(TAV_CHANGED, "The page has to be built again.");
 }
 
 }  // namespace retrieval

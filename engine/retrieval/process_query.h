@@ -38,13 +38,10 @@ class CProcessQuery final : public QueryProgress {
   bool Apply();
 
  private:
-  enum : int32_t { kCancel = -1 };
-
   bool TryUpdate(const std::string& text);
   void TimeSlice() override;
   void Results() override;
   void Slice(uint32_t code);
-  void CheckIsCurrent() const;
   bool IsCurrent() const { return result_.hits && revision_ == binder_.searched.GetRevision(); }
   bool Evaluate();
   bool TellPartition();
@@ -77,6 +74,20 @@ class WatchedQuery {
 
  private:
   CBinder& binder_;
+};
+
+// Asks the client, while a binder's pages are built, whether to go on. When it changes them meanwhile, or the
+// infobase, they are built again.
+class PageWork final : public storage::ShareTime {
+ public:
+  PageWork(CBinder& binder, TavQueryProc proc, void* user);
+
+ private:
+  void TimeSlice() override;
+
+  CBinder& binder_;
+  const TavQueryProc proc_;
+  void* const user_;
 };
 
 }  // namespace retrieval
