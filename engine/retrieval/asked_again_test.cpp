@@ -1,4 +1,5 @@
 // After a save, only records that have changed are asked again. What comes out is what a new window finds.
+#include <functional>
 #include <random>
 
 #include "engine/retrieval/test_pages.h"
@@ -17,6 +18,11 @@ class AskedAgainTest : public PagesTest {
     STAVID id, level;
     std::string text;
   };
+
+  void OnEvent(const Event&) override {
+    if (onEvent) onEvent();
+  }
+  std::function<void()> onEvent;
 
   size_t Any(size_t count) { return random() % count; }
   std::string AnyWord() { return std::array{"cat", "dog", "emu", "fox", "gnu"}[Any(5)]; }
@@ -363,6 +369,20 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
     EXPECT_GT(asked, 2u) << query;
     Srv_DestroyBinder(binder);
   }
+}
+
+TEST_F(AskedAgainTest, WhoCancelsAndReadsAtOnceFindsTheHitsOfChangedRecords) {
+  Append("cat dog");
+  Commit(tav);
+  tagSRVBINDER* binder = Ask("[orderedprox,0:cat dog]", {"[include:[hitrecords][fulltext][highlight]]"});
+  Rewrite(tav, last, "emu cat dog");
+  Commit(tav);
+  std::vector<std::string> texts;
+  onEvent = [&] { texts = Read(pages[0]); };
+  const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
+  ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
+  EXPECT_THAT(texts, testing::ElementsAre("emu {cat dog}|"));
+  Srv_DestroyBinder(binder);
 }
 
 TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {

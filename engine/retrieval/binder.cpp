@@ -181,7 +181,6 @@ void CBinder::Refresh(TavQueryProc progress, void* user) {
   watched.reset();
   TakeOver(answer_.GetText(), asked_, answer_.GetWhatIsLeft(hits_), std::move(answer_.GetTree()), true,
            Query::kSame);
-  answer_.Doubt();
 }
 
 void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const QueryResult& result,
@@ -219,6 +218,7 @@ void CBinder::TakeOver(const std::string& text, const CRangeSet& branches, const
   shared.reset();
   answer_.Take(text, std::move(tree), std::move(universe), hits,
                query == Query::kSame && AsRanked(hits.records));
+  if (result.isCancelled) answer_.Doubt();
   ++changeCount_;
   asked_ = branches;
   hits_ = hits;

@@ -171,7 +171,7 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
 
 QueryResult LastAnswer::GetWhatIsLeft(const QueryHits& hits) const {
   const SetPtr all = GetEffectiveUniverseSet(infobase_);
-  QueryResult left;
+  QueryResult left{.isCancelled = true};
   if (const CRankSet* const ranked = AsRanked(hits.records)) {
     left.hits = Within(*ranked, *all);
   } else {

@@ -52,7 +52,7 @@ class LastAnswer {
   // behind.
   QueryResult KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                         const SetPtr& universe) const;
-  // Without asking: those of `hits` that the infobase still has.
+  // For a query that was cancelled: those of `hits` that the infobase still has.
   QueryResult GetWhatIsLeft(const QueryHits& hits) const;
 
  private:
