@@ -410,17 +410,19 @@ size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
   return keeper;
 }
 
-// What is put between the two must not leave one of others below it, of which the page does not know yet.
+// Others may have put a record above that one, and what is put there now goes below theirs. Each lock takes
+// in what they have saved, also of a record that is locked already.
 void Store::NeedNeighbourAbove(uint32_t first) {
   const uint64_t upheavals = Records().Upheavals();
-  if (first > 0) LockInPage(first - 1, 2);
+  const uint32_t above = first > 0 && ShowsEveryRecord() ? 1 : 0;
+  LockInPage(first - above, above + 1);
   if (Records().Upheavals() != upheavals) throw PageMoved();
 }
 
 // What comes back finds its place among those that the page shows. A new record could get into another
 // chapter that way.
 tagTAVID Store::PlaceAbove(uint32_t first, bool comesBack) {
-  if (comesBack || ShowsEveryRecord()) return IdBefore(first);
+  if (ShowsEveryRecord() ? first > 0 : comesBack) return IdBefore(first);
   return AllRecords(Tav_GetBinderTav(Tav_GetPageBinder(Page()))).Above(IdAt(first), 1);
 }
 

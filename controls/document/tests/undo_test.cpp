@@ -177,21 +177,31 @@ TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
 }
 
 TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
-  for (const uint32_t selectedTo : {4u, 9u}) {  // either record may be the one that has stayed
-    StartAnew();
-    Show({"first", "L tree 244", "M tree 245"});
-    Reopen();
-    Document_SetSelection(window_, 1, selectedTo, 2, 13 - selectedTo);
-    ASSERT_DONE(Document_Delete(window_, 1, 1));
-    Save();
-    {
-      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
-      theirs.InsertAfter(0, "theirs");
-      Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  for (const uint32_t first : {1u, 0u}) {
+    for (const uint32_t selectedTo : {4u, 9u}) {  // either record may be the one that has stayed
+      StartAnew();
+      Texts records{"L tree 244", "M tree 245"};
+      if (first > 0) records.insert(records.begin(), "first");
+      Show(records);
+      Reopen();
+      Document_SetSelection(window_, first, selectedTo, first + 1, 13 - selectedTo);
+      ASSERT_DONE(Document_Delete(window_, 1, 1));
+      Save();
+      {
+        SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+        const tagTAVID above = theirs.IdAt(0);
+        tagTAVRECORD* record = nullptr;
+        Must(Tav_CreatePageRecord(theirs.page, first > 0 ? &above : nullptr, nullptr, &record, nullptr));
+        theirs.Write(record, "theirs");
+        Must(Tav_CloseRecord(record, nullptr));
+        Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+      }
+      ASSERT_DONE(Document_Undo(window_));
+      Document_Refresh(window_);
+      Texts stored = Stored();
+      if (first > 0) stored.erase(stored.begin());
+      EXPECT_THAT(stored, ElementsAre("theirs|", "L tree 244|", "M tree 245|"));
     }
-    ASSERT_DONE(Document_Undo(window_));
-    Document_Refresh(window_);
-    EXPECT_THAT(Stored(), ElementsAre("first|", "theirs|", "L tree 244|", "M tree 245|"));
   }
 }
 

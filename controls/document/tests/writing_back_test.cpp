@@ -382,6 +382,32 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
   EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));
 }
 
+// No news of it has come: the window has locked the record below before.
+TEST_F(WritingBackTest, ANewRecordGoesBelowWhatOthersHavePutAboveItsPlace) {
+  platform::TestProcess other({[] {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.InsertAfter(0, "theirs");
+    return Tav_CommitA(theirs.infobase, nullptr, nullptr);
+  }});
+  for (const uint32_t mode : {DOCUMENT_VIEW_ALL, DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED}) {
+    SCOPED_TRACE(mode);
+    StartAnew();
+    Show({"a", "red"});
+    Reopen();
+    Sample().Ask("red");
+    ASSERT_DONE(Document_SetViewRecords(window_, mode));
+    const uint32_t red = mode == DOCUMENT_VIEW_ALL ? 1 : 0;
+    PutCaret(red, 3);
+    Type("x");
+    ASSERT_EQ(other.Do(0), TAV_OK);
+    PutCaret(red, 0);
+    ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
+    Save();
+    Document_Refresh(window_);
+    EXPECT_THAT(Stored(), ElementsAre("a|", "theirs|", "new|", "redx|"));
+  }
+}
+
 TEST_F(WritingBackTest, ViewsOfSomeRecordsSplitAndJoinWithoutTouchingTheOthers) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);
