@@ -3,6 +3,7 @@
 #include "filters/kit/open_infobase.h"
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
+#include "platform/foreign_path.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "platform/settings.h"
@@ -53,9 +54,15 @@ std::optional<Title> FindTitle(const std::string& title) {
 
 bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& passPhrase) {
   if (!report_.Tool()->manager) flt::Fail(TFERR_NO_MANAGER);
-  // The folder comes first, or the current one would decide.
+  // The folder comes first, or the current one would decide. Links may leave out ".tav".
   const auto opens = [&](const std::string& locator) {
-    return (IsRelative(locator) && !folder_.empty() && TryOpen(folder_ + "/" + locator, passPhrase)) ||
+    const auto opensBeside = [&](const std::string& relative) {
+      const std::string path = platform::FindForeignPath(folder_, relative);
+      return !path.empty() && TryOpen(path, passPhrase);
+    };
+    const bool hasExtension = !platform::FindPathComponents(locator).extension.empty();
+    return (IsRelative(locator) && !folder_.empty() &&
+            (opensBeside(locator) || (!hasExtension && opensBeside(locator + ".tav")))) ||
            TryOpen(locator, passPhrase);
   };
   const std::string file = name.substr(name.find_last_of("/\\>") + 1);

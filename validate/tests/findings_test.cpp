@@ -175,6 +175,7 @@ TEST_F(OtherInfobaseTest, TitlesAreLookedUp) {
   Put(settings + "/brevio.ini",
       "[Infobase Directory]\nLocal Name Database=" + folder_ + "/shelf/names.ini\n");
   Put("shelf/names.ini", "[Infobase Directory]\nThe Other=other.tav,x\nLost=lost.tav\n");
+  EXPECT_EQ(Check(Links("shelf/other")), kAll) << "a name without its extension";
   EXPECT_EQ(Check(Links("The Other")), kAll);
   Check(Links("Lost"));
   EXPECT_THAT(Log(), AllOf(HasSubstr("(by Title) via " + folder_ + "/shelf/names.ini"),
