@@ -7,6 +7,7 @@
 #include <QClipboard>
 #include <QMimeData>
 
+#include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/form_layout.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/resources.h"
@@ -326,6 +327,8 @@ TEST_F(Dialogs, AStoredFormThatIsHigherThanTheScreenScrolls) {
       return ok->visibleRegion().boundingRect() == ok->rect();
     };
     EXPECT_EQ(Dlg_FocusedId(dialog), 100);
+    EXPECT_LT(Wnd_GetScreenRect(dialog).Height(), Desk_WorkAreaOf(dialog).Height())
+        << "the title bar is above";
     EXPECT_FALSE(isReached());
     Dlg_Enable(dialog, 51, false);
     Press(VK_TAB);

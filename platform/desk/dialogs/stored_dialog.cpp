@@ -181,7 +181,8 @@ ZWND Dlg_CreateStored(const StoredDialog& stored, ZWND owner, DialogProc procedu
   auto* dialog = new DialogWindow(owner);
   const ZWND handle = dialog->Attach(dialog, kStoredDialog, std::move(procedure));
   dialog->setWindowTitle(ToQt(stored.caption));
-  const ZRECT screen = Desk_WorkAreaOf(owner);
+  ZRECT screen = Desk_WorkAreaOf(owner);
+  screen.top += dialog->style()->pixelMetric(QStyle::PM_TitleBarHeight);
   const QSize size = ToPixels(ZRECT::At({}, stored.size)).size();
   MakeItems(stored.items, MakeSurface(size, ToQt(screen.Size()), dialog));
   if (dialog->Prepare()) return handle;
