@@ -107,7 +107,8 @@ size_t Lists::ListObjClasses(const List& list) {
 
 void Lists::ListXLinks(const Entry& infobase) {
   progress_.Advance();
-  report_.WriteHeading(kSource, platform::MixedToRecordText(infobase.name));
+  const std::string shownName = platform::MixedToRecordText(infobase.name);
+  report_.WriteHeading(kSource, shownName);
   report_.WriteCode(TF_GROUP, "External Title");
   report_.WriteCode(TF_RECORD_NEW);
   std::unique_ptr<XLinksChk> opened;
@@ -123,7 +124,7 @@ void Lists::ListXLinks(const Entry& infobase) {
     if (!classes[kind]) continue;
     const auto [title, label, flags] = kExternalLists[kind];
     report_.WriteHeading(kSubSection, report_.String(title));
-    toFix_.NewSection(report_.String(title), infobase.name);
+    toFix_.NewSection(report_.String(title), shownName);
     DoList({.recordClass = classes[kind],
             .flags = flags,
             .label = label,

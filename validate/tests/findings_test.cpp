@@ -157,6 +157,15 @@ TEST_F(OtherInfobaseTest, LinksAreTriedThereAndDropped) {
   EXPECT_FALSE(std::filesystem::exists(InDirectory("VDB.txt")));
 }
 
+TEST_F(OtherInfobaseTest, ItsNameMayHaveUmlauts) {
+  std::filesystem::rename("shelf/other.tav", "B\xC3\xA4ume.tav");
+  Put("in.tmf", "<RD>\xE4<JL:,None,\"B\xC3\xA4ume.tav\">a<EL><JL:,Gone,\"B\xE4ume.tav\">a<EL>");
+  ASSERT_EQ(Record("ValToVDB", "Stop=0;OutputBadLinkFile=1", {"in.tmf"}), 0);
+  ASSERT_EQ(Report(), 0);
+  const std::string title = "\r\n[External Jump Links, \"B\xE4ume.tav\"]\r\n";
+  EXPECT_EQ(Get(InDirectory("VDB.FIX")), title + "\"None\"\r\n" + title + "\"Gone\"\r\n");
+}
+
 TEST_F(OtherInfobaseTest, WhatIsNotOpenedIsNotJudged) {
   EXPECT_THAT(Check(Links("missing.tav")), ElementsAre("missing.tav: 2503", "a & (: 2550"));
   build_.passPhrase = "secret";
