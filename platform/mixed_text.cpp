@@ -6,11 +6,35 @@
 #include "platform/damaged_utf8.h"
 
 namespace platform {
+namespace {
+
+bool IsLatinLetter(char32_t code) {
+  return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code < 0x250);
+}
+
+// Whether text begins with the last letter of a name in German quotes. With the closing quote behind it
+// "\xDF" could be UTF-8, as some capitals could, but no letter of another script ends a Latin word.
+bool EndsQuotedName(std::string_view text, char32_t before) {
+  constexpr char32_t kOpeningQuote = 0x201E;
+  constexpr char kClosingQuote = '\x93';
+  const uint8_t letter = text[0], behind = text.size() > 2 ? text[2] : ' ';
+  return letter >= 0xC6 && letter <= 0xDF && text.size() > 1 && text[1] == kClosingQuote &&
+         (before == kOpeningQuote || IsLatinLetter(before)) && behind < 0x80 && !IsLatinLetter(behind);
+}
+
+}  // namespace
 
 std::string MixedToUtf8(std::string_view text) {
   std::string converted;
   converted.reserve(text.size());
-  while (!text.empty()) AppendUtf8(TakeDamagedUtf8(text), &converted);
+  for (char32_t code = 0; !text.empty(); AppendUtf8(code, &converted)) {
+    if (EndsQuotedName(text, code)) {
+      code = ToUnicode(static_cast<uint8_t>(text[0]));
+      text.remove_prefix(1);
+    } else {
+      code = TakeDamagedUtf8(text);
+    }
+  }
   return converted;
 }
 
