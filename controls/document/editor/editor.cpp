@@ -1,5 +1,6 @@
 #include "controls/document/editor/editor.h"
 
+#include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/errors/errors.h"
@@ -9,8 +10,6 @@ namespace document {
 namespace {
 
 constexpr int kMostTries = 4;
-// After which typing is another step.
-constexpr uint64_t kPause = 3000;  // milliseconds
 // A walk frees the records behind it in batches of so many.
 constexpr uint32_t kRecordsBetweenPrunes = 64;
 
@@ -45,17 +44,8 @@ void NeedLoadable(const Record& record) {
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
-  struct Command {
-    Editor& editor;
-    const LongWork::Frame frame{editor.work_};
-    ~Command() {
-      --editor.depth_;
-      editor.newSteps_ = 0;
-      editor.DropOutdatedSteps();
-      editor.SetUndoLevels(editor.levels_);
-    }
-  } const command{*this};
-  if (depth_++ == 0) DropOutdatedSteps();
+  const LongWork::Frame frame(work_);
+  const UndoSteps::Command command(steps_);
   Attempt([&] { Repeat(work); });
 }
 
@@ -71,7 +61,6 @@ void Editor::Attempt(const std::function<void()>& work) {
 }
 
 void Editor::Repeat(const std::function<void()>& work) {
-  if (!isJoining_) BeginCommand();
   const Selection selection = view_.GetSelection();
   const uint64_t edits = edits_;
   for (int tries = 1;; ++tries) {
@@ -93,22 +82,22 @@ void Editor::Repeat(const std::function<void()>& work) {
 }
 
 void Editor::TakeBackDeletions(const Selection& selection, uint64_t edits) {
-  if (newSteps_ == 0) return;
+  if (steps_.CountNew() == 0) return;
   const LongWork::WayBack wayBack(work_, 0);
-  for (; newSteps_ > 0 && steps_.back().replacement; --newSteps_) {
+  while (steps_.CountNew() > 0 && steps_.Newest().replacement) {
     Position anchor = selection.anchor, caret = selection.caret;
-    if (const Step* const before = newSteps_ > 1 ? &steps_[steps_.size() - 2] : nullptr;
+    if (const Step* const before = steps_.CountNew() > 1 ? &steps_.Newest(1) : nullptr;
         before && before->replacement)
       anchor = caret = before->replacement->to;
     TakeBackReplacement(anchor, caret);
   }
-  if (newSteps_ == 0) edits_ = edits;
+  if (steps_.CountNew() == 0) edits_ = edits;
 }
 
 void Editor::TakeBackReplacement(const Position& anchor, const Position& caret) {
   for (;;) {
     surroundings_.CatchUp();
-    Step step = steps_.back();
+    Step step = steps_.Newest();
     const uint32_t moved = view_.GetSelection().caret.record - step.replacement->to.record;
     const auto now = [moved](const Position& then) { return Position{then.record + moved, then.offset}; };
     step.replacement->from = now(step.replacement->from);
@@ -119,7 +108,7 @@ void Editor::TakeBackReplacement(const Position& anchor, const Position& caret) 
       continue;
     }
     view_.TextChanged(now(anchor), now(caret));
-    return steps_.pop_back();
+    return steps_.DropNewest();
   }
 }
 
@@ -192,27 +181,26 @@ void Editor::Replace(UndoKind kind, const Replacement& replacement, std::optiona
     done.records[0] = WithHeadingWhole(std::move(done.records[0]), replacement.from.offset, done.end.offset);
   Step step{.kind = kind,
             .caret = caret.value_or(replacement.from),
+            .place = place_,
             .replacement = std::move(done.inverse),
             .middle = old.middle,
-            .headingsBefore = HeadingsOf(old.ends),
-            .headingsAfter = HeadingsOf(done.records),
+            .headingsBefore = UndoSteps::HeadingsOf(old.ends),
+            .headingsAfter = UndoSteps::HeadingsOf(done.records),
             .typedAt = platform::Milliseconds()};
-  DropOutdatedSteps();
-  store_.NumberEdits(++edit_);
+  steps_.BeginEdit();
   done.end.record = PutInPlace(replacement.from.record, old, Packed(std::move(done.records)));
   view_.TextChanged(done.end, done.end);
-  if (!ContinueTyping(step)) Push(std::move(step));
+  steps_.Push(std::move(step));
 }
 
 void Editor::Restyle(UndoKind kind, Scope scope, const RecordChange& change) {
   const Selection selection = view_.GetSelection();
   const uint32_t first = selection.start.record, last = scope == Scope::kMarks ? first : selection.end.record;
   store_.Lock(first, last);
-  DropOutdatedSteps();
-  store_.NumberEdits(++edit_);
-  Step step{.kind = kind, .caret = selection.start, .scope = scope};
+  steps_.BeginEdit();
+  Step step{.kind = kind, .caret = selection.start, .place = place_, .scope = scope};
   const auto finish = [&] {
-    if (kind != UndoKind::kNone && !step.restyled.empty()) Push(std::move(step));
+    if (kind != UndoKind::kNone && !step.restyled.empty()) steps_.Push(std::move(step));
     view_.TextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
   };
   try {
@@ -289,151 +277,6 @@ void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>&
 
 // ---- Undo
 
-Editor::Headings Editor::HeadingsOf(std::span<const Record> records) {
-  const HeadingText first = HeadingOf(records.front());
-  return {first, records.size() == 1 ? first : HeadingOf(records.back())};
-}
-
-// Its places are those of the text that it has left.
-bool Editor::FindAgain(Step& step) {
-  const auto& replacement = step.replacement;
-  const uint32_t first = replacement ? replacement->from.record : step.restyled.front().index;
-  const uint32_t last = replacement ? replacement->to.record : step.restyled.back().index;
-  const std::optional<uint32_t> now = store_.IndexOf(step.first), end = store_.IndexOf(step.last);
-  if (!now || !end || *end - *now != last - first) return false;
-  const uint32_t by = *now - first;
-  step.caret.record += by;
-  step.place.record += by;
-  if (step.replacement) {
-    step.replacement->from.record += by;
-    step.replacement->to.record += by;
-  }
-  for (Restyled& restyled : step.restyled) restyled.index += by;
-  step.saves = saves_;
-  return true;
-}
-
-void Editor::DropOutdatedSteps() {
-  if (newSteps_ > 0) {  // until it ends, a command may have to be taken back
-    if (unknown_ != Records().Upheavals(LoadedRecords::kAnything))
-      steps_.erase(steps_.begin(), steps_.end() - static_cast<ptrdiff_t>(newSteps_));
-    return;
-  }
-  if (controls::Guarded([&] { CheckSteps(); }) != ZRCTRL_OK) steps_.clear();
-  if (steps_.empty() && !IsRunning()) store_.ForgetEdits();
-}
-
-void Editor::CheckSteps() {
-  const LoadedRecords& records = Records();
-  while (upheavals_ != records.Upheavals()) {
-    upheavals_ = records.Upheavals();
-    const uint64_t unknown = records.Upheavals(LoadedRecords::kAnything);
-    const uint64_t saves = HitsNow();  // reconciling, too, looks like a search
-    // Where a page shows only some records, a save makes the infobase forget where deleted ones stood.
-    if (std::exchange(unknown_, unknown) != unknown || !records.Page() || !store_.ShowsEveryRecord())
-      steps_.clear();
-    if (std::exchange(saves_, saves) == saves || steps_.empty()) continue;
-    DropOvertakenSteps();  // asking may bring the next news
-  }
-  if (store_.NotedOvertaken() > 0) DropOvertakenSteps();
-  if (!steps_.empty() && steps_.back().saves != saves_ && !FindAgain(steps_.back())) steps_.clear();
-}
-
-void Editor::DropOvertakenSteps() {
-  const uint64_t overtaken = store_.LastOvertakenEdit();
-  std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
-}
-
-void Editor::Push(Step step) {
-  step.command = command_;
-  step.place = place_;
-  step.edit = edit_;
-  step.saves = saves_;
-  step.hits = HitsNow();
-  const auto idAt = [&](uint32_t index) {
-    LoadedRecord* const record = Records().Find(index);
-    return record ? record->layout.Text().id : tagTAVID{};
-  };
-  step.first = step.replacement ? idAt(step.replacement->from.record) : step.restyled.front().before.id;
-  step.last = step.replacement ? idAt(step.replacement->to.record) : step.restyled.back().before.id;
-  if (!steps_.empty()) {
-    const bool isSameLevel = steps_.back().command == command_ || GoesOnTyping(step);
-    step.level = steps_.back().level + !isSameLevel;
-  }
-  steps_.push_back(std::move(step));
-  ++newSteps_;
-}
-
-bool Editor::GoesOnTyping(const Step& step) const {
-  return step.kind == UndoKind::kTyping && !steps_.empty() && steps_.back().kind == step.kind &&
-         steps_.back().replacement->to == step.replacement->from;
-}
-
-// It ends with its paragraph, and after a pause: one Undo must not take more away than somebody remembers.
-bool Editor::ContinueTyping(const Step& step) {
-  if (!GoesOnTyping(step)) return false;
-  Step& last = steps_.back();
-  const Position from = last.replacement->from, to = step.replacement->to;
-  if (step.typedAt - last.typedAt > kPause || from.record != to.record ||
-      to.offset > Records().Locate(from).ParagraphEnd())
-    return false;
-  if (last.headingsAfter != step.headingsBefore) last.headingsBefore.reset();
-  last.headingsAfter = step.headingsAfter;
-  last.replacement->to = to;
-  last.typedAt = step.typedAt;
-  last.edit = edit_;
-  return true;
-}
-
-void Editor::SetUndoLevels(uint32_t levels) {
-  levels_ = levels;
-  while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
-}
-
-// Goes back through the steps, with the record's place as it was before each.
-void Editor::ForgetStepsOf(uint32_t index) {
-  for (auto step = steps_.rbegin(); step != steps_.rend(); ++step) {
-    if (step->saves != saves_) {  // a save may have moved its records since
-      steps_.erase(steps_.begin(), step.base());
-      return;
-    }
-    uint32_t first = 0, last = 0, formerLast = 0;
-    if (const auto& replacement = step->replacement) {
-      first = replacement->from.record;
-      last = replacement->to.record;
-      formerLast = first + static_cast<uint32_t>(Neighbours{replacement->fragment, step->middle}.size()) - 1;
-    } else {
-      first = step->restyled.front().index;
-      last = formerLast = step->restyled.back().index;
-    }
-    if (index >= first && index <= last) {
-      const uint64_t command = step->command;
-      std::erase_if(steps_, [&](const Step& older) { return older.command <= command; });
-      return;
-    }
-    if (index > last) index += formerLast - last;
-  }
-}
-
-UndoKind Editor::NextUndo() {
-  DropOutdatedSteps();
-  return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
-}
-
-void Editor::JoinCommands(bool on) {
-  BeginCommand();
-  isJoining_ = on;
-}
-
-void Editor::GoOnDeleting() {
-  const Selection& selection = view_.GetSelection();
-  if (!selection.IsEmpty() || NextUndo() != UndoKind::kDelete) return;
-  const Replacement& last = *steps_.back().replacement;
-  uint32_t length = 0;
-  for (const Record& record : last.fragment) length += record.Length();
-  if (last.to == selection.caret && length == 2 && !steps_.back().middle) command_ = steps_.back().command;
-}
-
 // News of what others have saved may come later than their text.
 void Editor::NeedOwnText(const Step& step) const {
   if (store_.NotedOvertaken() >= step.edit) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
@@ -443,7 +286,7 @@ uint32_t Editor::UndoReplacement(const Step& step) {
   const Neighbours old = LockedRecords(*step.replacement);
   NeedOwnText(step);
   auto [made, end, redo] = document::Replace(old.ends, *step.replacement);
-  if (step.headingsBefore && HeadingsOf(old.ends) == step.headingsAfter) {
+  if (step.headingsBefore && UndoSteps::HeadingsOf(old.ends) == step.headingsAfter) {
     made.front() = WithHeading(std::move(made.front()), step.headingsBefore->first);
     made.back() = WithHeading(std::move(made.back()), step.headingsBefore->last);
   } else if (made.size() == 1) {
@@ -460,7 +303,7 @@ uint32_t Editor::UndoReplacement(const Step& step) {
 void Editor::UndoRestyling(const Step& step) {
   const uint32_t first = step.restyled.front().index, last = step.restyled.back().index;
   store_.Lock(first, last);
-  if (Records().Upheavals() != upheavals_) throw PageMoved();
+  if (!steps_.AreCurrent()) throw PageMoved();
   std::vector<Restyled> done;
   ChangeEach(
       first, last,
@@ -475,58 +318,57 @@ void Editor::UndoRestyling(const Step& step) {
 }
 
 void Editor::UndoStep() {
-  const Step& step = steps_.back();
+  const Step& step = steps_.Newest();
   Position caret = step.caret;
   step.replacement ? void(caret.record += UndoReplacement(step)) : UndoRestyling(step);
   view_.TextChanged(caret, caret);
-  steps_.pop_back();
+  steps_.DropNewest();
 }
 
 bool Editor::NeedStep() {
-  const bool hadStep = !steps_.empty();
-  if (NextUndo() != UndoKind::kNone) return true;
+  const bool hadStep = !steps_.IsEmpty();
+  if (steps_.NextKind() != UndoKind::kNone) return true;
   if (hadStep) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   return false;
 }
 
 void Editor::Undo() {
   if (!NeedStep()) return;
-  const uint64_t hits = steps_.back().hits;
+  const uint64_t hits = steps_.Newest().hits;
   UndoStep();
-  if (hits != HitsNow()) surroundings_.NoteStaleHits();
+  if (hits != steps_.Hits()) surroundings_.NoteStaleHits();
 }
 
 void Editor::UndoCommand() {
   if (!NeedStep()) return;
-  const uint64_t command = steps_.back().command, hits = steps_.back().hits;
-  Position caret = steps_.back().caret, place = steps_.back().place;
+  const uint64_t command = steps_.Newest().command, hits = steps_.Newest().hits;
+  Position caret = steps_.Newest().caret, place = steps_.Newest().place;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // What is half undone can't be cancelled, nor be left to what others save meanwhile.
   const LongWork::WayBack wayBack(work_, 0);
   bool isWhole = true;
-  while (!steps_.empty() && steps_.back().command == command) {
-    const bool isFoundAgain = steps_.back().saves != saves_;
-    if (isFoundAgain && !FindAgain(steps_.back())) {
-      steps_.clear();
+  while (!steps_.IsEmpty() && steps_.Newest().command == command) {
+    const bool isFoundAgain = steps_.MayHaveMoved();
+    if (isFoundAgain && !steps_.FindAgain()) {
       isWhole = false;
       break;
     }
     const uint32_t byOthers = isFoundAgain ? 0 : moved();
-    caret = steps_.back().caret;
-    place = steps_.back().place;
-    if (!steps_.back().replacement) {
+    caret = steps_.Newest().caret;
+    place = steps_.Newest().place;
+    if (!steps_.Newest().replacement) {
       UndoStep();
       continue;
     }
-    Position end = steps_.back().replacement->to;
+    Position end = steps_.Newest().replacement->to;
     end.record += byOthers;
     view_.TextChanged(end, end);
     TakeBackReplacement(caret, caret);
   }
   place.record += moved();
   view_.TextChanged(place, place);
-  if (hits != HitsNow()) surroundings_.NoteStaleHits();
+  if (hits != steps_.Hits()) surroundings_.NoteStaleHits();
   if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 

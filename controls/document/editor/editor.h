@@ -2,51 +2,12 @@
 // fails before the text is in place changes nothing. Rights are the caller's to check.
 #pragma once
 
-#include <deque>
-
-#include "controls/document/changes/heading.h"
 #include "controls/document/changes/replacement.h"
 #include "controls/document/changes/restyling.h"
 #include "controls/document/editor/store.h"
-#include "controls/document/editor/strings.enu.h"
+#include "controls/document/editor/undo_steps.h"
 
 namespace document {
-
-// By the number of its name.
-enum class UndoKind : uint32_t {
-  kNone = 0,  // leaves no step
-  kInsertTable = msg::kUndoInsertTable,
-  kDelete = msg::kUndoDelete,
-  kCharStyle = msg::kUndoCharStyle,
-  kCharFormat = msg::kUndoCharFormat,
-  kLink = msg::kUndoLink,
-  kInsertObject = msg::kUndoInsertObject,
-  kInsertPicture = msg::kUndoInsertPicture,
-  kDestination = msg::kUndoDestination,
-  kBookmark = msg::kUndoBookmark,
-  kFields = msg::kUndoFields,
-  kInsertGenerated = msg::kUndoInsertGenerated,
-  kParaStyle = msg::kUndoParaStyle,
-  kParaFormat = msg::kUndoParaFormat,
-  kTableFormat = msg::kUndoTableFormat,
-  kNote = msg::kUndoNote,
-  kCellFormat = msg::kUndoCellFormat,
-  kLevel = msg::kUndoLevel,
-  kGroups = msg::kUndoGroups,
-  kPaste = msg::kUndoPaste,
-  kPasteObject = msg::kUndoPasteObject,
-  kHighlighter = msg::kUndoHighlighter,
-  kInsertColumns = msg::kUndoInsertColumns,
-  kInsertRows = msg::kUndoInsertRows,
-  kDeleteColumns = msg::kUndoDeleteColumns,
-  kDeleteRows = msg::kUndoDeleteRows,
-  kMergeCells = msg::kUndoMergeCells,
-  kSplitCells = msg::kUndoSplitCells,
-  kTableHeader = msg::kUndoTableHeader,
-  kHeading = msg::kUndoHeading,
-  kPictureFormat = msg::kUndoPictureFormat,
-  kTyping = msg::kUndoTyping,
-};
 
 class Editor {
  public:
@@ -57,11 +18,13 @@ class Editor {
       : view_(view),
         surroundings_(surroundings),
         work_(std::bind_front(&Surroundings::ReportWork, &surroundings)),
-        store_(view, surroundings, work_) {}
+        store_(view, surroundings, work_),
+        steps_(view.Records(), store_) {}
 
   View& GetView() { return view_; }
   LoadedRecords& Records() { return view_.Records(); }
   Store& GetStore() { return store_; }
+  UndoSteps& Steps() { return steps_; }
   Surroundings& GetSurroundings() { return surroundings_; }
   LongWork& GetWork() { return work_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSetting().infobase; }
@@ -77,7 +40,7 @@ class Editor {
   void Run(const std::function<void()>& work);
   // When `work` fails and has left the text as it was, it keeps nobody from what it has locked.
   void Attempt(const std::function<void()>& work);
-  bool IsRunning() const { return depth_ > 0; }
+  bool IsRunning() const { return steps_.IsInCommand(); }
   void LockSelection();
 
   // Leaves the caret behind the fragment. Undoing puts it at `caret`, or else at the range's start.
@@ -87,77 +50,16 @@ class Editor {
   // Another text for one record, without a step.
   void Rewrite(uint32_t index, const std::function<Record(const Record&)>& change);
 
-  uint32_t UndoLevels() const { return levels_; }
-  // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
-  void SetUndoLevels(uint32_t levels);
-  UndoKind NextUndo();
   // The newest step.
   void Undo();
   // All that the newest command has done. The caret comes back to where it was.
   void UndoCommand();
-  // All that runs until it is off is one command.
-  void JoinCommands(bool on);
-  // The running command is one with that which has deleted a single character at the caret.
-  void GoOnDeleting();
-  void ForgetSteps() { steps_.clear(); }
-  // The newest one that has changed this record, and all older ones.
-  void ForgetStepsOf(uint32_t index);
 
  private:
-  struct Restyled {
-    uint32_t index;
-    Record before;
-    Extent extent;
-    bool isChanged = false;
-  };
-  // Of the first and the last record of a range.
-  struct Headings {
-    HeadingText first;
-    HeadingText last;
-
-    bool operator==(const Headings&) const = default;
-  };
-  // Either a replacement, or the records that a setter has changed.
-  struct Step {
-    UndoKind kind;
-    Position caret;
-    std::optional<Replacement> replacement;
-    // Of its fragment, which has the ends.
-    std::shared_ptr<PackedRecords> middle;
-    // Writing moves and drops heading marks outside the range too. They come back as they were, unless
-    // another heading has been chosen since.
-    std::optional<Headings> headingsBefore;
-    Headings headingsAfter;
-    Scope scope = Scope::kRuns;
-    std::vector<Restyled> restyled;
-    uint64_t command = 0;  // its number
-    uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
-    Position place;        // of the caret, or of the selection's start, when the command began
-    uint64_t typedAt = 0;  // milliseconds; the last of it
-    // Saves of others may move the records between which it has left the text.
-    tagTAVID first{};
-    tagTAVID last{};
-    uint64_t edit = 0;   // as the store numbers changes
-    uint64_t saves = 0;  // the upheavals when its places were true, and its hits
-    uint64_t hits = 0;
-  };
+  using Restyled = UndoSteps::Restyled;
+  using Step = UndoSteps::Step;
 
   void Repeat(const std::function<void()>& work);
-  static Headings HeadingsOf(std::span<const Record> records);
-  // Whether others have put nothing between the step's records.
-  bool FindAgain(Step& step);
-  void DropOutdatedSteps();
-  void CheckSteps();
-  // Those with a record that others have changed since, and all older ones.
-  void DropOvertakenSteps();
-  uint64_t HitsNow() {
-    return Records().Upheavals(LoadedRecords::kSearch) + Records().Upheavals(LoadedRecords::kSave);
-  }
-  void Push(Step step);
-  // Whether `step` is typing that goes on where the newest one has ended.
-  bool GoesOnTyping(const Step& step) const;
-  // Whether the newest step has taken it in.
-  bool ContinueTyping(const Step& step);
   Neighbours LockedRecords(const Replacement& replacement);
   Neighbours Packed(std::vector<Record> records);
   // Returns the index of the last.
@@ -175,7 +77,6 @@ class Editor {
   // Of the newest step, a replacement. The caret is where that has left it, though others may have moved its
   // record since; it comes back to these places.
   void TakeBackReplacement(const Position& anchor, const Position& caret);
-  void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
   // Whether there is a step to undo. Throws when there was one as the command began.
   bool NeedStep();
   void UndoStep();
@@ -189,20 +90,11 @@ class Editor {
   Surroundings& surroundings_;
   LongWork work_;
   Store store_;
+  UndoSteps steps_;
   uint64_t edits_ = 0;
   uint32_t replacements_ = 0;
   uint32_t searchProgress_ = 0;
-  uint32_t levels_ = 0;
-  std::deque<Step> steps_;  // the newest last
-  uint64_t command_ = 0;
-  Position place_;
-  bool isJoining_ = false;
-  uint32_t depth_ = 0;   // of `Run`
-  size_t newSteps_ = 0;  // those of the running command
-  uint64_t edit_ = 1;
-  uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
-  uint64_t unknown_ = 0;
-  uint64_t saves_ = 0;
+  Position place_;  // of the caret, or of the selection's start, when the command began
 };
 
 }  // namespace document

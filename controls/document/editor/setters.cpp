@@ -162,11 +162,11 @@ void SetMark(Editor& editor, Mark::Kind kind, const tagTAVID& id) {
 
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& former) {
   SetMark(editor, UndoKind::kNone, Mark::Kind::kBookmark, id);
-  editor.ForgetStepsOf(editor.GetView().GetSelection().start.record);
+  editor.Steps().ForgetThoseOf(editor.GetView().GetSelection().start.record);
   uint32_t index = 0;
   int32_t isMissing = 0;
   if (Tav_FindBookmark(editor.Records().Page(), &former, &index, &isMissing) == TAV_OK && !isMissing)
-    editor.ForgetStepsOf(index);
+    editor.Steps().ForgetThoseOf(index);
 }
 
 void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {

@@ -180,7 +180,7 @@ void DeleteSelection(Editor& editor) {
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   View& view = editor.GetView();
-  editor.GoOnDeleting();
+  editor.Steps().GoOnDeleting(view.GetSelection());
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
   DeleteSelection(editor);
   for (; count > 0; --count) {

@@ -61,19 +61,20 @@ int32_t Document_SettleConflict(ZWND window, int32_t keep) {
 
 uint32_t Document_SetUndoLevels(ZWND window, uint32_t levels) {
   return Ask(window, [&](DocumentWindow& document) {
-    const uint32_t former = document.GetEditor().UndoLevels();
-    document.GetEditor().SetUndoLevels(levels);
+    const uint32_t former = document.GetEditor().Steps().Levels();
+    document.GetEditor().Steps().SetLevels(levels);
     return former;
   });
 }
 
 uint32_t Document_GetUndoLevels(ZWND window) {
-  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().UndoLevels(); });
+  return Ask(window, [](DocumentWindow& document) { return document.GetEditor().Steps().Levels(); });
 }
 
 int32_t Document_CanUndo(ZWND window) {
-  return Ask(window,
-             [](DocumentWindow& document) { return document.GetEditor().NextUndo() != UndoKind::kNone; });
+  return Ask(window, [](DocumentWindow& document) {
+    return document.GetEditor().Steps().NextKind() != UndoKind::kNone;
+  });
 }
 
 int32_t Document_Undo(ZWND window) {
@@ -85,12 +86,12 @@ int32_t Document_UndoCommand(ZWND window) {
 }
 
 int32_t Document_JoinCommands(ZWND window, int32_t on) {
-  return Tell(window, [on](DocumentWindow& document) { document.GetEditor().JoinCommands(on); });
+  return Tell(window, [on](DocumentWindow& document) { document.GetEditor().Steps().JoinCommands(on); });
 }
 
 int32_t Document_GetUndoTypeA(ZWND window, char* name) {
   return Tell(window, [&](DocumentWindow& document) {
-    const UndoKind kind = document.GetEditor().NextUndo();
+    const UndoKind kind = document.GetEditor().Steps().NextKind();
     if (kind == UndoKind::kNone) controls::Fail(ZRCTRL_FAILED, msg::kNothingToUndo);
     name[controls::Ctl_Text(static_cast<uint32_t>(kind)).copy(name, DOCUMENT_UNDO_NAME_SIZE - 1)] = 0;
   });

@@ -81,7 +81,7 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& exists, const t
   if (pattern.Length() == 0) return;
   Scan scan(editor, exists, request.stop, request.user, request.mode == DOCUMENT_REPLACE_ALL);
   if (replaces) {
-    editor.ForgetSteps();
+    editor.Steps().Forget();
     found = true;
     scan.CorrectSelection(replacement, !request.matchCase);
     found = false;

@@ -88,7 +88,7 @@ void CheckSpelling(Editor& editor, const std::function<bool()>& exists, const ta
                    bool& found) {
   const bool corrects = request.mode == DOCUMENT_REPLACE;
   const std::string correction = corrects ? SearchText(request.word) : "";
-  editor.ForgetSteps();
+  editor.Steps().Forget();
   Scan scan(editor, exists, request.stop, request.user);
   if (editor.GetView().GetSelection().IsEmpty()) {
     while (scan.at > scan.correctedTo && IsWordCharacter(scan.Text()[scan.at]) &&

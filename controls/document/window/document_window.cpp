@@ -110,7 +110,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       Edit(Right::kText, &Editor::Undo);
       return 0;
     case EM_CANUNDO:
-      return GetEditor().NextUndo() != UndoKind::kNone;
+      return GetEditor().Steps().NextKind() != UndoKind::kNone;
     case WM_GETDLGCODE:
       // In a cell Ctrl+Tab types a tab, since Tab goes to the next.
       return DLGC_WANTALLKEYS | (view_.GetSelection().isInTable && !options_.isReadOnly ? DLGC_WANTTAB : 0);

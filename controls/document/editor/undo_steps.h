@@ -1,0 +1,171 @@
+// What Undo can take back: the steps, which of them make up a command and a level, and which of them others
+// have overtaken.
+#pragma once
+
+#include <deque>
+
+#include "controls/document/changes/heading.h"
+#include "controls/document/changes/replacement.h"
+#include "controls/document/changes/restyling.h"
+#include "controls/document/editor/store.h"
+#include "controls/document/editor/strings.enu.h"
+
+namespace document {
+
+// By the number of its name.
+enum class UndoKind : uint32_t {
+  kNone = 0,  // leaves no step
+  kInsertTable = msg::kUndoInsertTable,
+  kDelete = msg::kUndoDelete,
+  kCharStyle = msg::kUndoCharStyle,
+  kCharFormat = msg::kUndoCharFormat,
+  kLink = msg::kUndoLink,
+  kInsertObject = msg::kUndoInsertObject,
+  kInsertPicture = msg::kUndoInsertPicture,
+  kDestination = msg::kUndoDestination,
+  kBookmark = msg::kUndoBookmark,
+  kFields = msg::kUndoFields,
+  kInsertGenerated = msg::kUndoInsertGenerated,
+  kParaStyle = msg::kUndoParaStyle,
+  kParaFormat = msg::kUndoParaFormat,
+  kTableFormat = msg::kUndoTableFormat,
+  kNote = msg::kUndoNote,
+  kCellFormat = msg::kUndoCellFormat,
+  kLevel = msg::kUndoLevel,
+  kGroups = msg::kUndoGroups,
+  kPaste = msg::kUndoPaste,
+  kPasteObject = msg::kUndoPasteObject,
+  kHighlighter = msg::kUndoHighlighter,
+  kInsertColumns = msg::kUndoInsertColumns,
+  kInsertRows = msg::kUndoInsertRows,
+  kDeleteColumns = msg::kUndoDeleteColumns,
+  kDeleteRows = msg::kUndoDeleteRows,
+  kMergeCells = msg::kUndoMergeCells,
+  kSplitCells = msg::kUndoSplitCells,
+  kTableHeader = msg::kUndoTableHeader,
+  kHeading = msg::kUndoHeading,
+  kPictureFormat = msg::kUndoPictureFormat,
+  kTyping = msg::kUndoTyping,
+};
+
+class UndoSteps {
+ public:
+  struct Restyled {
+    uint32_t index;
+    Record before;
+    Extent extent;
+    bool isChanged = false;
+  };
+  // Of the first and the last record of a range.
+  struct Headings {
+    HeadingText first;
+    HeadingText last;
+
+    bool operator==(const Headings&) const = default;
+  };
+  static Headings HeadingsOf(std::span<const Record> records);
+
+  // Either a replacement, or the records that a setter has changed.
+  struct Step {
+    UndoKind kind;
+    Position caret;
+    Position place;  // of the caret, or of the selection's start, when the command began
+    std::optional<Replacement> replacement;
+    // Of its fragment, which has the ends.
+    std::shared_ptr<PackedRecords> middle;
+    // Writing moves and drops heading marks outside the range too. They come back as they were, unless
+    // another heading has been chosen since.
+    std::optional<Headings> headingsBefore;
+    Headings headingsAfter;
+    Scope scope = Scope::kRuns;
+    std::vector<Restyled> restyled;
+    uint64_t typedAt = 0;  // milliseconds; the last of it
+
+    // `Push` sets the rest.
+    uint64_t command = 0;  // its number
+    uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
+    // Saves of others may move the records between which it has left the text.
+    tagTAVID first{};
+    tagTAVID last{};
+    uint64_t edit = 0;   // as the store numbers changes
+    uint64_t saves = 0;  // the upheavals when its places were true, and its hits
+    uint64_t hits = 0;
+  };
+
+  UndoSteps(LoadedRecords& records, Store& store) : records_(records), store_(store) {}
+
+  // All that is pushed while one lives is one command.
+  class Command {
+   public:
+    explicit Command(UndoSteps& steps);
+    ~Command();
+    Command(const Command&) = delete;
+    Command& operator=(const Command&) = delete;
+
+   private:
+    UndoSteps& steps_;
+  };
+  bool IsInCommand() const { return depth_ > 0; }
+  // All that runs until it is off is one command.
+  void JoinCommands(bool on);
+  // The running command is one with that which has deleted a single character at the caret.
+  void GoOnDeleting(const Selection& selection);
+
+  uint32_t Levels() const { return levels_; }
+  // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
+  void SetLevels(uint32_t levels);
+
+  // Before each change. It gets a number, by which the store knows whether others have overtaken it.
+  void BeginEdit();
+  // Typing that goes on becomes part of the newest step.
+  void Push(Step step);
+
+  bool IsEmpty() const { return steps_.empty(); }
+  // Of the newest step, without those that others have overtaken.
+  UndoKind NextKind();
+  // Or the one that is so many older.
+  const Step& Newest(size_t before = 0) const { return steps_[steps_.size() - 1 - before]; }
+  // Those of the running command.
+  size_t CountNew() const { return newSteps_; }
+  void DropNewest();
+  // Whether the page is as it was when the steps were last checked.
+  bool AreCurrent() const { return records_.Upheavals() == upheavals_; }
+  // Whether the newest step's records may have moved since its places were true.
+  bool MayHaveMoved() const { return steps_.back().saves != saves_; }
+  // Corrects these places. Where others have put something between its records, all steps go.
+  bool FindAgain();
+  // Counts what may have changed the hits.
+  uint64_t Hits() const {
+    return records_.Upheavals(LoadedRecords::kSearch) + records_.Upheavals(LoadedRecords::kSave);
+  }
+
+  void Forget() { steps_.clear(); }
+  // The newest one that has changed this record, and all older ones.
+  void ForgetThoseOf(uint32_t index);
+
+ private:
+  void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
+  void DropOutdated();
+  void Check();
+  // Those with a record that others have changed since, and all older ones.
+  void DropOvertaken();
+  // Whether `step` is typing that goes on where the newest one has ended.
+  bool GoesOnTyping(const Step& step) const;
+  // Whether the newest step has taken it in.
+  bool ContinueTyping(const Step& step);
+
+  LoadedRecords& records_;
+  Store& store_;
+  uint32_t levels_ = 0;
+  std::deque<Step> steps_;  // the newest last
+  uint64_t command_ = 0;
+  bool isJoining_ = false;
+  uint32_t depth_ = 0;   // of `Command`
+  size_t newSteps_ = 0;  // those of the running command
+  uint64_t edit_ = 1;
+  uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
+  uint64_t unknown_ = 0;
+  uint64_t saves_ = 0;
+};
+
+}  // namespace document
