@@ -164,7 +164,7 @@ uint32_t Editor::PutInPlace(uint32_t first, const Neighbours& old, Neighbours ma
     ++edits_;
     return last;
   }
-  store_.NoteTyping(old.ends[0]);
+  lastTyping_.Note(old.ends[0]);
   Record& record = made.ends[0];
   record.id = old.ends[0].id;
   record.isTagged = old.ends[0].isTagged;

@@ -4,6 +4,7 @@
 
 #include "controls/document/changes/replacement.h"
 #include "controls/document/changes/restyling.h"
+#include "controls/document/editor/last_typing.h"
 #include "controls/document/editor/store.h"
 #include "controls/document/editor/undo_steps.h"
 
@@ -19,12 +20,14 @@ class Editor {
         surroundings_(surroundings),
         work_(std::bind_front(&Surroundings::ReportWork, &surroundings)),
         store_(view, surroundings, work_),
-        steps_(view.Records(), store_) {}
+        steps_(view.Records(), store_),
+        lastTyping_(view) {}
 
   View& GetView() { return view_; }
   LoadedRecords& Records() { return view_.Records(); }
   Store& GetStore() { return store_; }
   UndoSteps& Steps() { return steps_; }
+  const LastTyping& GetLastTyping() const { return lastTyping_; }
   Surroundings& GetSurroundings() { return surroundings_; }
   LongWork& GetWork() { return work_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSetting().infobase; }
@@ -91,6 +94,7 @@ class Editor {
   LongWork work_;
   Store store_;
   UndoSteps steps_;
+  LastTyping lastTyping_;
   uint64_t edits_ = 0;
   uint32_t replacements_ = 0;
   uint32_t searchProgress_ = 0;

@@ -5,7 +5,6 @@
 #include "controls/document/changes/heading.h"
 #include "controls/document/editor/stored_text.h"
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/text/characters.h"
 #include "controls/document/view/reading.h"
 #include "controls/errors/errors.h"
 #include "manager/tav_rollback.h"
@@ -37,14 +36,6 @@ class PlaceInUse : public common::CException {
  public:
   using CException::CException;
 };
-
-size_t CommonStart(std::string_view a, std::string_view b) {
-  return static_cast<size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
-}
-
-size_t CommonEnd(std::string_view a, std::string_view b) {
-  return static_cast<size_t>(std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin());
-}
 
 }  // namespace
 
@@ -365,40 +356,6 @@ void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) 
 void Store::GiveUp(LoadedRecord& record) {
   record.MarkWritten();
   TakeInOthers();
-}
-
-void Store::NoteTyping(const Record& before) {
-  if (IsTypedInto(before)) return;
-  beforeTyping_ = before;
-  textTypedInto_ = view_.TextsShown();
-}
-
-bool Store::IsTypedInto(const Record& record) const {
-  return record.id == beforeTyping_.id && view_.TextsShown() == textTypedInto_;
-}
-
-bool Store::IsTypedAbove(const Record& record, uint32_t from, uint32_t to) const {
-  const std::string now = CharactersOf(record),
-                    then = IsTypedInto(record) ? CharactersOf(beforeTyping_) : now;
-  std::string_view before = then;
-  const size_t unchanged = CommonEnd(before, now);
-  if (to + unchanged > now.size()) return false;
-  before.remove_suffix(unchanged);
-  if (CommonStart(before, now) < from) return false;
-  // What stood there has been changed too: it is where at least half of that still begins.
-  before.remove_prefix(from);
-  const std::string_view text = now;
-  const size_t below = CommonStart(before, text.substr(to));
-  return before.empty() ||
-         (2 * below > before.size() && below > CommonStart(before, text.substr(from, to - from)));
-}
-
-bool Store::IsTypedAboveNote(const Record& record, const Place& place) const {
-  if (!place.paragraph->note || place.offset + 1 == place.ParagraphEnd()) return false;
-  const auto hasOther = [&](const Place& at) { return !SameLink(at.paragraph->note, place.paragraph->note); };
-  if (IsTypedInto(record) && beforeTyping_.ForEachParagraph(0, beforeTyping_.Length(), hasOther))
-    return false;
-  return IsTypedAbove(record, place.paragraphStart, place.offset);
 }
 
 size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {

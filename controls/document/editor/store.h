@@ -79,14 +79,6 @@ class Store {
   // Nothing when the page lacks the record.
   std::optional<uint32_t> IndexOf(const tagTAVID& id);
 
-  // Remembers how the record reads before somebody types there. Of the last one that is enough.
-  void NoteTyping(const Record& before);
-  // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
-  // then, and stands above what did so before.
-  bool IsTypedAbove(const Record& record, uint32_t from, uint32_t to) const;
-  // The same for a paragraph that already had its note then.
-  bool IsTypedAboveNote(const Record& record, const Place& place) const;
-
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last. `comesBack`: they have stood there before.
   uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack);
@@ -122,7 +114,6 @@ class Store {
  private:
   LoadedRecords& Records() { return view_.Records(); }
   tagTAVPAGE* Page() { return Records().Page(); }
-  bool IsTypedInto(const Record& record) const;
   // Throws when others have changed one of them since it was loaded.
   void NeedCurrent(const std::vector<LoadedRecord*>& records);
   [[noreturn]] void RefuseOutdated();
@@ -162,8 +153,6 @@ class Store {
   uint32_t command_ = 0;
   uint64_t edit_ = 1;
   uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
-  Record beforeTyping_;
-  uint64_t textTypedInto_ = 0;
   bool hasLocks_ = false;
 };
 

@@ -87,7 +87,7 @@ Replacement AtCaret(Editor& editor, Fragment fragment) {
   const bool isEmptyBelow = isAtStart && isAtEnd && fragment.back().Length() == 1;
   const bool isBelow = isAtEnd
                            ? isEmptyBelow && !IsNone(fragment.front().id)
-                           : fragment.size() > 1 && editor.GetStore().IsTypedAbove(record, 0, caret.offset);
+                           : fragment.size() > 1 && editor.GetLastTyping().IsAbove(record, 0, caret.offset);
   // What is joined with the text before or behind the caret reads otherwise.
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
@@ -204,7 +204,7 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   const Place place = record.Locate(caret.offset);
   // A note stays with the paragraph's beginning, but for what has been typed above it.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
-                         !editor.GetStore().IsTypedAboveNote(record, place);
+                         !editor.GetLastTyping().IsAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());

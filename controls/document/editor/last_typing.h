@@ -1,0 +1,29 @@
+// What has been typed into a record since somebody began there. What is typed above other text is new: the
+// record's ID and the paragraph's note stay with the other text.
+#pragma once
+
+#include "controls/document/view/view.h"
+
+namespace document {
+
+class LastTyping {
+ public:
+  explicit LastTyping(const View& view) : view_(view) {}
+
+  // Remembers how the record reads before somebody types there. Of the last one that is enough.
+  void Note(const Record& before);
+  // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
+  // then, and stands above what did so before.
+  bool IsAbove(const Record& record, uint32_t from, uint32_t to) const;
+  // The same for a paragraph that already had its note then.
+  bool IsAboveNote(const Record& record, const Place& place) const;
+
+ private:
+  bool IsInto(const Record& record) const;
+
+  const View& view_;
+  Record before_;
+  uint64_t textsShown_ = 0;
+};
+
+}  // namespace document
