@@ -122,7 +122,7 @@ void Editor::Change(uint32_t index, Record record) {
   LoadedRecord& loaded = Records().Put(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;
-  store_.NoteEdit(loaded.layout.Text());
+  store_.GetOwnEdits().Note(loaded.layout.Text());
   ++edits_;
 }
 
@@ -137,7 +137,7 @@ Neighbours Editor::LockedRecords(const Replacement& replacement) {
     work_.Step();
     Record record = Records().Peek(index);
     NeedSound(record);
-    store_.NoteOvertaken(record);
+    store_.GetOwnEdits().NoteOvertaken(record);
     records.Add(std::move(record));
   }
   // Reading has taken in what others saved: they may have been other records than those that are locked.
@@ -237,7 +237,7 @@ void Editor::ChangeEach(uint32_t first, uint32_t last, const EachChange& change,
       loaded->isLocked = true;
       Restyled& record = done.emplace_back(index, loaded->layout.Text());
       NeedSound(record.before);
-      store_.NoteOvertaken(record.before);
+      store_.GetOwnEdits().NoteOvertaken(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
         record.isChanged = true;
         Change(at, std::move(changed));
@@ -278,8 +278,9 @@ void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>&
 // ---- Undo
 
 // News of what others have saved may come later than their text.
-void Editor::NeedOwnText(const Step& step) const {
-  if (store_.NotedOvertaken() >= step.edit) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+void Editor::NeedOwnText(const Step& step) {
+  if (store_.GetOwnEdits().NotedOvertaken() >= step.edit)
+    controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 uint32_t Editor::UndoReplacement(const Step& step) {

@@ -84,7 +84,7 @@ class Editor {
   bool NeedStep();
   void UndoStep();
   // Throws when a locked record that the step is to change has another user's text.
-  void NeedOwnText(const Step& step) const;
+  void NeedOwnText(const Step& step);
   // Returns by how many records others have moved the text meanwhile; 0 where it has become several.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);

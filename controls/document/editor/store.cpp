@@ -186,7 +186,7 @@ void Store::Rewrite(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = VersionOf(WriteAndClose(writer, record)).value_or(0);
-  NoteEdit(record);
+  ownEdits_.Note(record);
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
@@ -204,7 +204,7 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   }
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
-  NoteEdit(record);
+  ownEdits_.Note(record);
   record.isTagged = record.isTagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
   record.isReconciled = false;
   return index;
@@ -212,58 +212,23 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
 
 int32_t Store::Destroy(const tagTAVID& id) {
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
-  if (const auto edited = edited_.find(id); result == TAV_OK && edited != edited_.end()) {
-    KeepFormer(edited);
-    edited_.erase(edited);
-  }
+  if (result == TAV_OK) ownEdits_.Drop(id);
   return result;
 }
 
-void Store::NoteEdit(const Record& record) {
-  const auto [edited, isNew] = edited_.try_emplace(record.id);
-  if (!isNew) KeepFormer(edited);
-  edited->second = {record.version, command_, edit_};
-}
-
-void Store::KeepFormer(Edits::const_iterator edited) {
-  if (edited->second.command != command_) formerEdits_.insert(*edited);
-}
-
 Store::Start Store::Begin() {
-  ++command_;
-  formerEdits_.clear();
+  ownEdits_.BeginCommand();
   return {IsSaved(), Records().Upheavals(LoadedRecords::kAnything)};
 }
 
 void Store::EndEdit(const Start& start) {
   const bool isAlone = Records().Upheavals(LoadedRecords::kAnything) == start.upheavals;
   if (!start.wasSaved || !isAlone || !Records().Dirty().empty() || IsSaved()) return;
-  if (Tav_Rollback(Tav_GetBinderPageTav(Page())) != TAV_OK) return;
-  std::erase_if(edited_, [this](const auto& edited) { return edited.second.command == command_; });
-  edited_.merge(formerEdits_);
+  if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) ownEdits_.TakeBackCommand();
 }
 
 bool Store::IsSaved() {
   return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
-}
-
-void Store::NoteOvertaken(const Record& record) {
-  const auto edited = edited_.find(record.id);
-  if (edited != edited_.end() && record.version != edited->second.version)
-    overtaken_ = std::max(overtaken_, edited->second.edit);
-}
-
-uint64_t Store::LastOvertakenEdit() {
-  uint64_t last = std::exchange(overtaken_, 0);
-  for (auto at = edited_.begin(); at != edited_.end();) {
-    if (VersionOf(at->first) == at->second.version) {
-      ++at;
-      continue;
-    }
-    last = std::max(last, at->second.edit);
-    at = edited_.erase(at);
-  }
-  return last;
 }
 
 bool Store::IsAsStored(const LoadedRecord& record) {
@@ -414,7 +379,7 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
     }
     store(made.ends.back());
     const bool isStored = stored && AreStoredAlike(AsStored(*stored), made.ends[keeper]);
-    isStored ? NoteEdit(made.ends[keeper]) : Rewrite(made.ends[keeper]);  // Undo needs it as it is now
+    isStored ? ownEdits_.Note(made.ends[keeper]) : Rewrite(made.ends[keeper]);  // Undo needs it as it is now
   } catch (const PlaceInUse&) {
     if (keeper == 0 || comesBack || !written.empty()) {
       takeBack();
@@ -530,9 +495,8 @@ uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made,
 
 void Store::Restore(const Record& before) {
   // It has been written, after which other windows may change it.
-  const auto edited = edited_.find(before.id);
-  if (edited != edited_.end() && VersionOf(before.id) != edited->second.version)
-    Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  const std::optional<uint32_t> version = ownEdits_.VersionOf(before.id);
+  if (version && VersionOf(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();
   const auto shown = std::ranges::find_if(
       loaded, [&](const auto& entry) { return entry.second->layout.Text().id == before.id; });

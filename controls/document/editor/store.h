@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "controls/document/editor/long_work.h"
+#include "controls/document/editor/own_edits.h"
 #include "controls/document/editor/packed_records.h"
 #include "controls/document/view/view.h"
 
@@ -82,9 +83,7 @@ class Store {
   // Puts `made` in the place of the locked records `old`, which begin at `first`. One of the two is a single
   // record. Returns the index of the last. `comesBack`: they have stood there before.
   uint32_t Exchange(uint32_t first, const Neighbours& old, Neighbours made, bool comesBack);
-  // For the steps that undo changes: every change from here on gets the number, which only grows.
-  void NumberEdits(uint64_t number) { edit_ = number; }
-  void NoteEdit(const Record& record);
+
   // The start of a command, for `EndEdit`.
   struct Start {
     bool wasSaved;
@@ -94,22 +93,12 @@ class Store {
   // Once the text is again as it was at the start: what was saved then is so now, and nobody is kept from it.
   // The steps of Undo stay true.
   void EndEdit(const Start& start);
-  // Of a locked record, before it is changed again, which would hide that others have done so meanwhile.
-  void NoteOvertaken(const Record& record);
-  // The greatest number that was noted so; or 0.
-  uint64_t NotedOvertaken() const { return overtaken_; }
-  void ForgetEdits() {
-    edited_.clear();
-    formerEdits_.clear();
-    overtaken_ = 0;
-  }
-  // The greatest number of a record that others have changed or deleted since this window did; or 0.
-  uint64_t LastOvertakenEdit();
 
   // Gives a locked record, wherever it is by now, the text that it had before.
   void Restore(const Record& before);
   // Counts how often this window has made or removed records, of which its page does not tell it.
   uint64_t PageChanges() const { return pageChanges_; }
+  OwnEdits& GetOwnEdits() { return ownEdits_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
@@ -141,18 +130,7 @@ class Store {
   Surroundings& surroundings_;
   LongWork& work_;
   uint64_t pageChanges_ = 0;
-  struct Edited {
-    uint32_t version;
-    uint32_t command;
-    uint64_t edit;
-  };
-  using Edits = std::map<tagTAVID, Edited>;
-  void KeepFormer(Edits::const_iterator edited);
-  Edits edited_;
-  Edits formerEdits_;  // those of older commands that the last one has replaced
-  uint32_t command_ = 0;
-  uint64_t edit_ = 1;
-  uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
+  OwnEdits ownEdits_;
   bool hasLocks_ = false;
 };
 

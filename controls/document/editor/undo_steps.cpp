@@ -47,13 +47,13 @@ void UndoSteps::SetLevels(uint32_t levels) {
 
 void UndoSteps::BeginEdit() {
   DropOutdated();
-  store_.NumberEdits(++edit_);
+  store_.GetOwnEdits().BeginNext();
 }
 
 void UndoSteps::Push(Step step) {
   if (ContinueTyping(step)) return;
   step.command = command_;
-  step.edit = edit_;
+  step.edit = store_.GetOwnEdits().Number();
   step.saves = saves_;
   step.hits = Hits();
   const auto idAt = [&](uint32_t index) {
@@ -87,7 +87,7 @@ bool UndoSteps::ContinueTyping(const Step& step) {
   last.headingsAfter = step.headingsAfter;
   last.replacement->to = to;
   last.typedAt = step.typedAt;
-  last.edit = edit_;
+  last.edit = store_.GetOwnEdits().Number();
   return true;
 }
 
@@ -131,7 +131,7 @@ void UndoSteps::DropOutdated() {
     return;
   }
   if (controls::Guarded([&] { Check(); }) != ZRCTRL_OK) steps_.clear();
-  if (steps_.empty() && !IsInCommand()) store_.ForgetEdits();
+  if (steps_.empty() && !IsInCommand()) store_.GetOwnEdits().Forget();
 }
 
 void UndoSteps::Check() {
@@ -145,12 +145,13 @@ void UndoSteps::Check() {
     if (std::exchange(saves_, saves) == saves || steps_.empty()) continue;
     DropOvertaken();  // asking may bring the next news
   }
-  if (store_.NotedOvertaken() > 0) DropOvertaken();
+  if (store_.GetOwnEdits().NotedOvertaken() > 0) DropOvertaken();
   if (!steps_.empty() && MayHaveMoved()) FindAgain();
 }
 
 void UndoSteps::DropOvertaken() {
-  const uint64_t overtaken = store_.LastOvertakenEdit();
+  const uint64_t overtaken =
+      store_.GetOwnEdits().LastOvertaken([this](const tagTAVID& id) { return store_.VersionOf(id); });
   std::erase_if(steps_, [&](const Step& step) { return step.edit <= overtaken; });
 }
 

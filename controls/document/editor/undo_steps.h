@@ -87,7 +87,7 @@ class UndoSteps {
     // Saves of others may move the records between which it has left the text.
     tagTAVID first{};
     tagTAVID last{};
-    uint64_t edit = 0;   // as the store numbers changes
+    uint64_t edit = 0;   // the number of the last one in it
     uint64_t saves = 0;  // the upheavals when its places were true, and its hits
     uint64_t hits = 0;
   };
@@ -115,7 +115,7 @@ class UndoSteps {
   // Counts commands, of which each keeps all its steps. Typing counts as one until the caret is moved.
   void SetLevels(uint32_t levels);
 
-  // Before each change. It gets a number, by which the store knows whether others have overtaken it.
+  // Before each change.
   void BeginEdit();
   // Typing that goes on becomes part of the newest step.
   void Push(Step step);
@@ -160,9 +160,8 @@ class UndoSteps {
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;
   bool isJoining_ = false;
-  uint32_t depth_ = 0;   // of `Command`
-  size_t newSteps_ = 0;  // those of the running command
-  uint64_t edit_ = 1;
+  uint32_t depth_ = 0;      // of `Command`
+  size_t newSteps_ = 0;     // those of the running command
   uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
   uint64_t unknown_ = 0;
   uint64_t saves_ = 0;

@@ -1,0 +1,53 @@
+// At which version this window has left each record that it has changed. One with another version by now has
+// been overtaken by others.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+
+#include "controls/document/text/record.h"
+
+namespace document {
+
+class OwnEdits {
+ public:
+  // For the steps that undo them edits have numbers, which only grow.
+  void BeginNext() { ++number_; }
+  uint64_t Number() const { return number_; }
+  void Note(const Record& record);
+  // This window has destroyed it.
+  void Drop(const tagTAVID& id);
+  // Nothing when this window has not changed the record.
+  std::optional<uint32_t> VersionOf(const tagTAVID& id) const;
+  void Forget();
+
+  void BeginCommand();
+  // Leaves all as it was when the running command began.
+  void TakeBackCommand();
+
+  // Of a locked record, before it is changed again, which would hide that others have done so meanwhile.
+  void NoteOvertaken(const Record& record);
+  // The greatest number that was noted so; or 0.
+  uint64_t NotedOvertaken() const { return overtaken_; }
+  // The greatest number of a record that others have changed or deleted since this window did; or 0.
+  using Versions = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
+  uint64_t LastOvertaken(const Versions& versionNow);
+
+ private:
+  struct Edited {
+    uint32_t version;
+    uint32_t command;
+    uint64_t number;
+  };
+  using Edits = std::map<tagTAVID, Edited>;
+  void KeepFormer(Edits::const_iterator edited);
+
+  Edits edited_;
+  Edits former_;  // those of older commands that the last one has replaced
+  uint32_t command_ = 0;
+  uint64_t number_ = 1;
+  uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
+};
+
+}  // namespace document
