@@ -328,7 +328,8 @@ void Editor::UndoStep() {
 
 bool Editor::NeedStep() {
   const bool hadStep = !steps_.IsEmpty();
-  if (steps_.NextKind() != UndoKind::kNone) return true;
+  steps_.DropOutdated();
+  if (!steps_.IsEmpty()) return true;
   if (hadStep) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   return false;
 }

@@ -33,6 +33,7 @@ void UndoSteps::JoinCommands(bool on) {
 }
 
 void UndoSteps::GoOnDeleting(const Selection& selection) {
+  DropOutdated();
   if (!selection.IsEmpty() || NextKind() != UndoKind::kDelete) return;
   const Replacement& last = *steps_.back().replacement;
   uint32_t length = 0;
@@ -91,8 +92,9 @@ bool UndoSteps::ContinueTyping(const Step& step) {
   return true;
 }
 
+// A running command may be undoing a step, which then must stay.
 UndoKind UndoSteps::NextKind() {
-  DropOutdated();
+  if (!IsInCommand()) DropOutdated();
   return steps_.empty() ? UndoKind::kNone : steps_.back().kind;
 }
 

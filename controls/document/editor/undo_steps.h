@@ -121,7 +121,9 @@ class UndoSteps {
   void Push(Step step);
 
   bool IsEmpty() const { return steps_.empty(); }
-  // Of the newest step, without those that others have overtaken.
+  // Those that others have overtaken.
+  void DropOutdated();
+  // Of the newest step. The host may ask at any time.
   UndoKind NextKind();
   // Or the one that is so many older.
   const Step& Newest(size_t before = 0) const { return steps_[steps_.size() - 1 - before]; }
@@ -145,7 +147,6 @@ class UndoSteps {
 
  private:
   void BeginCommand() { command_ = steps_.empty() ? 1 : steps_.back().command + 1; }
-  void DropOutdated();
   void Check();
   // Those with a record that others have changed since, and all older ones.
   void DropOvertaken();

@@ -137,6 +137,32 @@ TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
   EXPECT_EQ(Stored().back(), "kept|");
 }
 
+TEST_F(LongWorkTest, TheHostMayAskForUndoWhileItRuns) {
+  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  for (const bool deletes : {true, false}) {
+    StartAnew();
+    Show(Numbered(9));
+    Reopen();
+    const Texts before = Described();
+    Document_SetSelection(window_, 5, 0, 2, 0);
+    ASSERT_DONE(deletes ? Document_Delete(window_, 1, 1) : Document_SetCharFormat(window_, &bold));
+    int left = 1;
+    onWork_ = [&](uint32_t) {
+      if (left-- == 0) {
+        Sample().InsertAfter(0, "new");
+        Document_CanUndo(window_);
+      }
+      return false;
+    };
+    ASSERT_DONE(Document_UndoCommand(window_));
+    onWork_ = nullptr;
+    Texts after = Described();
+    EXPECT_THAT(after[1], HasSubstr("new"));
+    after.erase(after.begin() + 1);
+    EXPECT_EQ(after, before);
+  }
+}
+
 // They are locked in parts.
 TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   constexpr uint32_t kLast = 100'001;
