@@ -175,7 +175,8 @@ void CompareManyRecords(const Texts& verses) {
         EngineAlone(verses, [](Book& book, const tagTAVID& id,
                                const std::string&) { Must(Tav_DestroyPageRecord(book.page, &id)); }),
         1.5);
-  // One by one, as whoever can stop it needs it; the engine gets them all at once.
+  // The window locks and writes record after record, because the user may stop it after each; `EngineAlone`
+  // locks them all at once.
   const Texts some(verses.begin(), verses.begin() + kManyRecords);
   Print("replacing a word in 10,000 records",
         InWindow(some,

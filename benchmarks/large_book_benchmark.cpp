@@ -137,7 +137,7 @@ class Book {
     if (!host.shown) return std::nullopt;
     return duration_cast<milliseconds>(*host.shown - host.start).count();
   }
-  // `stops`: at the last record, after which all is as it was.
+  // `stops`: cancels at the last record, which takes everything back.
   double ReplaceAll(const char* find, const char* replacement, bool stops) {
     Document_StartOfView(window_, 0);
     int64_t left = stops ? static_cast<int64_t>(texts_.size()) - 1 : INT64_MAX;
@@ -199,7 +199,7 @@ Rows Run(const Texts& texts) {
   }
   {
     Book replaced(texts);
-    // The first to change a record also locks it against other users, until the next save.
+    // Only the first change of a record since a save has to lock it against other users.
     add("replacing a word everywhere", replaced.ReplaceAll("and", "plus", false));
     add("replacing it again, and back at Stop", replaced.ReplaceAll("plus", "and", true));
     replaced.ShowHits("plus");

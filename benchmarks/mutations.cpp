@@ -51,7 +51,8 @@ constexpr bool kIsSanitized = true;
 #else
 constexpr bool kIsSanitized = false;
 #endif
-// What a file of that size may take, for one reader; of a picture, for each thing that is done with it.
+// The most that one reader may take for a file of up to `kLargestFile` bytes; with a picture, for each thing
+// that is done with it.
 constexpr int kMostSeconds = kIsSanitized ? 60 : 10;
 constexpr uint64_t kMostMemory = uint64_t{kIsSanitized ? 1500 : 500} << 20;
 constexpr size_t kLargestFile = (kIsSanitized ? 2 : 1) << 20, kKeptOfAKind = 3;

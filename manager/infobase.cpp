@@ -167,7 +167,8 @@ void UpdateIndex(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.iterators.ReloadTerms();
 }
 
-// Any item may have another name or other settings while the change version has stayed.
+// For a change after which any item may have another name or other settings, though the change version has
+// stayed.
 void ForgetDefinitions(CInfobase& infobase) {
   infobase.ForgetInfo();
   infobase.Names() = CNameIDCache();
@@ -186,7 +187,7 @@ void Rollback(CInfobase& infobase) {
   infobase.BroadcastEvent(TAV_EVENT_REFRESHED);
 }
 
-// Whoever waits for a job also waits for the queries that are asked again at its end.
+// Who follows a job, and can cancel it, does so too with the queries that are asked again at its end.
 struct Job {
   TavProgressProc progress;
   void* user;

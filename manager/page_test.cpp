@@ -152,8 +152,8 @@ TEST_F(PageTest, StopsWhenTheClientHasEnough) {
     return int(client.tokensBehind < 0);
   };
   for (const uint32_t last : {TXR_TEXT, TXR_RECORD_BREAK}) {
-    ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);         // and nothing is known of the page
-    for (const int32_t result : {TAV_FAILED, TAV_OK}) {  // the server was cancelled; nobody asks it
+    ASSERT_EQ(Tav_RefreshInfobase(tav), TAV_OK);         // so that the manager has no records
+    for (const int32_t result : {TAV_FAILED, TAV_OK}) {  // the server is cancelled; then nobody asks it
       Client client{last};
       EXPECT_EQ(Tav_ReadPageRecordsA(page, 0, 2, stop, &client), result);
       EXPECT_EQ(client.tokensBehind, 0) << last;

@@ -332,7 +332,7 @@ void MainWindow::OpenDroppedFiles(const std::vector<std::string>& paths) {
   });
 }
 
-// What a dialog tells its user can't wait.
+// Collects complaints while dropped files are opened, but a dialog must tell its user at once.
 void MainWindow::Complain(const std::string& text, const std::string& caption) {
   if (complaints_ && !QApplication::activeModalWidget())
     complaints_->push_back(text);

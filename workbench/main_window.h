@@ -34,8 +34,8 @@ class MainWindow : public QMainWindow {
   Document* AddNewDocument(std::unique_ptr<Document> document);
   // A file that is open already comes to the front.
   Document* OpenDocumentFile(const std::string& path);
-  // To be called for what is wrong with a file that is being opened, or only half right. Of files that were
-  // dropped together it comes in one box.
+  // Tells the user what is wrong with a file that is being opened. For files that were dropped together, all
+  // comes in one box.
   void Complain(const std::string& text, const std::string& caption = {});
   void OpenDroppedFiles(const std::vector<std::string>& paths);
   // Each is one file. False, with a line for each on the error stream, when there are some and none opens.

@@ -222,7 +222,7 @@ TEST_F(TakenNames, StayAsTheyWereOrAreAskedAbout) {
             const bool isAsked = agrees_ && questions_.find('/' + path) != questions_.npos;
             const bool isSame = after.contains(path) && after.at(path) == content;
             if (path == kind.chosen && thing == kLinkToNew) continue;  // it becomes a file
-            if (path.ends_with(".TR1") && thing == kFile) continue;    // nobody else gives files such names
+            if (path.ends_with(".TR1") && thing == kFile) continue;    // only transforms write such names
             EXPECT_TRUE(isSame || (isAsked && !(isRead && path == name))) << path << "\n" << questions_;
           }
           const std::vector<std::string> changes = home_.TakeChanges();

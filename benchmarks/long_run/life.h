@@ -12,7 +12,7 @@ struct Shared {
   std::atomic<int> editsLeft;      // in this round
   std::atomic<bool> isOptimizing;  // the others are asked to close the infobase
   std::atomic<int> starting;       // users who have not opened the infobase yet
-  std::atomic<bool> isRenamed;     // for a moment: nobody may put another file in its place
+  std::atomic<bool> isRenamed;     // the infobase has another name for a moment: nobody may optimize it
 };
 
 struct Life {

@@ -94,7 +94,7 @@ class PlainList {
   struct Entry {
     std::string before = kNoMark, behind = kNoMark;
     bool isSaved = false, isDeleted = false, isDoubled = false;
-    bool mayBeGone = false;  // several users have each deleted one of its places, or it was brought back
+    bool mayBeGone = false;  // no fault if it is missing: several users have deleted or brought it back
   };
   struct Life {
     std::map<std::string, bool> changes;  // since its last save: whether the mark is in its text

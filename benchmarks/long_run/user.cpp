@@ -398,7 +398,7 @@ class User : public ViewTest {
       Tell(mark, Count(mark) > 0);
       if (Count(mark) > 1) Tell("doubles " + mark);
     }
-    // The window decides about all that may be undone.
+    // After a conflict or an Undo, what counts is which marks the window shows now.
     const bool isOpen = hasConflict_ || hasUndone_;
     hasConflict_ = hasUndone_ = false;
     for (const auto& [mark, isThere] : std::map(changes_))

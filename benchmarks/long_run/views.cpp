@@ -379,7 +379,8 @@ class Views : public desk::test::DeskTest {
           const tagTAVID made = theirs_->IdAt(index + 1);
           save();
           Tell("another user puts ", made.serial, " behind ", id.serial);
-          // What was made since an older state may go again, and then nobody knows where it stands.
+          // Undo may remove the record `id` again when an older state lacks it. Nobody knows where `made`
+          // stands then.
           if (std::ranges::any_of(states_, [&](List& list) { return Find(list, id) == list.end(); })) {
             mayShow_.insert(made);
             ForEachState(
@@ -469,7 +470,8 @@ class Views : public desk::test::DeskTest {
     for (const auto& [id, former] : mastersFormer_) {
       const auto mine = Find(expected, id), merged = Find(now, id);
       if (mine == expected.end()) continue;
-      // What was merged before has the reader's text first. The editions behind it give way to newer ones.
+      // In a text that was merged before, the reader's own ends at the first "|". The master's versions
+      // behind it are replaced by newer ones.
       const size_t ownEnd = merged_.contains(id) ? mine->text.find('|') : mine->text.size() - 1;
       const std::string own = mine->text.substr(0, ownEnd);
       const bool isThere = merged != now.end() && merged->text.find(own) != std::string::npos;

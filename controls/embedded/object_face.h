@@ -19,10 +19,10 @@ class ObjectFace {
   static void CopyToClipboard(const std::shared_ptr<const ObjectFace>& face);
 
  private:
-  // `patience`: that of a metafile.
+  // `patience` is that of `Draw_Metafile`.
   void Draw(ZDC surface, const ZRECT& rect, uint32_t patience) const;
   void PaintBox(ZDC surface, const ZRECT& rect) const;
-  // In so many pixels; at this shape in fewer, if there are very many.
+  // In `size` pixels, or in fewer of the same shape when a side would be too long.
   desk::Picture Drawn(desk::PointF size, uint32_t patience) const;
   desk::Picture ToPixels() const;
 
@@ -31,7 +31,7 @@ class ObjectFace {
   desk::Picture bitmap_;
   desk::Picture icon_;
   mutable desk::Picture slow_;  // a metafile that takes long, as far as it was drawn
-  mutable ZSIZE slowFor_;       // in the device's pixels
+  mutable ZSIZE slowFor_;       // the size for which that was drawn, in pixels of the device
   std::string label_;
 };
 

@@ -2,7 +2,7 @@
 
 namespace controls {
 
-// The manager has the answers to many other questions itself.
+// Asks for the options, because the manager answers many other questions without the engine.
 bool IsAnswering(tagTAV* infobase) {
   return Tav_GetOptionsA(infobase, nullptr, nullptr) != TAV_REFUSED;
 }

@@ -106,7 +106,7 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
 }
 
 void HitListWindow::Sort(int32_t kept, std::vector<tagHITLISTSORTKEY> keys, std::optional<size_t> clicked) {
-  PageRows::Follower follower;  // by relevance it is sorted at once
+  PageRows::Follower follower;  // none without keys: the order by relevance takes no time
   if (!keys.empty()) follower = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
   const int32_t code = Guarded([&] { Table().SetSorting(kept, std::move(keys), follower); });
   if (follower) Notify(HITLIST_EVENT_WORK, 0);

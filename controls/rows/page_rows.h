@@ -65,7 +65,7 @@ class PageRows {
   virtual Line LineThatSays(std::string text) const = 0;
   // After `Bind` has taken or lost a page.
   virtual void OnBound() {}
-  // What it means to the reader that the page shows another query.
+  // How much changes for the reader when the page shows another query.
   virtual Change HasOtherQuery() const { return Change::kRows; }
   // False leaves a page that was just bound without rows, until something changes.
   virtual bool ShowsAtOnce() const { return true; }

@@ -18,7 +18,8 @@ struct ImportFilters {
 };
 // The class for pictures of any type comes first, those with types of their own after it.
 bool GetImportFilterString(ImportFilters* list);
-// The class that loads this file when that entry was chosen: a type that it lacks may have been typed.
+// The class that loads this file: that of the chosen entry, or another one when only that has the file's
+// extension.
 std::string GetImportClass(const ImportFilters& list, size_t chosen, const std::string& path);
 bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
 // The format that a handler is asked for when this file is stored with that entry of the list.

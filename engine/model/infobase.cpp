@@ -110,7 +110,7 @@ void CInfobase::PrepareWriteOperation() {
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (callbacks_ == Callbacks::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
   if (file_->GetAccess() >= kAlone) return;
-  if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // what others have saved until now
+  if (ChangeAccess(kAlone)) return GetView().FlushCache(true);  // takes in what others have saved until now
   // Operations that have a message of their own have one code for all failures.
   const int32_t code = message == msg::kNeedsExclusiveAccess ? TAV_IN_USE : TAV_FAILED;
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});

@@ -122,7 +122,8 @@ void CInfobase::CheckNothingIsOpen() const {
     if (part->HasOpenHandles()) CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
 }
 
-// Texts of the master that locking has kept are no work of anybody's.
+// Throws unless all changes are saved. Texts of the master that locks have kept (`CBOldRecord`) are no
+// changes.
 void CInfobase::CheckIsSaved() const {
   CheckNotInCallback();
   CheckNothingIsOpen();
@@ -234,7 +235,7 @@ void CInfobase::Rollback() {
   TestReconcileNeeded();
   Forget(Change::kRolledBack);
   TellBinders([](Binder& binder) { binder.Saved(); });
-  RefreshBinders();  // begins all this again when others save meanwhile
+  RefreshBinders();  // when others save meanwhile, the rollback begins again
   EndAccess(storage::kOpenForReading);
 }
 

@@ -203,8 +203,8 @@ bool IsReadBack(const LanguageInfo& language, const CBField& field, const std::s
   return length == text.size() && ValuesOf<Term>::In(read) == value;
 }
 
-// That of the field, or for dates, where it leaves out the century, the first that has it: all in a list look
-// alike.
+// The picture for all values of the list: that of the field, or for dates, where it leaves out the century,
+// the first that has it.
 uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
   const auto writesAll = [&](uint32_t picture) {
     return std::ranges::all_of(std::array{1066, 1998, 2031}, [&](int32_t year) {
@@ -220,8 +220,8 @@ uint32_t ChoosePicture(const LanguageInfo& language, const CBField& field) {
   return field.flags;
 }
 
-// The value in this picture. Queries and the next part of the list begin with the text, so where it would be
-// read as another value, it is the first form that would not.
+// The value in the usual picture, or in the first one from whose text the same value is read again. Queries
+// and the next part of the list begin with this text.
 template <class Term>
 std::string ShowValue(const LanguageInfo& language, const CBField& field, uint32_t usualPicture,
                       const Term& term) {

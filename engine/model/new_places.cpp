@@ -53,8 +53,8 @@ CTumbler NewPlaces::Take(const STAVID& after) {
   }
 }
 
-// By now the master of a shadow may have a record there, which others can rewrite in the shadow. The longer a
-// run of new records, the more places it claims ahead, since every claim opens the lock file.
+// Locks a new record's place in a shadow: the master may have a record there by now, which others can
+// rewrite. Every claim opens the lock file, so a long run of new records claims more and more places ahead.
 void NewPlaces::Claim(const CTumbler& place) {
   constexpr uint32_t kMostAhead = 64;
   {

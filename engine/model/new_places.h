@@ -12,18 +12,18 @@ class NewPlaces final : public InfobasePart {
  public:
   explicit NewPlaces(CInfobase& infobase) : infobase_(infobase) {}
 
-  // Behind the record with this ID, open or not, or before all others when it is zero.
+  // A place for a new record behind the one with this ID, open or not, or before all others when it is zero.
   storage::CTumbler Take(const STAVID& after);
-  // The record at the last place has this ID, or gets it in place of `former`. Records made one behind the
-  // other need no look-up.
+  // Tell which ID the record at the last place has. When the next record goes behind that one, `Take` need
+  // not look up its neighbours.
   void SetId(const STAVID& id) { lastId_ = id; }
   void ChangeId(const STAVID& former, const STAVID& id) {
     if (lastId_ == former) lastId_ = id;
   }
 
-  // The next one looks its neighbours up, and locks them out.
+  // The next `Take` looks up the neighbours again.
   void Forget() { isKnown_ = false; }
-  void ForgetNeighbours();  // a record is gone
+  void ForgetNeighbours();  // after a record was removed
   void Changed(Change) override { Forget(); }
 
  private:
@@ -37,7 +37,7 @@ class NewPlaces final : public InfobasePart {
   STAVID lastId_{};
   RecordPlaces places_;
   CTumbler upperNeighbour_;
-  bool isKnown_ = false;  // else others may have changed the neighbourhood
+  bool isKnown_ = false;  // the neighbours of the last place are as they were
   uint32_t claimsAhead_ = 0;
 };
 

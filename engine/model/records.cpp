@@ -213,7 +213,7 @@ namespace {
 
 // The place in the master behind which a shadow's record belongs; empty: the start.
 std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
-  std::set<STAVID> passed;  // of which a ring would have no end
+  std::set<STAVID> passed;  // ends the walk when damaged records name one another in a ring
   while (!IsNone(id) && passed.insert(id).second) {
     if (const auto masters = FindRecord(*infobase.GetFileTransaction().GetMaster(), id))
       return masters->position;
@@ -225,8 +225,9 @@ std::optional<CTumbler> FindRoot(CInfobase& infobase, STAVID id) {
   return IsNone(id) ? std::optional(CTumbler()) : std::nullopt;
 }
 
-// Behind which record a new edition looks for the place of this one, which was made behind `after`. It may
-// have been there before, and what stood above it then may be gone, or is to come back as well.
+// The record behind which a new edition looks for the place of this one. That is `after`, behind which it was
+// made. A deleted record that has come back to its place keeps its former one, which may be gone, or is to
+// come back as well.
 STAVID FindPredecessor(CInfobase& infobase, const CBRecord& record, const STAVID& after) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const auto former = storage::Retrieve(work, storage::CBShadowRecordPosition::Of(record.id));

@@ -294,8 +294,8 @@ TEST_F(RenamedFile, IsWholeAlsoWhenABackupHasItsFormerName) {
     }
 }
 
-// The file is the same then. Who had the former one open neither keeps others from the new one nor damages
-// it.
+// Copying over a file changes its content, and the file stays the same. Who had the former infobase open
+// neither keeps others from the new one nor damages it.
 TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
   for (const bool isEditionOfIt : {false, true}) {
     SCOPED_TRACE(isEditionOfIt);

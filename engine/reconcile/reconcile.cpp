@@ -166,7 +166,7 @@ void ReconcileItems(CInfobase& infobase) {
   for (const RemarkedText& remarked : records.remarked) StoreRemarked(infobase, remarked);
 }
 
-// The master's texts that they have kept are those of its last edition.
+// Throws while the user holds locks: the master's texts that they have kept are those of its last edition.
 void CheckHasNoLocks(const CInfobase& infobase) {
   const storage::CTransaction& work = infobase.GetWorkingTransaction();
   const bool isApart = &work != &infobase.GetFileTransaction();

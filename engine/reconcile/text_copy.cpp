@@ -79,7 +79,7 @@ int TextCopy::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
 }
 
 void TextCopy::WriteFormats() {
-  Write(TXR_CHARFORMAT, At(&now_.format));  // which writes what differs
+  Write(TXR_CHARFORMAT, At(&now_.format));  // the writer leaves out what has not changed
   if (now_.style != written_.style) Write(TXR_CHAR_STYLE, IsNone(now_.style) ? 0 : At(&now_.style));
   WriteSpans(TXR_FIELD, &Formats::fields);
   WriteSpans(TXR_HIGHLIGHTER, &Formats::highlighters);

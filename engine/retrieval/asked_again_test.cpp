@@ -107,11 +107,11 @@ class AskedAgainTest : public PagesTest {
     window.pages = pages;
     return window;
   }
-  // It tells the same in the same order, but in other words: that needs no sorting.
+  // Describes the same order in other words, for which the page need not be sorted again.
   void ChangeSorted(const Window& window) {
     ASSERT_EQ(Srv_ChangePage(window.pages[3], kSorted[Any(2)], &version, error), 0) << error;
   }
-  // Equal, but for the order in which sorted hits came.
+  // A new window finds the same. In the sorted pages, from number 3 on, the order may be another.
   void Compare(const Window& window) {
     const Window fresh = AskIn(window.query);
     for (size_t i = 0; i < window.pages.size(); ++i) {
@@ -125,7 +125,7 @@ class AskedAgainTest : public PagesTest {
     Srv_DestroyBinder(fresh.binder);
   }
 
-  // Undo, or a move.
+  // Makes a deleted record again: at its place, as Undo does, or somewhere else.
   void BringBack(tagSRVPAGE* page) {
     const auto [gone, before] = std::move(gone_.back());
     gone_.pop_back();
@@ -305,7 +305,7 @@ TEST_F(AskedAgainTest, AHitThatIsBackAfterASaveOrInOtherColumnsIsAtItsPlaceAtOnc
     }
   }
 
-  // What was no hit any more when it was deleted is none afterwards.
+  // A deleted record that was no hit any more is none when it comes back.
   Destroy(tav, last);
   ASSERT_EQ(Srv_Rollback(tav, &version, error), 0) << error;
   Rewrite(tav, last, "dog");
@@ -358,10 +358,10 @@ TEST_F(AskedAgainTest, AChangeThatIsGivenUpAsksNothing) {
     EXPECT_EQ(Read(pages[0]), before) << query;
     uint32_t asked = 0;
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, count, &asked, &version, error), 0) << error;
-    EXPECT_EQ(asked, 1u) << query;  // that it is done
+    EXPECT_EQ(asked, 1u) << query;  // the message that it is done
     EXPECT_EQ(Read(pages[0]), before) << query;
 
-    // An answer that was cancelled is none.
+    // What was found before a cancel does not count.
     Rewrite(tav, last, "cat dog cat dog");
     Commit(tav);
     ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;

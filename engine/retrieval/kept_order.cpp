@@ -85,7 +85,7 @@ std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CRangeSet now)
 
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, CSmartSet records) {
   constexpr uint32_t kGone = UINT32_MAX;
-  std::vector<uint32_t> ordinals(before.GetCount(), kGone);  // that those from before have now
+  std::vector<uint32_t> ordinals(before.GetCount(), kGone);  // in `records`; by the ordinals in `before`
   for (uint32_t now = 0; const uint32_t then : FindOrdinals(before.GetOrderedSet(), records))
     ordinals[then] = now++;
   std::vector<uint32_t> ranked;

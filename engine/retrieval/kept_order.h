@@ -6,13 +6,13 @@
 
 namespace retrieval {
 
-// The members of `now` in the order of `before`. What lies in no member of that comes behind, in its own
-// order. Both have records, or both have ranges.
+// The members of `now` in the order of `before`. Those that lie in no member of `before` come behind, in
+// their own order. Both have records, or both have ranges.
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, const CRankSet& now);
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, storage::CRangeSet now);
-// What is left of it: `records` are all among its own, and bring their hits.
+// The same for `records` that are all in `before`.
 std::shared_ptr<const CRankSet> InOrderOf(const CRankSet& before, storage::CSmartSet records);
-// Only these of its records.
+// Those of `records` that are in `some`.
 std::shared_ptr<const CRankSet> Within(const CRankSet& records, const storage::Set& some);
 // The members of both, `a` first. They have none in common.
 std::shared_ptr<const CRankSet> Concatenate(const CRankSet& a, const CRankSet& b);
@@ -22,7 +22,7 @@ std::shared_ptr<const CRankSet> InOrderOfRanges(const CRankSet& ranges, const CR
 // Where a record comes in `set` that was already there in `before`: behind those that stood in front of it.
 uint32_t GetIndexOfReturned(const CRankSet& set, const storage::CBasicSet& before,
                             const storage::CTumbler& record);
-// Where it comes when only its value is known.
+// Where a record with this value comes.
 uint32_t FindRank(const CRankSet& set, const storage::CTumbler& record, double value);
 
 }  // namespace retrieval

@@ -45,7 +45,8 @@ AnySetPtr WithThoseOf(AnySetPtr set, const storage::CBasicSet& before, const Set
 
 }  // namespace
 
-// What is no hit any more leaves, and new hits come behind. Those beyond the limit stay there.
+// With `before` the sorted hits keep their order: lost ones leave, and new ones come behind. Hits that were
+// left out because there were too many stay out.
 AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
                           const QueryHits* before) const {
   const CRankSet* const sorted = before ? AsRanked(sets_.sortedRecords) : nullptr;

@@ -51,7 +51,8 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& view,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
-  // The same for sets that were built, not only changed: records that come back take their places in these.
+  // The same for sets that were built anew, and not only changed. A deleted record that comes back gets its
+  // place from these.
   void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   void CommitPartitions(AnySetPtr partitions) { sets_.partitions = std::move(partitions); }

@@ -24,8 +24,8 @@ Set SliceOf(const CBasicSet& set, uint32_t first, uint32_t count) {
   return some;
 }
 
-// The text before the first heading has no branch. Once a heading is gone, it goes on behind that. Others may
-// have deleted the heading at the start.
+// Where the range at `start` ends once the heading `gone` is removed. The text before the first heading has
+// no branch that could tell, and others may have deleted the heading at the start.
 CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& gone) {
   for (const CTumbler& heading : {start, gone}) {
     try {

@@ -22,7 +22,7 @@ void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, const P
   using Found = std::invoke_result_t<const Parse&, const engine::ParsedInfobase&, const TextBatch&>;
   struct Job {
     TextBatch batch;
-    std::future<Found> found;  // ends first, and waits for the thread
+    std::future<Found> found;  // destroyed before `batch`: waits for the thread that reads it
   };
   constexpr size_t kBatchBytes = 256 * 1024;
   std::shared_ptr<engine::FieldSource> fields;  // once there is work for other threads

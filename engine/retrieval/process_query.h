@@ -28,7 +28,7 @@ class CProcessQuery final : public QueryProgress {
   uint32_t GetHitCount() const { return tree_->GetHitCount(); }
   int32_t Ask(uint32_t code, uintptr_t value = 0) const { return proc_ ? proc_(user_, code, value) : 0; }
 
-  // The client waits for other work on the binder's query, and can cancel it in the same way.
+  // Runs `ask` for the binder's query. The client hears of it and can cancel it, as with `Update`.
   QueryResult Follow(const std::function<QueryResult(QueryProgress*)>& ask);
   // What the last text has found, when the client didn't want more than that.
   TriedQuery TakeResult();
@@ -62,7 +62,7 @@ class CProcessQuery final : public QueryProgress {
   STAVID partition_{};     // as the client knows it
 };
 
-// One that is evaluated within a single call.
+// Gives the binder a query that is evaluated within a single call.
 class WatchedQuery {
  public:
   WatchedQuery(CBinder& binder, TavQueryProc proc, void* user) : binder_(binder) {

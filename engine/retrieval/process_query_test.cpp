@@ -169,7 +169,7 @@ TEST_F(ProcessQueryTest, SortingCanBeCancelledAndThenThePageStaysAsItWas) {
     EXPECT_EQ(sorted, isCancelled ? TAV_FAILED : TAV_OK) << error;
     EXPECT_EQ(Read(pages[0]) == before, isCancelled);
   }
-  // When it is only to tell other things of its records, these are not read for their order again.
+  // For another description of the same order the records are not read again.
   const std::vector<std::string> sorted = Read(pages[0]);
   uint32_t askedAgain = 0;
   EXPECT_EQ(Sort("[include:[fulltext][hitrecords]]", [&] { return ++askedAgain, 0; }), TAV_OK);

@@ -422,7 +422,7 @@ int CQueryBuilder::GetTermDisplay() const {
 
 void CQueryBuilder::AddTerm(NodePtr term, const Place& place) {
   if (term->displayId == kQueryNone) term->displayId = GetTermDisplay();
-  // Any word of a field is in the records that have the field, wherever its other words are looked for.
+  // "*" finds the records that have the field, even where its words are looked up as words of the text.
   const auto* wildcard = dynamic_cast<const WildcardTerm*>(term.get());
   const Item& item = wildcard && wildcard->IsAnyWord() ? GetBound() : GetContext().searched;
   Add(std::move(term), item, place, false);

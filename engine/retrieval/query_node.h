@@ -96,8 +96,8 @@ class CQueryTreeNode {
   enum class Reach { kRecord, kPartition, kInfobase };
   Reach GetReach(bool hasPartition) const;  // of the whole subtree
 
-  // In an infobase of one record: adds the numbers of its words that are hits by where they stand. When the
-  // record is not found, its children have theirs all the same.
+  // In an infobase of this one record: adds the numbers of its words that are hits by where they stand, as
+  // those of a phrase. When the node does not find the record, its children are asked.
   void FindPlaces(const Evaluation& evaluation, const storage::CTumbler& record, std::set<uint32_t>& places);
 
   HitSetPtr GetSet() const { return set_; }  // as evaluated last
@@ -105,9 +105,10 @@ class CQueryTreeNode {
   uint32_t GetHitCount() const { return hitCount_; }
   void SetHitCount(uint32_t count) { hitCount_ = count; }
   void ResetHitCount();  // in the whole subtree
-  // Without hits its records take little room. They are kept for whoever asks for the same again.
+  // Keeps the records that were found, for `TakeRecords`. Without their hits they take little room.
   void RememberRecords();
-  // What a node that asks for the same remembers, except for some records: of these, what this one has found.
+  // For a node that was only evaluated for the records `asked`: takes all others from `same`, which asks for
+  // the same.
   void TakeRecords(const CQueryTreeNode& same, const storage::Set& asked, SearchedInfobase& infobase);
   void FreeSets();                         // in the whole subtree; the counts stay
   bool TransferSets(CQueryTreeNode& old);  // returns whether the subtrees are the same
@@ -140,7 +141,7 @@ class CQueryTreeNode {
   virtual bool WasAskedFor(const Evaluation&) const { return false; }
   // Whether it may find records that none of its children has. These are cut to the universe afterwards.
   virtual bool MayLeaveScope() const { return false; }
-  // Its own part in GetReach. An operator that does not say so is asked anew whenever a record has changed.
+  // Its own part in GetReach. An operator without this is evaluated anew whenever any record has changed.
   virtual Reach GetOwnReach(bool /*hasPartition*/) const { return Reach::kInfobase; }
 
   // Its children are simplified already.

@@ -564,7 +564,8 @@ TEST_F(QueryTest, FindsWordsBetweenTheMarksOfAnyField) {
   }
 }
 
-// In many records the index of the text may tell which need not be read. It has no values.
+// Where many records have the words, a proximity asks the index of the text which ones to read. That index
+// has no values.
 TEST_F(QueryTest, FindsValuesNearOneAnother) {
   constexpr uint32_t kMany = 150;
   MemoryInfobase infobase;

@@ -41,7 +41,8 @@ class CQueryTree {
                       bool countPartitions = false);
   // Whether a ranked query has found as many as it wants, and leaves others out.
   bool HasReachedLimit(const QueryResult& result) const;
-  // From now on it finds all records that hold what a tree of the same text has ranked by.
+  // From now on it finds all records that have a word by which `evaluated`, a tree of the same text, has
+  // ranked.
   void LiftLimit(const CQueryTree& evaluated);
   // Everywhere and without caches. Throws what is wrong with the query, and msg::kInvalidQueryTree unless it
   // is simple; null when it is empty.
@@ -54,12 +55,13 @@ class CQueryTree {
   void FreeSets();  // all but the counts
   void ResetHitCount();
 
-  // ---- Asked again.
+  // ---- When some records have changed.
   using Reach = CQueryTreeNode::Reach;
   Reach GetReach() const { return root_ ? root_->GetReach(IsPartitionTree()) : Reach::kRecord; }
   // Keeps the records of each node, but not their hits.
   void RememberRecords();
-  // What another tree knows that asks for the same. This one has only been asked of some records.
+  // For a tree that was only evaluated for the records `asked`: takes all others from `same`, which asks for
+  // the same.
   void TakeRecords(const CQueryTree& same, const storage::Set& asked, SearchedInfobase& infobase);
 
   // ---- Comparing.

@@ -11,7 +11,7 @@ namespace retrieval {
 // The words and values of texts, as an index would tell them.
 class ParsedTerms final : private engine::ParseInfo {
  public:
-  // Behind all records before. Returns its length in words.
+  // Adds the text of a record that lies behind all that were added before. Returns its length in words.
   uint32_t Add(const engine::ParsedInfobase& infobase, const storage::CTumbler& record, common::Bytes text);
 
   SetPtr GetHolders(const STAVID& item) const;
@@ -22,7 +22,7 @@ class ParsedTerms final : private engine::ParseInfo {
  private:
   struct Places {
     std::map<storage::CTumbler, std::vector<uint32_t>> records;
-    bool areKept = false;  // by the index
+    bool areKept = false;  // the index would have them too
 
     HitSetPtr GetSet(storage::Hits want) const;
   };

@@ -40,7 +40,8 @@ void CheckNoQueryRuns() {
   if (CProcessQuery::IsAnyRunning()) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
 }
 
-// Whether the client takes what it found. Who has only tried it mostly asks for the same next.
+// Returns whether the client takes over what was found. If not, the binder remembers it: mostly the client
+// asks for the same next.
 bool AskWatched(CBinder& binder, const std::string& text, TavQueryProc proc, void* user) {
   const WatchedQuery watched(binder, proc, user);
   if (!binder.query->Update(text)) return false;

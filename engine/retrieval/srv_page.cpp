@@ -103,7 +103,7 @@ void ShowInclude(CPage& page, size_t clause, AnySetPtr include) {
   binder.Show(page, std::move(sets));
 }
 
-// Others may have again what was kept from them, unless something has been changed since the last save.
+// Lets others edit again what this user has kept from them, unless he has locked or changed something.
 void EndUnusedEdit(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() != storage::kOpenForEditing) return;
   for (engine::Binder* binder : infobase.GetBinders())

@@ -133,11 +133,11 @@ struct CFltPara : tagTAVPARA {
     if (above) setSpaceBefore(0);
     if (below) setSpaceAfter(0);
   }
-  // For one in a box with its neighbours: only the border that a document has for this place stands between
-  // them, and the lines at the sides meet across the space.
+  // For a paragraph in one box with its neighbours. Between them stands only the border that the document has
+  // for this place, and the lines at the sides meet across the space.
   void joinBox(bool above, bool below, const tagTAVBORDER& between) {
     const bool hasSides = leftBorder.width || rightBorder.width;
-    const bool isAbove = topBorder.width && !bottomBorder.width;  // the one between them
+    const bool isAbove = topBorder.width && !bottomBorder.width;  // the one between them is a top border
     const auto join = [&](uint32_t bit, tagTAVBORDER& border, bool isBetween, int32_t& space) {
       tagTAVBORDER joined = isBetween ? between : tagTAVBORDER();
       if (hasSides) joined.space += std::exchange(space, 0);

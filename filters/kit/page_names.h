@@ -7,7 +7,7 @@
 
 namespace flt {
 
-// Nobody finds anything by these.
+// Whether a destination has such a name. Lists for users leave it out, since nobody finds anything by it.
 inline bool IsDestinationOfPage(std::string_view name) {
   if (name.starts_with('#')) name.remove_prefix(1);
   const std::string_view id = name.substr(0, name.find('#'));

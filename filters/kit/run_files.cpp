@@ -10,7 +10,7 @@ namespace flt {
 
 namespace fs = std::filesystem;
 
-// An intermediate file names what the first step has taken.
+// What was taken before may be taken again: an intermediate file names what the first step has taken.
 bool NamedFiles::MayTake(const std::string& document, const std::string& path) {
   if (!platform::IsHiddenFrom(document, path)) return true;
   std::error_code error;

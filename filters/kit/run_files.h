@@ -21,15 +21,15 @@ namespace flt {
 // may be passed on: so none comes along from a hidden folder, and the log names those from other folders.
 class NamedFiles {
  public:
-  // Of `Report`. The first is the only one when nothing is missing.
+  // The messages of `Report`: which files have come from other folders, and which were left out.
   static constexpr const char *kTaken = "TavFlt:3927", *kMessages[] = {kTaken, "TavFlt:3928"};
 
   // Whether the document that a reader has begun with may bring along a file that it, or what it leads to,
   // names. To be asked before the file is read.
   bool MayTake(const std::string& document, const std::string& path);
-  // It has come in.
+  // To be called when the file has come in.
   void NoteTaken(const std::string& document, const std::string& path);
-  // What has come from other folders, and what has not come. At the end of a run.
+  // Logs, at the end of a run, which files have come from other folders and which were left out.
   void Report(const Messages& messages);
 
  private:
@@ -38,7 +38,8 @@ class NamedFiles {
     std::string first;
   };
   std::set<std::string> taken_, hidden_;
-  // By the first step of their way that leads away from the document; the longest ways first.
+  // Files from other folders, by the first folder of their path that does not hold the document too. Its
+  // number says how many folders stand before it.
   std::map<std::pair<size_t, std::string>, Group> elsewhere_;
 };
 
@@ -54,7 +55,7 @@ struct RunFiles {
   std::set<std::string> agreed;                 // may be replaced; with "/" at the end all in a folder
   std::set<std::pair<dev_t, ino_t>> readFiles;  // the same as `read`, whatever their names
   std::map<std::string, bool> answers;          // to questions that stand for several files
-  std::vector<std::string> written;             // by the last output, which took their places
+  std::vector<std::string> written;             // the files of the last output, which are in their places
   std::set<std::string> parts;                  // of them, the outputs that it was split into
   NamedFiles named;
 };

@@ -24,7 +24,8 @@ void ObjectClass::Export(const StoredObject& object, std::string_view type, cons
       type.empty() || (platform::EqualNoCase(type, names.type) && !platform::IsEnhancedMetafile(file));
   if (asItIs) return WriteFile(path, file, status);
   const std::string target = TargetType(type);
-  // No filter makes an enhanced metafile, and who reads one reads the other kind too.
+  // Who asks for "EMF" gets a plain metafile of any other picture: no filter makes an enhanced one, and who
+  // reads one kind of these reads both.
   if (HasType(file, target))
     WriteFile(path, target == "EMF" ? platform::WithoutPlaceableHeader(file) : file, status);
   else

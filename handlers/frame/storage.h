@@ -17,7 +17,7 @@ constexpr size_t kWhole = SIZE_MAX;
 struct StoredObject {
   // From its start, as many as it has.
   std::string Read(size_t most = kWhole) const;
-  // Throws for one that is too large to be shown. Packed, it takes little room in the infobase.
+  // Throws when the data is too large to be shown. Packed, it may take little room in the infobase.
   void CheckSize() const;
   // Replaces its data.
   void Write(std::string_view bytes) const;

@@ -55,7 +55,7 @@ class User {
 };
 
 std::string MessageText(uint32_t number, std::initializer_list<common::Insert> inserts = {});
-// The message in each language that there is, as it was written into files by whoever speaks that.
+// The message in every language. A file has it in the language of the user who wrote the file.
 const std::vector<std::string>& ListMessageTexts(uint32_t number);
 // Tells the user of the running `Session`.
 bool ATMessage(MessageKind kind, uint32_t number, std::initializer_list<common::Insert> inserts = {});

@@ -69,8 +69,8 @@ void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const C
   plan.steps.push_back(std::move(planned));
 }
 
-// The same for every name of a file, also of one that is not there yet. On a slow connection each question
-// counts, so each file is asked for once.
+// The same text for every name of a file, also for one that is not there yet. On a slow connection each call
+// takes time, so each file is asked for once.
 std::string Identify(const std::string& path) {
   struct stat file;
   if (stat(path.c_str(), &file) == 0) return std::to_string(file.st_dev) + ':' + std::to_string(file.st_ino);
@@ -84,13 +84,13 @@ Failure Clash(const std::string& path) {
 
 using NeededFiles = std::map<std::string, std::string>;  // their paths, by what identifies them
 
-// The run deletes what the folder holds.
+// Whether a needed file lies in this folder, whose files the run deletes.
 std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles& needed) {
   namespace fs = std::filesystem;
   std::string full;
   if (!platform::GetFullPath(folder, &full)) full = folder;
   for (const auto& [file, path] : needed)
-    if (platform::GetDir(file) == full) return Clash(path);  // it is to arise there
+    if (platform::GetDir(file) == full) return Clash(path);  // the file is yet to be made there
   std::error_code missing;
   for (const fs::directory_entry& entry : fs::directory_iterator(full, missing)) {
     const auto found = entry.is_symlink(missing) ? needed.end() : needed.find(Identify(entry.path()));

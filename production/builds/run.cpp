@@ -40,7 +40,7 @@ bool HasNoSource(const tagATPROJECT& project) {
   });
 }
 
-// That was written with a flat file. Empty when there is none.
+// The folder of pictures that was written with a flat file. Empty when there is none.
 std::string GetPictureFolder(const std::string& flatFile) {
   const std::string folder = flt::GiveNewExtension(flatFile, "OB");
   const bool hasDefinitions = PathExists(flt::GiveNewExtension(flatFile, "DEF"));
@@ -173,7 +173,7 @@ bool Run::Prepare() {
       return watcher_->AskAboutForeign(MessageText(msg::kOverwriteOthersInfobase, {path, maker}));
     const std::string pictures = GetPictureFolder(path);
     if (std::string full; !pictures.empty() && platform::GetFullPath(pictures, &full))
-      agreed_.insert(full + '/');  // or it would be asked about them after hours of converting
+      agreed_.insert(full + '/');  // else the question would come after hours of converting
     const std::string question = pictures.empty()
                                      ? MessageText(msg::kOverwriteFile, {path})
                                      : MessageText(msg::kOverwriteFileAndFolder, {path, pictures});

@@ -23,14 +23,14 @@ bool BeginsWithTime(std::string_view text, uint32_t format) {
   });
 }
 
-// With the lines that `RunLog::Create` writes.
+// Whether the text begins with the lines that `RunLog::Create` writes.
 bool BeginsLikeLog(std::string_view text) {
   const size_t lineEnd = text.find('\n');
   return lineEnd != text.npos && BeginsWithTime(text, msg::kStartDate) &&
          BeginsWithTime(text.substr(lineEnd + 1), msg::kStartTime);
 }
 
-// Neither what a link leads to nor a pipe, which would hold us up.
+// Follows no link, and does not wait at a pipe.
 std::FILE* CreateLog(const std::string& path) {
   const int file =
       open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);

@@ -95,7 +95,7 @@ class CProjProject : public InfobasePage {
   }
 
  private:
-  // With the title it may have got another name.
+  // Shows the infobase's present name, which may have changed with the title.
   void ShowInfobase() {
     path->SetPath(project_.infobase);
     shown_ = project_.GetInfobase();

@@ -98,15 +98,15 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   return isWhole_ = true;
 }
 
-// A project that is saved for the first time lies where its file does.
+// The first save. From now on the project lies where its file does, and what was only proposed follows.
 void CAtelierDoc::TakeNamesOf(const std::string& path) {
   const std::string full = JoinPath(WorkingFolder(), path);
   project_.file = path;
-  // The tools have proposed names with the title for these.
+  // Names that the tools have proposed with the title give way to the defaults.
   const std::string proposed = GetQualifiedPath({}, project_.directory, project_.title, {});
   for (std::string* output : {&project_.intermediate, &project_.report})
     if (output->starts_with(proposed) && platform::GetDir(*output) == project_.directory) output->clear();
-  // Who has given the infobase another name beside the proposed one has chosen no folder.
+  // An infobase that got another name beside the proposed one moves along: nobody has chosen its folder.
   const std::string infobase = project_.GetInfobase();
   const bool hasNameOnly = project_.infobase != defaults_.infobase &&
                            platform::GetDir(infobase) == project_.directory &&
@@ -122,7 +122,7 @@ void CAtelierDoc::TakeNamesOf(const std::string& path) {
   });
 }
 
-// It was built before the project had its place.
+// Moves an infobase that was built before the first save to its place in the project, with its log.
 void CAtelierDoc::TakeInfobaseAlong(const tagATPROJECT& before) {
   const std::string oldInfobase = before.GetInfobase(), infobase = project_.GetInfobase();
   std::error_code stays;  // then the next build makes a new one
@@ -136,7 +136,8 @@ void CAtelierDoc::TakeInfobaseAlong(const tagATPROJECT& before) {
   if (project_.built == infobase) NoteMaker(infobase, project_);
 }
 
-// Of a project that names its files in full somebody has copied the whole folder.
+// When the project reads its sources from another folder, and copies of them lie beside its file, asks which
+// ones are meant.
 void CAtelierDoc::OfferCopies() {
   const std::string originals = FindOriginals(project_);
   if (originals.empty()) return;

@@ -43,8 +43,8 @@ class CAtelierDoc : public workbench::Document {
   void SetMaster(const std::string& path) { SetInfobases(project_.infobase, path); }
   // Both at once, as when the last edition becomes the master of the next.
   void SetInfobases(const std::string& infobase, const std::string& master);
-  // Before a build. While the project has no file and nobody has named its infobase, the build replaces none
-  // that others have made.
+  // To be called before a build. While the project has no file and nobody has named its infobase, this gives
+  // it a name under which it replaces no infobase that others have made.
   void PassOverInfobases();
   void SetReport(const std::string& path) { Set(project_.report, path); }
   void SetFlatfile(const std::string& path) { Set(project_.intermediate, path); }

@@ -40,11 +40,11 @@ std::string Describe(const std::string& transform, const flt::OptionBlock& block
   return text.empty() ? transform : text;
 }
 
-// Something that a project does, as its file says it and as the user is asked about it. What a link brings
-// about is said nowhere, and always foreign.
+// Something that a project does: `given` as its file says it, and `shown` as the user is asked about it. What
+// a link brings about has no `given`, and is always foreign.
 struct Item {
   std::string given, shown;
-  const char* use = "";  // the same file may be read and written
+  const char* use = "";  // what happens to a file: the same one may be read and written
 };
 using Items = std::vector<Item>;
 
@@ -71,8 +71,8 @@ std::string Resolve(fs::path path) {
   return error ? path : resolved;
 }
 
-// Where a source lies that may hold keys or passwords, else empty. Only the reader of web pages knows which
-// file an address means.
+// Where a source lies that may hold keys or passwords, else empty. Any address of a file counts: only the
+// reader of web pages knows which file it means.
 std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
   constexpr std::string_view kFileAddress = "file://";
   if (platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress)) return source.path;

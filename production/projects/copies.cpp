@@ -26,7 +26,8 @@ bool IsBelow(const fs::path& place) {
   return !place.empty() && *place.begin() != "..";
 }
 
-// The folders whose files would have their names if they lay beside the project's file, with those files.
+// Folders of which the project's own may be a copy, with the sources in them: below the folder, the path of
+// each begins with a name that is also beside the project's file.
 std::map<fs::path, std::vector<fs::path>> FindCandidates(const tagATPROJECT& project) {
   std::set<fs::path> own;
   std::error_code ignored;
@@ -78,7 +79,8 @@ void KeepOriginals(const tagATPROJECT& project, const std::string& originals) {
 
 void TakeCopies(tagATPROJECT& project, const std::string& originals) {
   const fs::path own = FolderOf(project);
-  // The path below the folder of originals. What lies elsewhere keeps its full name.
+  // Gives what lies below `originals` the same path below the project's own folder, and anything else its
+  // full name.
   const auto take = [&](std::string& path) {
     const fs::path full = FullPath(project, path), place = full.lexically_relative(originals);
     path = IsBelow(place) ? place : full;

@@ -23,8 +23,8 @@ std::string GetOtherMaker(const std::string& infobase, const tagATPROJECT& proje
   const std::string maker = MakersKey().Read(GetDigest(FullPath(infobase))).value_or("");
   if (project.file.empty()) return maker;
   const std::string own = FullPath(project.file);
-  // One that has gone from the same folder has been renamed. What lay elsewhere may have made last year's
-  // edition.
+  // A project file that is gone from this folder was renamed to this one. One that is gone from another
+  // folder may have made last year's edition.
   const bool isRenamed = platform::GetDir(maker) == platform::GetDir(own) && !PathExists(maker);
   return maker == own || isRenamed ? "" : maker;
 }

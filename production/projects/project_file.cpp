@@ -48,11 +48,11 @@ std::string ConvertOptions(const std::string& options, std::string (*convert)(co
                                                                     : flt::ConvertNames(options, convert);
 }
 
-// Above the parts of the file, in the language of whoever has saved it.
+// What a save writes above the parts of the file, in the user's language.
 constexpr uint32_t kHeads[] = {msg::kProjectTitle, msg::kProjectInfobase, msg::kProjectSettings,
                                msg::kProjectSource};
 
-// What somebody has written himself.
+// Whether somebody has written this comment himself.
 bool IsRemark(std::string_view comment) {
   SkipWhiteSpace(comment);
   return !comment.empty() &&

@@ -90,7 +90,7 @@ TEST_F(Project, HeadsInAnyLanguageAreNoRemarks) {
     uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
     EXPECT_FALSE(isHandwritten()) << Get("a.atp");
   }
-  // People's files have these. A better word must still know them.
+  // Files have these texts. Once a text changes, its old wording must still be known.
   Put("a.atp",
       "// Projekttitel\r\n// Infobase des Projekts\r\n// Projekteinstellungen\r\n// Quellen des "
       "Projekts\r\n");

@@ -28,7 +28,7 @@ class CProjectForm : public QWidget {
   void ShowSources() { list_->ResetList(list_->GetSelection()); }
   void ShowFileInfo();
   void EnableButtons();
-  // Which a save may have named anew.
+  // To be called after a save, which may have given the infobase another name.
   void ShowInfobase();
   // Takes over what is being typed or chosen.
   void FinishEditing();
@@ -38,7 +38,7 @@ class CProjectForm : public QWidget {
   void OnDropFiles(const std::vector<std::string>& paths);
 
  protected:
-  // Not by a proxy, from which Tab would never come to what stands above it.
+  // There is no focus proxy here, since Tab would never come from one to what stands above the list.
   void focusInEvent(QFocusEvent*) override { list_->setFocus(); }
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;

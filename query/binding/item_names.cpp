@@ -8,7 +8,7 @@
 namespace query {
 namespace {
 
-// The components of others may store queries in a form of their own.
+// Leaves alone what other components have stored: it may have a form of its own.
 template <class Change>
 std::string ChangeOwn(std::string_view stored, Change&& change) {
   const SplitQuery split = SplitPrefix(stored);

@@ -9,11 +9,11 @@
 
 namespace query {
 
-// Gives the names the IDs that their items have there. What the infobase lacks, what has wildcards, and
-// without an infobase every name, gets none: then the name as typed counts.
+// The query with the IDs that its items have in this infobase. Names that the infobase lacks or that have
+// wildcards get no ID, nor does any without an infobase: then the name as typed counts.
 std::string WithItemIds(tagTAV* infobase, std::string_view stored);
 
-// The names that the items have by now. The infobase may be null.
+// The query with the names that its items have by now. The infobase may be null.
 std::string WithItemNames(tagTAV* infobase, std::string_view stored);
 
 }  // namespace query

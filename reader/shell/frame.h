@@ -65,8 +65,8 @@ desk::Font Frame_GetToolbarFont();
 
 // Shows a context menu with the commands' texts, keys, pictures and states, and posts the chosen command.
 void Frame_TrackMenu(const tagPZRMENU& menu, ZPOINT onScreen);
-// While a menu is prepared that leaves the focus in an edit field. Its other commands have the states that
-// they would have with the focus in the view, which gets it when one is chosen.
+// True while a menu is prepared that leaves the focus in an edit field. Commands that do not act on the field
+// then have the states that they would have with the focus in the view, which gets it when one is chosen.
 bool Frame_MenuLeavesFocus();
 // Tells every toolbar control the infobase of the active view, which may be null.
 void Frame_ResetToolBarControls(tagTAV* infobase);

@@ -86,8 +86,8 @@ tagPZRMENU* TavView_GetMenu(uint32_t number);
 // What Undo would take back in the active document ("Typing"); empty when that has no name, or is nothing.
 std::string TavView_GetUndoName(ZWND view);
 
-// Before the first change, where two who edit at once could lose theirs, the user says that nobody else does.
-// False: he has chosen only to read.
+// To be called before a change. Where two who edit at once could lose changes, the user must first say that
+// nobody else does. False: he has chosen only to read.
 bool TavView_AskToEdit(ZWND view);
 
 struct ObjectVerbs {

@@ -9,9 +9,10 @@
 
 namespace reader {
 
-// After a search, at a hit, and when words are marked or a popup is closed.
+// To be called after a search, at a hit, and when words are marked or a popup is closed.
 void BeginTypedQuestions(ZWND view);
-// After a click into the text, or a command that puts something there. Keys are noted without this.
+// To be called after a click into the text, and by a command that puts something there. Keys are noted
+// without this.
 void EndTypedQuestions(ZWND view);
 // For DOCUMENT_EVENT_TYPED, whose answer it gives.
 int32_t OfferTyped(ZWND view, std::string_view letters);

@@ -46,7 +46,7 @@ struct ViewTrail;
 // commands are grey in the first alone.
 enum class Editing {
   kNever,      // the file can't be written, or the user has chosen only to read
-  kAsksFirst,  // where it lies, of two who edit it one would lose his changes unheard: see TavView_AskToEdit
+  kAsksFirst,  // two who edit the file at once may lose changes there: see TavView_AskToEdit
   kAllowed
 };
 

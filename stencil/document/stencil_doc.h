@@ -26,7 +26,7 @@ class CStencilDoc : public workbench::Document {
   Editor editor_;
   Tell tell_;
   std::optional<WizardChoices> choices_;
-  bool hasToldOfQuery_ = false;  // that there is none
+  bool hasToldOfQuery_ = false;  // that the template has no query
 };
 
 }  // namespace stencil

@@ -27,7 +27,7 @@ class Editions : public WaysTest {
       {"Text", "diary.txt"},
   };
 
-  // From the edition of that name, if any: how many records continue.
+  // Builds an edition that continues `master`, if there is one. Returns how many records do.
   Counts Build(const std::string& name, const std::vector<Source>& sources, const std::string& master) {
     std::string project = "/T Garden\n/N " + name + ".tav\n";
     if (!master.empty()) project += "/M " + master + ".tav\n";

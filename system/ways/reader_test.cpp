@@ -200,7 +200,8 @@ TEST_F(Reader, NotesFollowEditionsThatAreBuiltAnewFromAllKindsOfSources) {
   std::vector<std::pair<std::string, std::string>> notes = {{"patient", "flat"},    {"the frost", "page"},
                                                             {"Dog rose", "word"},   {"walnut", "rich"},
                                                             {"compost", "perfect"}, {"sind", "plain"}};
-  // What each kind stores in its own way, and nobody changes.
+  // Sources with things that each kind of file stores in its own way. Their text stays the same in all
+  // editions.
   const struct {
     std::string kind;
     const char *reader, *writer;

@@ -28,8 +28,8 @@ void AddAllFilters(const Key& types, std::vector<FileFilter>* filters);
 // it has one, when there is no such filter, or when the pattern stands for any extension.
 bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t number);
 
-// The place of the filter that the file's extension names: `chosen`, unless only others have it. "*.*" names
-// none.
+// The index of the filter that has the file's extension: `chosen`, unless only others have it. "*.*" does not
+// count.
 size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen);
 
 // A path of at most `most` characters: its root and as much of its end as fits, as in

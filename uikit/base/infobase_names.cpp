@@ -19,7 +19,7 @@ std::string ReadTitle(tagTAV* infobase) {
   return code == TAV_OK ? title.c_str() : "";
 }
 
-// File names are the system's bytes, and titles are not.
+// The file's name in the characters that titles have.
 std::string NameOfFile(std::string_view locator) {
   const std::string name = platform::GetFileName(common::SplitUIL(locator).path);
   return platform::IsUtf8(name) ? platform::ToNearest(platform::Decode(name, platform::kUtf8)) : name;

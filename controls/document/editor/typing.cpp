@@ -28,8 +28,8 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell) {
   auto end = std::make_shared<Paragraph>(*EmptyParagraph());
   end->marks = MarksThatOutlast(tail, from.record == to.record ? from.offset : 0, to.offset);
   for (Mark& mark : end->marks) mark.offset = 0;
-  // Where nothing of the last record is left, the first one lives on. Between others that are not shown, what
-  // is joined stands where the last one stood.
+  // The joined record has the ID and the place of the last one; or of the first one, when nothing is left of
+  // the last. Where the page hides records between them, it is always the last one's.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length() &&
                            editor.Records().Page() && editor.GetStore().ShowsEveryRecord();
   Record rest{.id = isFirstLeft ? editor.Records().Text(from.record).id : tail.id};
@@ -78,7 +78,8 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell);
 }
 
-// The record at the caret lives on in the piece that reads like what it was; the others may ask for IDs.
+// Puts the fragment at the caret. The piece that reads most like the record there gets its ID; the others
+// keep the IDs that they bring along.
 Replacement AtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
@@ -88,7 +89,7 @@ Replacement AtCaret(Editor& editor, Fragment fragment) {
   const bool isBelow = isAtEnd
                            ? isEmptyBelow && !IsNone(fragment.front().id)
                            : fragment.size() > 1 && editor.GetLastTyping().IsAbove(record, 0, caret.offset);
-  // What is joined with the text before or behind the caret reads otherwise.
+  // A piece that is joined with text before or behind the caret is not the record whose ID it brings along.
   if (!isAtStart) fragment.front().id = {};
   if (!isAtEnd) fragment.back().id = {};
   (isBelow ? fragment.back() : fragment.front()).id = record.id;
@@ -202,7 +203,8 @@ void InsertText(Editor& editor, std::string_view text, UndoKind kind) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const Place place = record.Locate(caret.offset);
-  // A note stays with the paragraph's beginning, but for what has been typed above it.
+  // When a break splits the paragraph, the first part keeps the note, unless that part was only typed above
+  // what has it.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
                          !editor.GetLastTyping().IsAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);

@@ -1,5 +1,5 @@
-// The queries of links in copied text. Every infobase counts its IDs alike, so they name their items by the
-// names that these have at the source.
+// The queries of links in copied text. The same ID is another item in another infobase, so on the clipboard
+// the queries have the names of their items.
 #pragma once
 
 #include "controls/document/text/token_writer.h"
@@ -7,7 +7,8 @@
 
 namespace document {
 
-// Hands the token on for the clipboard, and from there for the target.
+// The first hands on a token for the clipboard, with names in place of the source's IDs. The second hands on
+// one from the clipboard, with the target's IDs.
 void SendWithItemNames(tagTAV* source, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b);
 void SendWithItemIds(tagTAV* target, TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b);
 

@@ -13,19 +13,19 @@ namespace document {
 class CutRecords {
  public:
   void Add(const Record& record);
-  // The last cut is that of these, which any window may paste.
+  // Ends a cut. From now on `Name` looks among these records, in any window.
   void Keep(Editor& editor) &&;
   // Gives each record the ID of the one in the last cut that reads alike, or none.
   static void Name(Editor& editor, Fragment& fragment);
 
  private:
-  // Where the infobase lies. Empty in a shadow, where the next edition would move all back to its old place,
-  // and while only some records are shown.
+  // The infobase's path. Empty where no IDs are kept: while only some records are shown, and in a shadow,
+  // where the next edition would move the records back to their old places.
   static std::string PlaceOf(Editor& editor);
   static CutRecords& Last();
 
   std::string infobase_;
-  std::map<size_t, std::vector<tagTAVID>> ids_;  // by their words, in their order
+  std::map<size_t, std::vector<tagTAVID>> ids_;  // by the hash of their text, in order
 };
 
 }  // namespace document

@@ -43,7 +43,8 @@ bool DiffersFromDefaults(const D& d) {
          Differences(d.character, DefaultCharFormat()) != 0;
 }
 
-// What text can do without while another user has the name and has not saved yet.
+// Whether pasted text can do without the definition, when another user has made one of its name and has not
+// saved yet.
 bool IsLook(uint32_t kind) {
   return kind == TXR_CHAR_STYLE || kind == TXR_PARA_STYLE || kind == TXR_LINK || kind == TXR_HIGHLIGHTER;
 }

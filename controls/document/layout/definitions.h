@@ -6,8 +6,8 @@
 
 namespace document {
 
-// Whose formats take effect, and whether hidden text shows. What a format hides stays hidden where the rest
-// of it has no effect.
+// Whether hidden text shows, and whether the formats of fields, highlighters and links take effect. Text that
+// one of these hides stays hidden even where its other formats have no effect.
 struct Shown {
   bool hidden = false;
   bool fields = true;

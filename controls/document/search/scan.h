@@ -12,8 +12,7 @@ struct TextIsGone {};
 
 class Scan {
  public:
-  // `exists` tells whether the window is still there. `stop` may be null. `keepsFormer`: what it corrects can
-  // be taken back.
+  // `exists` tells whether the window is still there. `stop` may be null. `TakeBack` needs `keepsFormer`.
   Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user,
        bool keepsFormer = false);
 

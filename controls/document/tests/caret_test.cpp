@@ -50,7 +50,7 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(Caret(), "0:44");
 }
 
-// As the old version in a merged text is.
+// Merged texts hide the tables of their old version.
 TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
   Show({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
   EXPECT_THAT(Painted(window_), testing::IsSupersetOf({"text 24,12 a", "text 24,28 b"}));

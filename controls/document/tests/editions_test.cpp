@@ -21,7 +21,7 @@ class EditionsTest : public EditingTest {
 
   uint32_t Below(size_t end) { return static_cast<uint32_t>(random_() % end); }
 
-  // By hand, sometimes with a look at another program before the break.
+  // Types a new record above this one, sometimes with a look at another program before the break.
   void PutAbove(uint32_t index) {
     PutCaret(index, 0);
     trace_ += " above " + std::to_string(index);

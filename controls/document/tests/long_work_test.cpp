@@ -163,7 +163,7 @@ TEST_F(LongWorkTest, TheHostMayAskForUndoWhileItRuns) {
   }
 }
 
-// They are locked in parts.
+// So many records are locked in parts.
 TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = CharFormatOf("bold=1");
@@ -224,7 +224,7 @@ TEST_F(LongWorkTest, OthersMaySaveAtAnyStep) {
     }
     int untilSave = static_cast<int>(Below(8)), untilCancel = untilSave + static_cast<int>(Below(20));
     onWork_ = [&](uint32_t state) {
-      // What is pasted may go behind the first record, which is then taken.
+      // Pasting locks the first record when the text goes behind it. Then the other user can't change that.
       if (untilSave-- == 0 && otherUser.Do(static_cast<int>(deed)) == TAV_IN_USE) untilSave = INT_MAX;
       Painted(second);
       Painted(window_);

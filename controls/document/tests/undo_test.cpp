@@ -158,7 +158,7 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
 }
 
-// No news of it has come before Undo locks them.
+// The window hears of the new record only when Undo locks those of its step.
 TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
   Show({"one", "two"});
   Reopen();
@@ -205,7 +205,7 @@ TEST_F(UndoTest, JoinedRecordsComeBackBelowWhatOthersHavePutAboveThem) {
   }
 }
 
-// They are not in memory, and no news has come yet when Undo locks them.
+// The window has not loaded the record, and hears of its change only when Undo locks it.
 TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   const std::function<void()> changes[] = {[&] { Type("x"); },
                                            [&] { Document_InsertA(window_, "a\fb\fc\fd", 0); },

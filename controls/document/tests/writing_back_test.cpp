@@ -212,7 +212,7 @@ TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsW
   EXPECT_THAT(Stored(), ElementsAre("my one|", "two pears|", "and plums|"));
 }
 
-// It is read only afterwards, and then shows an error.
+// The window has not loaded the deleted record yet. Read now, it would show an error.
 TEST_F(WritingBackTest, ADeletedRecordGoesFromTheWindowWithTheFirstRefusal) {
   constexpr uint32_t kDeleted = 90;
   Show(Numbered(100));
@@ -370,7 +370,7 @@ TEST_F(WritingBackTest, ANewRecordGoesAboveAnotherThoughAnotherUserHoldsTheOneBe
   Show({"a", "b", "c"});
   Reopen();
   PutCaret(1, 0);
-  mishaps.writesBeforeFailure = 0;  // which is no reason to put it elsewhere
+  mishaps.writesBeforeFailure = 0;  // a failure, but nobody holds the place
   EXPECT_NE(Document_InsertA(window_, "new\f", 0), 0);
   mishaps.writesBeforeFailure = -1;
   EXPECT_THAT(Stored(), ElementsAre("a|", "b|", "c|"));

@@ -24,7 +24,7 @@ class Variation {
   uint32_t members_ = 0;
 };
 
-// Those that begin before `end`.
+// Adds the attributes of the runs that begin before `end`.
 void AddRuns(Variation<CharAttributes>& variation, const Paragraph& paragraph, uint32_t end) {
   for (size_t index = 0; index < paragraph.runs.size() && paragraph.RunStart(index) < end; ++index)
     variation.Add(*paragraph.runs[index].attributes);

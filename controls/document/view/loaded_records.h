@@ -16,9 +16,9 @@ struct LoadedRecord {
   bool isLocked = false;
   bool isModified = false;
   bool hasChangedObjects = false;
-  bool hasFailed = false;        // to be written, and the host has heard of it
-  bool isContested = false;      // its lock has ended, and it could not be had again as it was
-  uint32_t formerIndex = 0;      // once it has left the page
+  bool hasFailed = false;        // could not be written: `WriteWhatCanBe` leaves it out until it changes
+  bool isContested = false;      // could not be locked again after a save, or others have changed it
+  uint32_t formerIndex = 0;      // its index when it left the page
   std::optional<Record> stored;  // as the infobase has it, while it is modified
 
   bool IsDirty() const { return isModified || hasChangedObjects; }
@@ -71,8 +71,9 @@ class LoadedRecords {
 
   // Counts the saves, and the changes of the page that were not made through this.
   uint64_t Upheavals() const { return upheavals_; }
-  // A search leaves the records of a page that shows all as they are, but for their hits. After a save others
-  // may have changed some, which then have another version. Of anything else one can't tell.
+  // What may have changed. kReload: nothing new, the records are only read again. kSearch: hits, and which
+  // records a page shows that does not show all. kSave: also records that others have saved, which then have
+  // another version. kAnything: anything.
   enum Upheaval { kReload, kSearch, kSave, kAnything, kUpheavals };
   void NoteUpheaval(Upheaval kind = kAnything) { ++upheavals_, ++upheavalsOf_[kind]; }
   uint64_t Upheavals(Upheaval kind) const { return upheavalsOf_[kind]; }

@@ -107,10 +107,10 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
     for (LoadedRecord* const record : view_.Records().Dirty()) record->isLocked = false;
     view_.Records().NoteUpheaval(LoadedRecords::kSave);
-    // A window that has grown meanwhile could not read what it had room for.
+    // Records that came into view during the save could not be read, and show an error.
     const auto isError = [](const auto& entry) { return entry.second->layout.Text().isError; };
     if (std::ranges::any_of(view_.Records().Loaded(), isError)) NoteNewRecords(LoadedRecords::kReload);
-    if (news_) onNews_();  // it has had to wait
+    if (news_) onNews_();  // it could not be read during the save
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewLooks = true;
     NoteNewRecords(LoadedRecords::kSave);

@@ -150,7 +150,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
   return Wnd_Default(Window(), message, wparam, lparam);
 }
 
-// A screen reader knows nothing of the progress that keeps all other input out.
+// Screen readers can call this at any time, also while a progress dialog keeps all other input out.
 void DocumentWindow::FollowReader(int32_t offset) {
   if (!isReporting_) Operate([&] { spokenText_.MoveCaret(view_, offset); });
 }
@@ -176,7 +176,7 @@ void DocumentWindow::Operate(const std::function<void()>& work) {
 
 void DocumentWindow::Lead(const std::function<void()>& work) {
   CatchUp();
-  // Later, since one command may take several steps.
+  // The message comes after the whole command, which may call this several times.
   if (!ledFrom_) {
     ledFrom_ = view_.GetPlace().caretRecord;
     Wnd_Post(Window(), kArrivedMessage);

@@ -61,7 +61,7 @@ ZRECT Dragged(ZRECT frame, uint32_t handle, ZPOINT point) {
   return frame;
 }
 
-// Twips of a picture whose frame has so many units, with its borders.
+// The width or height in twips of a picture whose frame, with its borders, has so many units of the device.
 int32_t PictureExtent(int32_t units, int32_t resolution, const tagTAVBORDER& one, const tagTAVBORDER& other) {
   const int64_t frame = (int64_t{units} * kTwipsPerInch + resolution - 1) / resolution;
   return static_cast<int32_t>(

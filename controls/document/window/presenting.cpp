@@ -57,7 +57,8 @@ void DocumentWindow::Present() {
   ReportPosition(Bar::kHorizontal);
 }
 
-// A window that gets the focus now is read by itself.
+// Says the line to which a command has led the caret (`Lead`). Without the focus there is nothing to say:
+// screen readers read a window when it gets that.
 void DocumentWindow::SayArrival() {
   CatchUp();
   const tagTAVID before = std::exchange(ledFrom_, std::nullopt).value_or(tagTAVID{});

@@ -8,10 +8,10 @@
 namespace document {
 namespace {
 
-// In characters.
-constexpr uint32_t kMostBefore = 4000;                         // the view
-constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;  // a reader that reads all stops there
-constexpr uint32_t kMostRead = 100'000;                        // before the view while it does so
+// How much text screen readers are told around the view, in characters.
+constexpr uint32_t kMostBefore = 4000;                         // before it
+constexpr uint32_t kLeastAfter = 15'000, kMostAfter = 25'000;  // behind it, where a reader stops reading
+constexpr uint32_t kMostRead = 100'000;                        // before it, while a reader moves the caret
 constexpr uint32_t kLeastOfRecord = 40;                        // counted for each one, since it must be read
 constexpr double kTwipsPerPoint = 20;
 
@@ -42,7 +42,7 @@ Position BottomOf(View& view) {
   return {last.index, view.Records().Layout(last.index).LineAt(shown.right, shown.bottom - 1).End()};
 }
 
-// What it costs to tell of a record out of view.
+// For how many characters a record out of view counts.
 uint32_t CostOf(View& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kLeastOfRecord);
 }
@@ -54,7 +54,7 @@ bool IsNear(View& view, Position from, Position to, uint32_t most) {
   return from <= to && distance + to.offset - from.offset <= most;
 }
 
-// Half as much as there may be, so that the view can move either way.
+// Half of `kMostBefore` before the position, so that the view can move either way without a new start.
 Position SomewhatBefore(View& view, Position position) {
   constexpr uint32_t kWanted = kMostBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
@@ -94,7 +94,7 @@ std::string TextOf(const RecordLayout& layout, Stretch stretch) {
 
 }  // namespace
 
-// It keeps its distance from the end of all text, so that an edit before it does not move it.
+// The end is kept as a distance from the end of all text, so that it stays when somebody edits before it.
 Position SpokenText::End(View& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsBehind_, last);
   const uint32_t length = view.Records().Text(record).Length();
@@ -134,7 +134,7 @@ desk::AccessInfo SpokenText::Describe(View& view, bool isReadOnly) {
       const auto length = static_cast<int32_t>(info.text.size());
       if (place.offset >= lineEnd) {
         info.lines.push_back(length);
-        // Below the view no lines are broken for this.
+        // Below the view no lines are broken for this: a paragraph counts as one.
         lineEnd = position < bottom ? layout.LineOf(place.offset).End() : place.ParagraphEnd();
       }
       if (std::exchange(run, place.run) != place.run) info.runs.push_back(RunOf(layout.LookOf(place), *run));

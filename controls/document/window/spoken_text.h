@@ -6,8 +6,8 @@
 
 namespace document {
 
-// The text in view, and some of it before and behind. Both ends stay where they are for as long as that
-// lasts: a reader that is told of the caret compares offsets, also when the view has moved.
+// The text in view, and some of it before and behind, for screen readers. These compare offsets when the
+// caret has moved, so both ends stay where they are as long as the view lies well between them.
 class SpokenText {
  public:
   // The ends of the selection are as near as the text comes to them.
@@ -27,12 +27,12 @@ class SpokenText {
   void ChooseEnds(View& view);
 
   Position start_;
-  uint32_t recordsBehind_ = 0;     // the record in which it ends
-  uint32_t charactersBehind_ = 0;  // the end, in that record
+  uint32_t recordsBehind_ = 0;     // behind the one in which it ends
+  uint32_t charactersBehind_ = 0;  // of that one, behind the end
   uint64_t textsShown_ = 0;
   uint64_t part_ = 0;
   std::vector<Position> places_;
-  // A reader goes on counting from the same start while it moves the caret along.
+  // Where a reader has put the caret. It counts on from the same start while it moves the caret along.
   std::optional<Position> caretOfReader_;
 };
 

@@ -67,8 +67,8 @@ void Copy(uint8_t* to, size_t distance, size_t length) {
   }
 }
 
-// Appends to what `text` holds already, up to the end code. Copies reach back into all of it. Where more is
-// to follow, it may stop before a token that need not be whole: then it gives the bits that are left.
+// Appends the text up to its end code. Copies may reach back into all that `text` holds. With `hasMore` it
+// stops before a token that may not be whole, and returns the number of bits that are left.
 template <bool hasMore = false>
 std::optional<size_t> Expand(BitReader in, Literals literals, uint32_t windowBits,
                              std::vector<uint8_t>& text) {

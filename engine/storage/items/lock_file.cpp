@@ -43,8 +43,8 @@ OwnerBytes MakeOwner(const CPageFileView& view) {
   return bytes;
 }
 
-// What is stored may lack the mark. A file that dead users have left has the same, but another number than
-// the one in use, as far as both infobase and file have one.
+// Whether a lock file with these file data belongs to this infobase; it may lack the mark. `isInUse`: it must
+// also have the infobase's lock number, if both have one. A file that dead users have left has another.
 bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const OwnerBytes owner = MakeOwner(view);
   const auto& mask = stored.lockMask;
@@ -131,7 +131,7 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   const bool isSole = view_.GetAccess() >= kOpenAsSoleWriter;
   const bool letsOthersIn = !isSole && view_.GetOpenType() > kOpenForEditing;
   const std::string wanted = GetPath();
-  if (letsOthersIn && AreThere()) return;                // with his locks from before he was alone
+  if (letsOthersIn && AreThere()) return;                // made before this user was alone
   if (isFirstUser && IsOwn(wanted)) DeleteFile(wanted);  // whoever made it is gone
   if (isSole || !(isFirstUser || letsOthersIn)) return;
   uint32_t number = 0;

@@ -14,7 +14,8 @@ namespace storage {
 CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // Unless told otherwise the cache leaves the rest of a large machine to the system's own file cache.
   constexpr uint64_t kMost = (uint64_t{1} << 30) / kPageSize;
-  // Pages of a new file are written once they are full, and seldom needed again.
+  // Limits for pages of a new file are never those of a larger machine: the pages are written once they are
+  // full, and seldom needed again.
   constexpr uint64_t kSmallMachine = (uint64_t{256} << 20) / kPageSize;
   // A large edit changes pages one after another and seldom comes back to them before the save.
   constexpr uint64_t kFewWork = (uint64_t{128} << 20) / kPageSize;

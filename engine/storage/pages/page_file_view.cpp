@@ -58,8 +58,8 @@ std::pair<std::string, std::string> ReadLanguage(CTransaction& transaction) {
   }
 }
 
-// For somebody new, who has seen nothing yet. Those who are in the middle of their work take the new state in
-// when they have done it.
+// Takes in what others have saved, for a user who begins now. Those who are in the middle of their work are
+// told, and take it in when that is done.
 void TakeInSaves(CPageFileView& view) {
   const uint32_t before = view.GetVersion();
   view.ForgetOldContent();
@@ -348,7 +348,7 @@ void CPageFileView::NotifyStampDate() {
   }
 }
 
-// The first one has read nothing that is older.
+// The first listener has read nothing yet, and so needs no notice of earlier saves.
 void CPageFileView::AddCacheNotifyClass(CNotifyOfCacheCleanup* object) {
   if (listeners_.empty()) notifiedVersion_ = GetVersion();
   listeners_.push_back(object);

@@ -114,9 +114,8 @@ bool Set::HasRoomBefore(size_t group, const Place& place) const {
 }
 
 // Only the groups on either side of the place, whose runs may join, are made anew. Else inserting a long text
-// before others would pass over all its records for each of them. A full group behind a new member keeps its
-// start: else it would leave its last member in a group of its own, each time that one comes before the
-// others.
+// before others would pass over all its records for each of them. A full group behind a new member is left
+// alone: with that in front, it would have to give its last member to a group of its own, each time.
 void Set::ChangeAround(const Place& place, bool adds) {
   const size_t before =
       std::ranges::partition_point(groups_, [&](const Group& group) { return PlaceOf(group) < place; }) -

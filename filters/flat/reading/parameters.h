@@ -18,7 +18,7 @@ struct BadCode {
 
 struct FileName {
   std::string name;     // as an infobase can hold it
-  std::string written;  // with letters that only the file system knows
+  std::string written;  // with letters that Windows-1252 lacks, as the file system has it
 };
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };

@@ -103,7 +103,7 @@ class From_TMF31 final : public flt::CFromFilter {
   std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> ends,
                                               size_t* which = nullptr);
   std::string FindFile(const std::string& name) const;
-  // What a file names is only read when it may be, and noted when it has come in.
+  // Ask `MayTake` before reading a file that the source names; call `NoteTaken` when it has come in.
   bool MayTake(const std::string& path) const;
   void NoteTaken(const std::string& path) const;
 

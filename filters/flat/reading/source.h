@@ -33,7 +33,7 @@ class Source {
 
   uint64_t Tell() const { return start_ + at_; }
   void Seek(uint64_t place) { at_ = place - start_; }
-  // What stands between that place and this, in UTF-8. Empty when Windows-1252 has all its letters.
+  // The text from that place to here, in UTF-8. Empty when Windows-1252 has all its letters.
   std::string AsWritten(uint64_t from) const;
   // From now on nobody goes back before this place.
   void Release() {
@@ -61,7 +61,8 @@ class Source {
     uint32_t number = 1;
   };
 
-  // A letter of UTF-8 in a code, where it may belong to a file's name. `text_` has its nearest form.
+  // A letter that Windows-1252 lacks, inside a code. `text_` has its nearest form, but it may belong to a
+  // file's name.
   struct Foreign {
     uint64_t place;
     size_t length;

@@ -445,7 +445,7 @@ int32_t ToTMF::Note(const Code& code) {
   return 0;
 }
 
-// A flat file keeps one at a time.
+// A flat file can hold only one captured text at a time.
 int32_t ToTMF::Capture(uintptr_t* handle) {
   if (isStyleSheet_) return TFERR_NOT_HANDLED;
   if (contents_.size() > 1) return TFERR_REFUSED;

@@ -156,12 +156,13 @@ int32_t TransformRun::RunOne(const AttachedTool& transform, const Target& target
   return result;
 }
 
-// When it can't have its name, or the user wants to keep what has it, the file goes.
+// Gives the file its usual name. Deletes it when that fails, or when the user wants to keep what has the
+// name.
 void TransformRun::Finish() {
   if (!made_.isDeleted && made_.path == made_.name) return;
   const std::string reason = tool_->reason;  // of the reader's failure
   const std::string usual = std::filesystem::absolute(made_.name);
-  if (made_.isNumbered) flt::FilesOfRun(tool_).agreed.insert(usual);  // nobody else gives files such names
+  if (made_.isNumbered) flt::FilesOfRun(tool_).agreed.insert(usual);  // only transforms write a "*.TR1"
   const bool stays = !made_.isDeleted && CheckPlaces(tool_, {usual}, source_, made_.kind) == 0;
   tool_->reason = reason;
   platform::Draft draft;
@@ -171,7 +172,7 @@ void TransformRun::Finish() {
   } else {
     platform::DeleteFile(made_.path);
   }
-  // An earlier run's.
+  // An earlier run may have left a file of this name.
   if (made_.isDeleted && platform::Draft::HasMade(made_.name)) platform::DeleteFile(made_.name);
   made_ = {.path = made_.name, .name = made_.name};
 }

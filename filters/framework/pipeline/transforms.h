@@ -14,12 +14,12 @@ namespace framework {
 struct StepFile {
   std::string path;  // where it lies
   std::string name;  // that it takes in the end
-  std::string kind;  // of all the files that this transform writes, as the user is asked about them
+  std::string kind;  // what the question about replacing calls all files of this transform
   bool isNumbered = false;
-  bool isDeleted = false;  // in the end
+  bool isDeleted = false;  // instead of taking its name
 };
 
-// Runs a list, each on the output of the one before.
+// Runs a list of transforms, each on the output of the one before.
 class TransformRun {
  public:
   // `sources` are all those of the run, or none when this is the only one.
@@ -30,8 +30,8 @@ class TransformRun {
   TransformRun(const TransformRun&) = delete;
   TransformRun& operator=(const TransformRun&) = delete;
 
-  // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With a final name the last one
-  // writes that, and there is nothing to finish.
+  // 0, TFERR_NOTHING_TO_DO for an empty list, or the first other result. With `finalName` the last transform
+  // writes that file, and `Finish` need not be called.
   int32_t Run(const std::vector<AttachedTool>& transforms, const std::string& finalName = {});
   const std::string& GetFile() const { return made_.path; }
   // To be called when the last file has been read, also when that failed. It takes its usual name, about
@@ -53,7 +53,7 @@ class TransformRun {
 
   tagTOOLSESSION* tool_;
   std::string source_;
-  StepFile made_;  // by the last one; at first the source
+  StepFile made_;  // the output of the last transform; at first the source
   std::span<const tagFLTSOURCE> sources_;
   int numbered_ = 0;
 };

@@ -15,7 +15,7 @@ class ContentSender {
   // `depth` is the number of popups and notes around the content; a header counts as one.
   ContentSender(Source& source, ObjectExport& objects, const Content& content, size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
-    // Fields may hide text that should not show where they can't go along.
+    // Text that a field hides would show where the fields can't go along.
     if (source.options.omitsHiddenText || !source.allowsDefinitions)
       hidden_.emplace(source.infobase, content.Level());
   }
@@ -54,10 +54,10 @@ class ContentSender {
   ObjectExport& objects_;
   const Content& content_;
   size_t depth_;
-  std::optional<HiddenText> hidden_;            // when it is left out
-  const Content::Node* heldNote_ = nullptr;     // its paragraph has not shown any text yet
-  const Content::Node* heldLink_ = nullptr;     // nor has this
-  bool showsText_ = false, hidesText_ = false;  // the paragraph, so far
+  std::optional<HiddenText> hidden_;            // set when hidden text is left out
+  const Content::Node* heldNote_ = nullptr;     // waits until its paragraph shows text
+  const Content::Node* heldLink_ = nullptr;     // waits until it shows text itself
+  bool showsText_ = false, hidesText_ = false;  // of the paragraph, so far
   std::optional<Name> charStyle_;
   bool hasLink_ = false, hasCharFormat_ = false;
 };

@@ -41,7 +41,7 @@ void HiddenText::Take(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-// The same order as on the screen.
+// Later formats override earlier ones, in the same order as on the screen.
 bool HiddenText::IsHere() const {
   Says says = paragraph_;
   const auto layOver = [&says](Says more) { says = more ? more : says; };

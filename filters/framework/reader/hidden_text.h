@@ -16,7 +16,7 @@ class HiddenText {
   bool IsHere() const;
 
  private:
-  // What a format says of it, if anything.
+  // Whether a format hides text; none when it does not say.
   using Says = std::optional<bool>;
   struct Open {
     tagTAVID id;

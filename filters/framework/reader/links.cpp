@@ -141,8 +141,8 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
   return answer == TFERR_NOT_HANDLED ? SendAsPopup(link.id, name.Text(), style) : answer == 0;
 }
 
-// For a writer that has no named ones. They may lead to each other, so that inside other popups each stands
-// but once.
+// Sends the text of a named popup to a writer that has no such popups. They may lead to each other, so inside
+// other popups each is sent only once.
 bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUse(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;

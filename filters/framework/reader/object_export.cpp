@@ -170,7 +170,7 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
       const flt::Messages messages(&source_.host.Session());
       if (failure == kObjFileNotWritten) flt::Fail(messages.FailBecause(TFERR_FILE, reason));
       source_.host.Log(msg::kHandlerError, handlerName, reason);
-      // Other handlers do not say whether it was the disk.
+      // Not all handlers say that the file could not be written. This ends the run when the disk is full.
       const std::string trial = std::string(block.file) + '~';
       if (WriteBytes(id, trial) == 0) platform::DeleteFile(trial);
       return kFailed;

@@ -30,7 +30,7 @@ class ObjectExport {
   void ExportTemplates();
   // Those that `Provide` and `ProvideData` are asked for.
   void ExportAll();
-  // For those that nothing else exports: true once for each.
+  // True when it is first asked about an object. For objects that are sent as text, and not exported.
   bool IsFirstUse(const tagTAVID& id) { return exported_.insert(id).second; }
   // For a new output, which has none yet.
   void Forget();

@@ -296,7 +296,7 @@ TEST_F(PipelineTest, ATransformHarmsNeitherOthersFilesNorOtherRuns) {
         Step("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}), 0);
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(Get("one.txt") + Get("two.txt"), agrees ? "'x' TAB'x' TAB" : "minemine");
-    // Nobody else gives files such names.
+    // Only transforms write a "*.TR1", so nobody is asked.
     EXPECT_EQ(Step("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
     EXPECT_EQ(Get("one.TR1") + std::to_string(asked), "'x' TAB1");
   }

@@ -8,7 +8,8 @@
 //   ChainFlt\, Transform\  the tools attached to it, each with its position as the default value
 //
 // "AutoRegister" holds the file time of each library at its last registration, and as its default value when
-// that was. In the user's root it is the last one that the user's own changes know of.
+// that was. In the user's root, the default value is that of the installation for which `BringBackRemoved`
+// has run last.
 #include <fnmatch.h>
 #include <sys/stat.h>
 

@@ -29,8 +29,8 @@ class Levels {
   // as ordinary text.
   int32_t CreatePending();
   void NoteRecord() { hasRecords_ = true; }
-  // A new edition gives a level the ID that it had in the one before, but only where it is made by its name.
-  // So an empty one is made anew instead of renamed. False: that can't be.
+  // Makes an empty level anew instead of renaming it. A new edition finds the ID that a level had in the one
+  // before by the name under which it is made. False when this level can't be made anew.
   bool Remake(const char* name, const char* newName);
   // One imported letter must not change the look of a whole infobase: its levels keep theirs, unless a
   // definition asks to replace it or comes, as in a style sheet, without any text. That is then said here.
@@ -62,7 +62,7 @@ class Levels {
   };
 
   bool IsNormal(const char* name) const;
-  // Whether it follows a level or a paragraph style.
+  // Whether a level or paragraph style has this level as the one that follows it, by its ID.
   bool IsNext(const tagTAVID& level) const;
   Definition* FindPending(const char* name);
   int32_t MergeInto(const tagTAVID& id, const Definition& given);

@@ -236,7 +236,7 @@ void Writer::BeginCapture(uintptr_t* handle) {
 int32_t Writer::Replay(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
-  constexpr uint64_t kMostReplayed = 64 << 20;  // a few bytes can ask for any number of them
+  constexpr uint64_t kMostReplayed = 64 << 20;  // a small file can ask for it any number of times
   if (replayed_ > kMostReplayed) return 0;
   replayed_ += capture->second.size() + 1;
   if (replayed_ > kMostReplayed) {

@@ -175,7 +175,7 @@ void Page::Read() {
       NoteDrawing(*token);
       // Where tables arrange a page, its ground is behind them, and not behind the text.
       if (token->element != kBody || !survey_.HasLayout()) formats_.HandleTag(*token);
-      // There it can't be a level.
+      // In a table a heading can't be a level. It is bold there.
       if (IsHeading(token->element) && tables_.GetDepth() > 0)
         formats_.HandleTag({.kind = token->kind, .element = kBold});
       HandleTag(*token);
@@ -192,8 +192,8 @@ void Page::MarkPlaces(const Token& tag) {
   for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
 }
 
-// Whether it begins a drawing with words, such as a diagram. Of drawings in others, or without an end, the
-// first tells about all.
+// Notes whether the tag begins a drawing with words, such as a diagram. Looks up to the next end of a
+// drawing, and not again at drawings that begin before that.
 void Page::NoteDrawing(const Token& tag) {
   const size_t start = tokens_.GetPosition();
   if (hasDrawnText_ || start < endOfDrawing_ || !tag.IsStart() || !common::EqualIgnoringCase(tag.name, "svg"))
@@ -309,7 +309,7 @@ void Page::HandleTag(const Token& tag) {
     case kArea:
       return;
     case kSpan:
-      // Only its style parts it from the code behind it.
+      // The page sets a line number apart from the code by its style alone. Here it gets a blank behind it.
       isLineNumber_ = tag.IsStart() && tag.SearchForAttr("class").value_or("").starts_with("lineno");
       return;
     case kTab:

@@ -22,7 +22,7 @@ struct Run {
   Objects objects;
   Retrieval& retrieval;
   std::unordered_map<const CUrl*, Item> items = {};  // what has been retrieved and not yet read
-  std::set<std::string> menus = {};                  // whose links are queued, by their addresses
+  std::set<std::string> menus = {};                  // the addresses of those whose links are queued
   bool startHasScripts = false;
   bool offersUnhandled = true;  // until the writer has refused a tag
 };

@@ -27,14 +27,14 @@ class Retrieval {
   Retrieval(const flt::Messages& messages, const ReaderOptions& options, Status& status)
       : messages_(messages), options_(options), status_(status), grabber_(options.web) {}
 
-  // Decides which files the pages that follow may bring along.
+  // `start` is the page with which the run begins. Its place decides which files may come along.
   void BeginAt(const Url& start);
   // Whether an address on the web is known to hold neither text nor picture.
   bool IsBinary(const Url& address);
   // None when it can't be had; `failure` is the number of the message that says so.
   std::optional<Item> GetDocument(const Url& address, uint32_t failure);
   std::optional<Item> GetPicture(const Url& address);
-  // It comes in.
+  // To be called when the item comes into the infobase.
   void NoteTaken(const Item& item) const;
 
   // A free name in the private folder, which goes with `RemoveFiles`.

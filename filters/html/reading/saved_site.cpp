@@ -8,8 +8,8 @@
 namespace html {
 namespace {
 
-// The paths of the innermost folders around the page, without their last slashes, the highest first. Each is
-// asked for each name that a page has.
+// The paths of the innermost folders around the page, without their last slashes, the highest first. Not all,
+// since every name in a page is looked for in each of them.
 std::vector<std::string> FoldersAround(const Url& page) {
   constexpr size_t kMost = 20;
   std::vector<std::string> folders;

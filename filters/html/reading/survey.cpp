@@ -22,7 +22,7 @@ struct Range {
   size_t first, last;  // its tags
   size_t words;        // without those of the title and of what is hidden
   std::string id;
-  Kind shown;  // what it is once it is opened
+  Kind shown;  // its kind once a click has opened it
 };
 
 bool HasWord(const std::optional<std::string>& list, std::string_view word) {
@@ -32,7 +32,7 @@ bool HasWord(const std::optional<std::string>& list, std::string_view word) {
   return false;
 }
 
-// Manuals fold their long lists, row by row.
+// Hidden rows are text all the same: manuals fold their long lists row by row.
 bool IsRow(const Token& tag) {
   return tag.element == kRow || common::EqualIgnoringCase(tag.name, "tbody");
 }
@@ -226,7 +226,7 @@ class PlaceMarks {
     texts_.clear();
     text_.clear();
   }
-  // One of signs alone may itself be such a link.
+  // In a heading that has nothing but signs, what looks like a mark is its text.
   void EndHeading() {
     if (isInHeading_ && !hasContent_) marks_.resize(marksBefore_);
     marksBefore_ = marks_.size();
@@ -262,7 +262,7 @@ class LayoutTables {
     table.words = words - table.words;
     if (open_.size() > 1) open_[open_.size() - 2].innerWords += table.words;
     table.holdsTable &= table.innerWords * 2 >= table.words;
-    // Where one stands between the rows of a list, it is its heading, and not the page's.
+    // A heading between full rows is that of their list, and not the page's.
     table.holdsHeading |= table.holdsLoneHeading && !table.holdsFullRow;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading || table.beginsWithHeading))
       tables_.push_back(std::move(table));

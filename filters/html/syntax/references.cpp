@@ -97,7 +97,7 @@ std::optional<char32_t> TakeName(std::string_view& text) {
   return found->code;
 }
 
-// The longest with which a word begins.
+// Takes the longest name with which a word begins.
 std::optional<char32_t> TakeStartOfWord(std::string_view& text) {
   constexpr size_t kLongest = 6;
   const std::string_view word(text.begin(), std::ranges::find_if_not(text, IsAsciiAlphanumeric));

@@ -210,7 +210,7 @@ TEST_F(Product, PagesAreRecognisedAndDescribed) {
   for (const char* page :
        {"<!doctype html>", "\xEF\xBB\xBF\r\n<?xml version='1.0'?>\n<!-- <x> --> <HTML lang=de>"})
     EXPECT_EQ(detect(Put("page.php", page)), "HTMLLocal") << page;
-  EXPECT_EQ(detect(Put("page.mhtml", "MIME-Version: 1.0")), "HTMLLocal");  // which tells what to do
+  EXPECT_EQ(detect(Put("page.mhtml", "MIME-Version: 1.0")), "HTMLLocal");  // which only says what to do
   for (const char* other : {"<?xml version='1.0'?><book>", "<?php echo '<html>'; ?>", "<titles>", "<!--"})
     EXPECT_EQ(detect(Put("other.php", other)), "Text") << other;
   TestServer server;

@@ -27,7 +27,7 @@ struct GrabberSettings {
   PROXY_INFO proxies;
   std::string email;           // goes out as "From"
   uint32_t patience = 60'000;  // milliseconds without a byte
-  // What may wait to be taken. A packed answer of some bytes can hold a thousand million.
+  // How many bytes may wait to be taken. A packed answer of some bytes can hold a thousand million.
   uint64_t mostWaiting = 100 << 20;
 };
 

@@ -34,7 +34,7 @@ class Objects {
   explicit Objects(const flt::CFromFilter& out) : out_(out) {}
 
   std::optional<Item> Define(const Picture& picture);
-  // Whether the receiver takes embedded objects. Their data may be large.
+  // Asks whether the receiver takes embedded objects, before their data is read, which may be large.
   void Ask(EmbeddedObject& object);
   std::optional<Item> Define(EmbeddedObject& object);
 

@@ -152,7 +152,7 @@ class Parser {
   std::vector<Group> groups_;  // they never move
   size_t destinationDepth_ = 0;
   uint32_t tokenCount_ = 0;
-  uint32_t nestedCellEnd_ = 0;    // the count at that token
+  uint32_t nestedCellEnd_ = 0;    // `tokenCount_` at the last one
   std::set<std::string> logged_;  // unknown words, and fields that are left out
 
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;

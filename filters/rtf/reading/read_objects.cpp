@@ -22,7 +22,7 @@ bool Parser::ReadObjectDestination(const Token& word) {
       Top().findsBeforeShape = finds_;
       return true;
     case Word::kShapeInstructions:
-      // LibreOffice writes a picture or box that stands beside deleted text into that.
+      // LibreOffice also puts a picture or box there that only stands beside deleted text.
       EnterShape().characters.isDeleted = false;
       return ReadRest(), true;
     case Word::kShapeProperty:

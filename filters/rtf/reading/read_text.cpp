@@ -249,7 +249,7 @@ bool Parser::AddFormResult(const Form& form, std::string_view keyword) {
   return true;
 }
 
-// Word draws it from the instruction, or from the data of a form.
+// Logs a field without a result in the file: Word draws it from the instruction, or from the data of a form.
 void Parser::LogFieldWithoutResult(std::string_view instruction) {
   const Tokenizer::Place start = tokens_.Here();
   bool hasResult = !ShowsContent();

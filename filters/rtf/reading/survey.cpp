@@ -5,7 +5,7 @@
 namespace rtf::reading {
 namespace {
 
-// Up to the brace that ends the document.
+// Looks at the text up to the brace that ends the document.
 void Look(Tokenizer& tokens, Survey& survey) {
   Survey::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
@@ -22,7 +22,7 @@ void Look(Tokenizer& tokens, Survey& survey) {
 }
 
 // Where the last paragraph with words ends behind that brace; 0 when there is none. Rubbish is common there,
-// but LibreOffice also closes a box in a box too often.
+// but LibreOffice also writes a brace too many behind a box in a box.
 uint64_t FindTextBehindEnd(Tokenizer& tokens) {
   const Tokenizer::Place end = tokens.Here();
   uint64_t last = 0;

@@ -64,7 +64,8 @@ class Tokenizer {
   // Whether these bytes come next, line breaks aside.
   bool IsBefore(std::string_view bytes);
 
-  // The document has text up to there: a brace before it that would end the outermost group is one too many.
+  // The document has text up to `offset`: a brace before it that would end the outermost group is one too
+  // many.
   void GoOnUntil(uint64_t offset) { textEnd_ = offset; }
 
   // The groups are nested too deeply: nothing more is read.

@@ -120,7 +120,7 @@ void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
   }
   for (const auto& [bit, member, word] : kBorders)
     if (format.mask & bit) Border(out, word, format.*member);
-  // Else one box would go around all that have the same borders.
+  // The border between paragraphs. Without it, one box would go around all that have the same borders.
   if (format.mask & TAVPARA_TOPBORDER && format.topBorder.width > 0)
     Border(out, "brdrbtw", format.topBorder);
   else if (format.mask & TAVPARA_BOTTOMBORDER)

@@ -13,13 +13,13 @@ namespace {
 // The file of such an object is its OLE 1 stream, and no compound file.
 constexpr uint16_t kOle1Version = 0x0100;
 
-// What RTF takes as it is stays so, since a photograph as a metafile is many times as large. Whatever a
-// file's name promises, its handler gives what it is asked for.
+// The format in which a handler is to give a picture. What RTF takes stays as it is, since a photograph as a
+// metafile is many times as large. The name of the file may be wrong: the handler converts it then.
 const char* FormatFor(const FLTOBJECTDEF& block) {
   constexpr std::pair<std::string_view, const char*> kFormats[] = {
       {"png", "PNG"}, {"jpg", "JPG"}, {"jpeg", "JPG"}, {"jpe", "JPG"}, {"emf", "EMF"}};
   const std::string_view handler = flt::TextOf(block.handler);
-  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;  // its own, either kind
+  if (platform::EqualNoCase(handler, "Metafile")) return nullptr;  // as it is: RTF takes both kinds
   const std::string_view name = flt::TextOf(block.originalFile), type = flt::TextOf(block.type);
   const std::string_view extension = name.empty() ? type : name.substr(name.rfind('.') + 1);
   for (const auto& [known, format] : kFormats)

@@ -16,7 +16,7 @@ uint32_t GetTextSize(uikit::IZRStream& stream) {
   const uint32_t whole = stream.GetSize();
   std::string block;
   size_t last = block.npos;
-  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // it may be larger than that
+  uint32_t size = whole == UINT32_MAX ? 0 : whole;  // UINT32_MAX stands for any larger size
   while (size > 0 && last == block.npos) {
     block.resize(std::min(size, kBlock));
     size -= static_cast<uint32_t>(block.size());

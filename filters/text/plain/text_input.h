@@ -36,7 +36,7 @@ class TextInput {
   const flt::CFilter& reader_;
   uikit::IZRStream& stream_;
   const uint64_t size_;
-  const bool hasFilling_;  // behind that
+  const bool hasFilling_;  // zeros follow behind that
   uint64_t read_ = 0;
   bool isUtf8_ = false;
   std::string bytes_, carried_, converted_;

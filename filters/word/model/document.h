@@ -81,7 +81,7 @@ struct Paragraph {
   uint32_t end = 0;
   uint16_t istd = 0;
   const Style* style = nullptr;  // never null
-  uint32_t heading = 0;          // mostly that of its style; there is a level for it
+  uint32_t heading = 0;          // its depth as a heading, mostly its style's; `FindLevel` has the level
   Pap pap;
   Chp chp;  // what its runs start from
 };
@@ -139,7 +139,7 @@ class Document {
   virtual std::optional<PictureFile> ReadPicture(const StoredPicture& stored) const;
   // The words of one that is drawn text.
   virtual std::u16string LetteringOf(const StoredPicture& /*stored*/) const { return {}; }
-  // What a field of a form shows whose data lie there; none when they don't say.
+  // The text that a form's field shows, by its data at `location`; none when these don't say.
   virtual std::optional<std::u32string> ReadFormResult(uint32_t /*location*/) const { return std::nullopt; }
 
   Output& out;

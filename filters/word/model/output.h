@@ -44,7 +44,7 @@ class Output {
   // Reports the characters that had no form, and 100 per cent.
   void Finish();
 
-  // Whether the document may bring along a file that it names; then, that it has.
+  // Ask `MayTake` before reading a file that the document names; call `NoteTaken` when it has come in.
   bool MayTake(const std::string& file) const;
   void NoteTaken(const std::string& file) const;
 

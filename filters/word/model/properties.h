@@ -139,7 +139,7 @@ struct Pap {
     this->*member = static_cast<T>(value);
     mask |= bit;
   }
-  // `kBetweenRows` is the one between paragraphs.
+  // `kBetweenRows` sets `between`.
   void SetBorder(uint32_t side, const Border& border);
   // Either in 240ths of a line or as a height.
   void SetLineSpacing(int32_t dyaLine, bool isMultiple);

@@ -37,7 +37,7 @@ Start ReadStart(const std::string& path) {
   if (opened != ole::kOk || stream.Read(header, sizeof header) != ole::kOk) return {};
   Cursor in({header, sizeof header});
   const uint16_t identifier = in.U16(), flags = in.Skip(8).U16();
-  // Nobody reads an encrypted one, which the readers here say best.
+  // An encrypted document does not count: nobody can read it, and the readers here say so best.
   const bool isMarked = (flags & (kFastSaved | kEncrypted)) == kFastSaved;
   if (identifier == kWord97Identifier)
     return {identifier, isMarked && HasFastSavedChanges(ReadPieceTable(storage, {header, sizeof header}))};

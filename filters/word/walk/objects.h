@@ -19,7 +19,7 @@ class Objects {
 
   // Gives the words of one that is drawn text, and places any other.
   std::u16string PlacePicture(uint32_t location);
-  // One that is anchored in the text. Lengths are twips.
+  // A picture that is anchored in the text. Lengths are twips.
   void PlaceAnchored(const PictureFile& picture, int32_t width, int32_t height);
   // An object of the pool, as what it is or else as a picture. Its character may have one at `location`.
   void PlaceEmbedded(uint32_t number, std::optional<uint32_t> location, bool asObject);

@@ -117,7 +117,7 @@ class Story {
   void SendParagraphFormat();
   // Whether the paragraph that holds a position stands next to the current one.
   bool IsNeighbour(uint32_t position) const;
-  // Whether it does, and has its style; or stands in one box with it.
+  // The first: whether it does, and has the same style. The second: whether both stand in one box.
   bool IsLikeNeighbour(uint32_t position) const;
   bool SharesBox(uint32_t position) const;
   void SendCharacterFormat(const Chp& chp, const Font* font = nullptr);

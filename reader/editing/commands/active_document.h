@@ -23,7 +23,7 @@ bool OnDocument(uint32_t needs, Function function, Arguments... arguments) {
   return !document || ControlSucceeded(function(document, arguments...));
 }
 
-// The same for one that puts something there, behind which one then writes.
+// The same for a command that puts something into the text: letters that are typed next go there too.
 template <class Function, class... Arguments>
 bool WriteOnDocument(uint32_t needs, Function function, Arguments... arguments) {
   EndTypedQuestions(TavView_GetHwnd());

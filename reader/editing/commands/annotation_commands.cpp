@@ -53,7 +53,7 @@ bool ChangeGroups(decltype(&GroupDialog) dialog, decltype(&Document_AddGroups) c
                                : WithTaggedRecordsSelected(document, work) == ZRCTRL_OK;
 }
 
-// Each as far as it reaches.
+// Removes each field as far as it reaches around the caret.
 int32_t RemoveFieldsAtCaret(ZWND document, const std::vector<tagTAVID>& fields) {
   int32_t result = ZRCTRL_OK;
   Document_JoinCommands(document, true);

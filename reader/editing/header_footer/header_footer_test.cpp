@@ -107,7 +107,7 @@ TEST_F(HeaderAndFooter, WhatAnotherUserHasSavedShowsWithoutALossOfUndo) {
     infobase_ = own;
     EXPECT_THAT(MessageOf(dialog, kIdOk, "No"), HasSubstr("another user"));
     infobase_ = theirs;
-    Store("Header", document::StoredTextOf("Later"));  // which the No has not locked
+    Store("Header", document::StoredTextOf("Later"));  // the No has locked nothing
     Must(Tav_CommitA(theirs, nullptr, nullptr));
     infobase_ = own;
     OnMessage("Yes");

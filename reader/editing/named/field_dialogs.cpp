@@ -213,7 +213,8 @@ class CFieldDlg : public CItemDlg {
   const int32_t unit_;
 };
 
-// Without a selection those in which the user would type on, also with the caret behind their last character.
+// The fields of the selection. Without one, those that typed letters would get, also behind their last
+// character.
 int32_t WalkFieldsHere(ZWND document, DOCUMENTIDPROC proc, void* user) {
   if (Document_IsSelection(document)) return Document_GetFields(document, proc, user);
   std::vector<tagTAVID> fields(Document_GetCaretFieldCount(document));

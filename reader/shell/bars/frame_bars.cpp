@@ -76,7 +76,7 @@ std::string FrameBars::FreeName(std::string_view wanted, const CToolBar* own) co
   return name;
 }
 
-// Those of the program have one name in the settings and another on the screen.
+// Looks at both names: the program's own bars have one in the settings and another on the screen.
 bool FrameBars::IsTaken(std::string_view name, const CToolBar* own) const {
   return std::ranges::any_of(bars_, [&](const auto& bar) {
     return bar.get() != own && (platform::EqualNoCase(bar->ShownName(), name) ||

@@ -64,7 +64,7 @@ bool Execute(uint32_t id, ZWND control, uint32_t code) {
   return !command->pfnExecute || command->pfnExecute(command, control, code);
 }
 
-// A command of a menu that has left the focus in a field may need it in the view.
+// Moves the focus from an edit field to the view when the command is only enabled there.
 void LeaveFieldFor(uint32_t id) {
   const ZWND view = ActiveInfobaseView();
   if (view && Frame_FocusedField() && !Popup_GetHwnd() && !uikit::CmdMgr_GetState(id).enabled)

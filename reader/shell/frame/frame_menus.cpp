@@ -94,7 +94,8 @@ MenuItem CommandItem(uint32_t id, ZWND view) {
   return item;
 }
 
-// The menu "Edit" and what opens inside it, wherever the user has put these commands.
+// Whether this is the menu "Edit", or one that opens inside it. Users can rearrange menus, so its commands
+// tell.
 bool ServesFields(const Menu& items) {
   return std::ranges::any_of(items, [](const MenuItem& item) {
     return item.id == msg::kCmdPaste || shell::Frame_FoldCommand(item.id) == msg::kCmdObjectVerbs;

@@ -126,8 +126,8 @@ bool TavView_DoLink(const std::shared_ptr<CLink>& link) {
     if (before) AddBackTrackEntry(link, *before, CViewState::Save(link->Destination()));
   } else if (before && (!before->IsOfInfobaseIn(link->Destination()) ||
                         before->HasOtherQueryThan(link->Destination()))) {
-    // It got as far as the other infobase, or lost the hits for a query without any: there must be a way
-    // back.
+    // The link has failed, but the view shows another infobase by now, or the hits of another query: there
+    // must be a way back.
     AddBackTrackEntry(link, *before, std::nullopt);
   }
   return done;

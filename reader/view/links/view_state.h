@@ -12,7 +12,7 @@ class CViewState {
   static CViewState SaveWithQuery(ZWND view);
 
   bool IsOfInfobaseIn(ZWND view) const;
-  // Only a state that was saved with its query can tell.
+  // False for a state that was saved without its query.
   bool HasOtherQueryThan(ZWND view) const;
   // Makes a view of its infobase the active one, and answers that: `view` where it can be, else another. Null
   // when that fails or the user cancels.

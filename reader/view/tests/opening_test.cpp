@@ -422,7 +422,7 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
     Settle();
   }
 
-  // One that can only be read is read as it is.
+  // A shadow that can only be read is shown as it is.
   makeStaleShadow("locked", TAVRECONCILE_ALL);
   tagTAVOPENOPTIONSA reading{.size = sizeof reading, .access = 1, .fixedAccess = 1};
   ASSERT_TRUE(TavView_Open(home, "locked.sdw", &reading)) << uikit::Brevio_GetError();

@@ -15,7 +15,7 @@ namespace {
 using namespace desk;
 using uikit::FastString;
 
-// Every toolbar may have one. Each shows the query of a view, or what was typed since.
+// A query box. Every toolbar may have one, which shows the query of a view, or what was typed since.
 struct Box {
   ZWND window;
   ZWND view = nullptr;

@@ -13,7 +13,7 @@ std::string ShownQuery(const std::string& query);
 
 void QueryTool_AddBox(ZWND box);
 void QueryTool_Append(const Query& query);
-// Fills their lists, and selects the newest query where nothing has been typed.
+// Fills the lists of all boxes, and selects the newest query where nothing has been typed.
 void QueryTool_UpdateQueryToolEntries();
 // None: the toolbar's.
 void QueryTool_SetFont(const std::optional<desk::Font>& font);

@@ -17,7 +17,7 @@ using namespace desk;
 
 bool OnKey(ZWND target, Keystroke stroke);
 
-// The views in whose text one writes.
+// The views whose text takes typed letters, and not the query box.
 std::set<ZWND>& Written() {
   struct Watched {
     std::set<ZWND> views;
@@ -60,7 +60,8 @@ bool OnKey(ZWND target, Keystroke stroke) {
   if (!view || !Wnd_IsWithin(target, TavView_GetActiveDocumentCtl(view)) || Frame_GetKeyCommand(stroke))
     return false;
   if (IsForWriting(stroke)) EndTypedQuestions(view);
-  // The Enter that ends a dialog is easily pressed twice.
+  // Letters go into the query box now, so Enter and Tab must not change the text. The Enter that ends a
+  // dialog is easily pressed twice.
   const bool endsField = stroke.key == VK_RETURN || stroke.key == VK_TAB;
   if (!endsField || stroke.modifiers & kWithCtrl || !TakesQuestions(view)) return false;
   Desk_Beep();

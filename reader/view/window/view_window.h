@@ -113,7 +113,7 @@ constexpr int32_t kUsualKwic = 5, kMostKwic = 50;  // words around a hit
 void TavView_ApplyPreferences(tagTAVVIEW* view);
 // The infobase's font, or else the view's, for contents, hit list and reference strip.
 void TavView_ApplyFont(tagTAVVIEW* view);
-// The next view starts from what this one has there.
+// Views that are opened later begin with what this one has there.
 void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*changed);
 
 }  // namespace reader

@@ -28,8 +28,8 @@ bool HasText(tagTAVPAGE* page) {
   return Tav_GetCount(page, &count) == 0 && count.partition > 1;
 }
 
-// Whether a heading below the highest level comes next behind that record. It would belong to a chapter that
-// is put between.
+// Whether the next heading behind that record is below the highest level. Between the two, a new chapter
+// would take it over.
 bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
   tagTAVPAGE* headings = nullptr;

@@ -12,7 +12,7 @@
 namespace reader {
 namespace {
 
-// What a document has brought along from elsewhere would be passed on with the infobase.
+// Whether the line tells which files a document has brought along. They would be passed on with the infobase.
 bool IsAboutFilesTaken(const char* line) {
   return line && std::ranges::count(flt::NamedFiles::kMessages, flt::FindMessageNumber(line)) != 0;
 }
