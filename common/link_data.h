@@ -35,7 +35,7 @@ constexpr bool LeadsToOtherInfobase(LinkType type) {
   return type == LinkType::kInterJump || type == LinkType::kInterQuery || type == LinkType::kInterObject;
 }
 
-// A type uses the members that its form has.
+// Which of these members a link has depends on its type: see common/txr.h.
 struct LinkData {
   LinkType type = LinkType::kOther;
   STAVID id{};  // of the destination or object

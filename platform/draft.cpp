@@ -44,7 +44,7 @@ std::string Describe(const std::string& path, const std::string& name) {
   return text;
 }
 
-// Where it can't be marked, `ListOfMarks` has it.
+// Marks a file that a draft has made. `ListOfMarks` does that where files can have no marks.
 void Mark(const std::string& path, const std::string& name) {
   const std::string text = Describe(path, name);
   lsetxattr(path.c_str(), kMark, text.data(), text.size(), 0);
@@ -124,13 +124,14 @@ int Flush(const std::string& path, const std::string& model) {
   return error;
 }
 
-// Where all files of a folder have the same rights, nobody may change them.
+// Some file systems give all files the same rights, which nobody may change. These only have to be as wanted.
 bool TakeRights(int file, mode_t rights) {
   struct stat own;
   return fchmod(file, rights) == 0 || (fstat(file, &own) == 0 && (own.st_mode & 0777) == rights);
 }
 
-// Into a file that is there, without the permissions, which only its owner may change; or into a new one.
+// Copies into a file that is there, and keeps its permissions, which only its owner may change; or into a new
+// one, which gets those of `from`.
 int CopyContent(const std::string& from, const std::string& to, bool isNew = false) {
   constexpr size_t kMost = 1 << 30;
   constexpr int kFlags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
@@ -152,7 +153,8 @@ int TakeName(const std::string& from, const std::string& to) {
   const auto take = [&] { return rename(from.c_str(), to.c_str()) == 0 ? 0 : ErrorFromErrno(errno); };
   if (const int error = old.TryOpen(kOpenWrite | kOpenShared, to))
     return error == kFileNotFound ? take() : error;
-  // It asks once nobody can open the file, and knows that only by its whole name, which may lead elsewhere.
+  // `Delete` calls this when nobody can open the old file. It deletes nothing itself, since it would go by
+  // the whole name, which may lead elsewhere.
   std::optional<int> taken;
   const int refused = old.Delete([&] { return taken = take(), false; });
   return taken.value_or(refused);
@@ -174,7 +176,7 @@ void PutBack(const std::string& old, const std::string& to) {
   if (rename(old.c_str(), to.c_str()) != 0) CopyContent(old, to);
 }
 
-// For a step back, when the folder may have been exchanged since.
+// For undoing a step: does `work` only if the folder can still be reached without links.
 template <typename Work>
 std::function<void()> InFolderOf(const std::string& path, Work work) {
   return [path, work] {
@@ -338,7 +340,8 @@ int Draft::TakePlace(const Move& move, bool isLast, Undo* undo) {
   const bool isNew = lstat(to.c_str(), &status) != 0;
   if (!isNew && !S_ISREG(status.st_mode)) return kIsLink;
   const bool staysInPlace = !isNew && KeepsItsFiles(folder.GetPath(), &status);
-  // A link would change with the file, and some file systems have none.
+  // Keeps the old file under another name, or else a copy: a second name is of no use when the file itself
+  // changes, and some file systems give it only one.
   bool isKept = !isNew && !staysInPlace && link(to.c_str(), old.c_str()) == 0;
   if (!isNew && !isKept) {
     const int error = CopyContent(to, old, true);

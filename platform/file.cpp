@@ -277,7 +277,8 @@ int CFile::TakePermissionsOf(const std::string& path, bool writersOnly) {
   if (own.st_gid != model.st_gid && fchown(descriptor_, static_cast<uid_t>(-1), model.st_gid) != 0) {
     mode = (mode & 0606) | (mode & 0006) << 3;  // our own group gets no more than everybody
   }
-  // Where all files of a folder have the same rights, nobody may change them.
+  // Some file systems give all files the same rights, which nobody may change. These only have to be as
+  // wanted.
   const bool isDone = fchmod(descriptor_, mode) == 0 || (own.st_mode & 0666) == mode;
   return error_ = isDone ? 0 : ErrorOf(errno);
 }
@@ -345,7 +346,7 @@ bool CFile::IsReplaced() const {
   return IsGone() && access(path_.c_str(), F_OK) == 0;
 }
 
-// The number of a file that is gone may be given to a new one.
+// Also made from the time of creation: a new file may get the number of one that is gone.
 uint32_t CFile::GetMark() const {
   struct statx status = {};
   if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0) return 0;

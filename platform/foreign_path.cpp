@@ -77,16 +77,17 @@ bool IsHiddenFrom(const std::string& document, const std::string& file) {
   std::error_code error, missing;
   const fs::path native = fs::absolute(NativePath(document), error), place = fs::canonical(file, missing);
   if (missing || place == fs::canonical(native, error)) return false;
-  const fs::path home = fs::canonical(native.parent_path(), error);  // a link there opens no other folder
+  const fs::path home = fs::canonical(native.parent_path(), error);  // of a link to a file, the link's folder
   const auto [own, rest] = std::mismatch(place.begin(), place.end(), home.begin(), home.end());
   if (own == place.end()) return false;  // the document's folder, or one above it
   const auto name = std::prev(place.end());
   const auto isHidden = [](const fs::path& step) { return step.native().starts_with('.'); };
-  // Where git-annex keeps a folder's files, with links in their places. Beside it may lie passwords.
+  // git-annex keeps a folder's files in ".git/annex/objects", with links in their places, so these are not
+  // hidden. Beside them may lie passwords.
   const fs::path annex[] = {".git", "annex", "objects"};
   const auto kept = std::search(own, name, std::begin(annex), std::end(annex));
   if (kept != name) return std::any_of(own, kept, isHidden);
-  // A book's attached files keep their names, in folders of its own.
+  // Files that are attached to a book keep their names, in folders below its own.
   const bool isAttached = rest == home.end() && own != name;
   return std::any_of(own, name, isHidden) || (isHidden(*name) && !isAttached);
 }

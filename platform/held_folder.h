@@ -19,8 +19,8 @@ class HeldFolder {
   }
   ~HeldFolder();
 
-  // `path` is a full name. 0 or a FileError, which is kIsLink for a link anywhere on the way. `wasMade` asks
-  // for a folder that is missing, but not for those above it, and hears whether it was.
+  // `path` is a full name. 0 or a FileError: kIsLink for a link anywhere on the way. With `wasMade`, a
+  // missing folder is made, but none above it, and `*wasMade` tells whether it was.
   int Open(const std::string& path, bool* wasMade = nullptr);
   bool IsOpen() const { return descriptor_ >= 0; }
 

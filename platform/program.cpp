@@ -182,7 +182,8 @@ bool Record(const ProgramCall& call) {
   return true;
 }
 
-// To be tried one after the other. Else the desktop may end with one for terminals, which nobody sees.
+// The browsers that are tried one after the other. Without them the desktop may start one for terminals,
+// which nobody sees.
 std::string WebBrowsers() {
   const char* given = getenv("BROWSER");
   return given ? given : "x-www-browser:firefox:firefox-esr:chromium:google-chrome:konqueror:epiphany";

@@ -60,7 +60,8 @@ ProgramResult StartProgram(const ProgramCall& call);
 // Lets the desktop open a file or an address. It is watched, and exits when no program takes that. A window
 // does not wait for it: `desk::Desk_Open`.
 ProgramCall CallToOpen(const std::string& fileOrAddress);
-// Whether that call has ended because no program takes it. A browser that was there and has failed took it.
+// Whether the call has failed because no program takes the file or address. A browser that was started and
+// failed took it.
 bool IsRefusal(const ProgramResult& result);
 
 // The file that a program's name stands for; empty when there is none that can be run. The working folder is

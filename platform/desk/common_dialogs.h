@@ -34,8 +34,8 @@ enum MessageStyle : uint32_t {
 DESK_EXPORT int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption,
                                uint32_t style = kBoxOk);
 
-// Calls `take` for each of the files that somebody has dropped. What it answers is wrong with them comes in
-// one box at the end, which names the files.
+// Calls `take` for each file that somebody has dropped. It returns what is wrong with the file; all that
+// comes in one box at the end.
 DESK_EXPORT void Dlg_TakeFiles(const std::vector<std::string>& paths,
                                const std::function<std::vector<std::string>(const std::string& path)>& take);
 

@@ -8,11 +8,12 @@
 
 namespace desk {
 
-// For the screen: what a few bytes can ask for would keep the window from answering for minutes.
+// `patience` for the screen, in milliseconds. A few bytes can ask for minutes in which no window would
+// answer.
 constexpr uint32_t kPatienceOnScreen = 3000;
 
-// While it lives, all metafiles that have a patience share this time, too: those of one painting of a window.
-// One that is made inside another changes nothing.
+// While it lives, all metafiles that are drawn with a patience also share this time: as a rule, those of one
+// painting of a window. Inside another one it changes nothing.
 class DESK_EXPORT SharedPatience {
  public:
   explicit SharedPatience(uint32_t milliseconds = 10'000);
@@ -20,9 +21,10 @@ class DESK_EXPORT SharedPatience {
   SharedPatience(const SharedPatience&) = delete;
   SharedPatience& operator=(const SharedPatience&) = delete;
 
-  // Then the last metafile may be missing, and the next painting is to draw it anew.
+  // Whether the time is used up. The last metafile may then not be complete, and the next painting has to
+  // draw it anew.
   static bool IsOver();
-  // By what was drawn in another way.
+  // Counts time that something else has taken.
   static void Spend(uint64_t milliseconds);
 
  private:

@@ -60,7 +60,8 @@ DESK_EXPORT void Wnd_TieLabel(QLabel* label, QWidget* control);
 // Makes a line edit, a text edit or an editable combo box refuse, with a beep, what the code page lacks.
 DESK_EXPORT void Wnd_KeepToCodePage(QWidget* field);
 
-// Each time that the box's open list has closed, with a choice or without. A choice is told first.
+// Calls `call` each time that the box's open list has closed, with a choice or without. The signal of a
+// choice comes first.
 DESK_EXPORT void Wnd_WhenListCloses(QComboBox* box, std::function<void()> call);
 
 // --- Drawing ---

@@ -41,7 +41,7 @@ QString NameFilter(const FileFilter& filter) {
   return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
 }
 
-// By which a name tells its type. "Act 1.1.2027" and "vol. 2" have none.
+// The extension by which a name tells its type. "Act 1.1.2027" and "vol. 2" have none.
 QString ExtensionOf(const QString& name) {
   static const QRegularExpression extension("\\.([A-Za-z][A-Za-z0-9]*)$");
   return extension.match(name).captured(1);
@@ -194,7 +194,7 @@ class FileWindow : public QFileDialog {
             [this] { EnableForWholeName(); });
   }
 
-  // Of the chosen type; empty when that is open to any.
+  // The extension of the chosen type; empty when that takes several, or any.
   QString TypesExtension() const {
     if (request_->filter >= std::ssize(request_->filters)) return {};
     const QString pattern = PatternsOf(request_->filters[request_->filter]).first();

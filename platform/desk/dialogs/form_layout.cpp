@@ -58,7 +58,7 @@ std::vector<bool> Takers(Nodes nodes, bool (*can)(const FormNode&)) {
   return takers;
 }
 
-// How low they may become where a dialog is higher than the screen.
+// Properties of samples and lists: how low `FitHeight` may make them.
 constexpr char kLeastOfSample[] = "least_of_sample", kLeastOfList[] = "least_of_list";
 
 // In characters and lines; 0 leaves it to the widget.
@@ -328,7 +328,7 @@ void FitHeight(QWidget* dialog, int most) {
     for (QWidget* widget : dialog->findChildren<QWidget*>()) {
       if (!widget->property(least).isValid()) continue;
       widget->setMinimumHeight(std::max(widget->minimumHeight() - excess, widget->property(least).toInt()));
-      // Pages that do not show pass nothing on by themselves.
+      // Hidden pages do not pass the new height on by themselves.
       for (QWidget* within = widget; within != dialog; within = within->parentWidget()) {
         within->updateGeometry();
         QLayout* layout = within->parentWidget()->layout();

@@ -9,7 +9,7 @@ namespace desk {
 
 // False when a control's class is not registered.
 bool BuildForm(const FormNode& form, QWidget* into, void* module);
-// Of a dialog that is higher than this, samples and then lists become lower, as far as they can.
+// Makes samples, and then lists, as low as they can be when the dialog is higher than `most`.
 DESK_EXPORT void FitHeight(QWidget* dialog, int most);
 // Whether anything in it takes the room that is left.
 bool Grows(const FormNode& node);

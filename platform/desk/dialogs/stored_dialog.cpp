@@ -145,7 +145,7 @@ void MakeItems(const std::vector<StoredItem>& items, QWidget* dialog) {
     if (auto* label = qobject_cast<QLabel*>(widget); label && label->buddy()) {
       untiedLabel = label;
     } else if (untiedLabel && (widget->focusPolicy() & Qt::TabFocus)) {
-      // Without a key to press, a text before a button only stands there.
+      // A text before a button is its label only when it has a mnemonic.
       const bool isLabel = !qobject_cast<QPushButton*>(widget) || untiedLabel->text().contains('&');
       QLabel* const text = std::exchange(untiedLabel, nullptr);
       if (isLabel) Wnd_TieLabel(text, widget);

@@ -266,7 +266,7 @@ class AccessibleNotice : public AccessibleChild {
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? text_ : QString();
   }
-  // Before a notice that stands in a dialog, readers would read the dialog again.
+  // The program, and not the dialog in which the notice stands: readers would read that again before it.
   QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
   QRect rect() const override { return {}; }
   QAccessible::State state() const override { return {}; }

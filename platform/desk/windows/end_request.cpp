@@ -79,7 +79,7 @@ void TakeSignals() {
 
 void AskForSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
-  // Without leave to ask, another program has already kept the session.
+  // When no question is allowed, another program has already kept the session.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
   if (Loop_IsBusy()) BringQuestionToFront();
   sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
@@ -111,7 +111,8 @@ void Loop_SetMainWindow(ZWND window) {
     sigaction(number, &action, nullptr);
   }
   QObject::connect(qApp, &QApplication::commitDataRequest, AskForSessionEnd);
-  // The next session would start the program with a name of the toolkit's for this one, which is no file.
+  // Else the next session would start the program with the toolkit's name for this session, as if that were a
+  // file.
   QObject::connect(qApp, &QApplication::saveStateRequest,
                    [](QSessionManager& session) { session.setRestartHint(QSessionManager::RestartNever); });
 }

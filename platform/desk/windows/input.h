@@ -12,7 +12,7 @@ namespace desk {
 // capture.
 bool InterceptInput(QWidget* widget, QEvent* event);
 
-// Keys go to the toolkit's window first.
+// To be called for a key when it reaches the toolkit's window, before a widget gets it.
 void NoteKey(const QEvent& event);
 
 // Ends drag and capture, unless they belong to the window that is taking over.

@@ -69,8 +69,8 @@ class KeyField : public QLineEdit {
   std::function<std::string(Keystroke)> name_;
 };
 
-// What stands on keys that have another sign elsewhere, as it was typed last. At first that of the system's
-// language.
+// The letters on keys that have other signs on other keyboards: as they were typed last, and at first those
+// of the system's language.
 std::map<uint32_t, int>& Labels() {
   static auto* const labels =
       new std::map<uint32_t, int>(QLocale::system().language() == QLocale::German
