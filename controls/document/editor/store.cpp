@@ -92,7 +92,7 @@ void Store::RefuseOutdated() {
 // They may have moved words into records that the page does not know yet. When the user cancels it, hits stay
 // as they were found.
 void Store::TakeInOthers() {
-  surroundings_.NoteStale();
+  surroundings_.NoteStaleHits();
   const auto follow = [](void* work, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
     return controls::Guarded([&] { static_cast<LongWork*>(work)->Tell(); }) == ZRCTRL_OK ? kGoOn : kCancel;
@@ -320,6 +320,7 @@ void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) 
 
 void Store::GiveUp(LoadedRecord& record) {
   record.MarkWritten();
+  surroundings_.NoteStale();
   TakeInOthers();
 }
 

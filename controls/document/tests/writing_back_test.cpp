@@ -210,6 +210,8 @@ TEST_F(WritingBackTest, WhereOthersHaveMovedWordsARefusalShowsAllOfThemAndKeepsW
   EXPECT_EQ(Document_InsertA(window_, "x", 0), ZRCTRL_REFUSED);
   EXPECT_THAT(Shown(), ElementsAre("my one", "two pears", "and plums"));
   EXPECT_THAT(Stored(), ElementsAre("my one|", "two pears|", "and plums|"));
+  EXPECT_EQ(Document_Undo(window_), ZRCTRL_OK);
+  EXPECT_THAT(Shown(), ElementsAre("one", "two pears", "and plums"));
 }
 
 // The window has not loaded the deleted record yet. Read now, it would show an error.
