@@ -21,19 +21,20 @@ constexpr std::chrono::milliseconds kBetweenEvents(30), kMostUntilShown(300);
 
 int alive = 0;
 
-Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form) {
+Progress Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form,
+               bool takesInput) {
   auto progress = std::make_unique<tagPROGRESSBAR>();
-  return progress->Start(owner, statusBar, text, title, form) ? std::move(progress) : nullptr;
+  return progress->Start(owner, statusBar, text, title, form, takesInput) ? std::move(progress) : nullptr;
 }
 
 // A new window, and what it uncovers, can paint only once the screen asks; the work may not report for
 // seconds. Null when the user has cancelled meanwhile.
-void AwaitScreen(const ZWND& dialog) {
+void AwaitScreen(const ZWND& dialog, bool takesInput) {
   const auto end = std::chrono::steady_clock::now() + kMostUntilShown;
   while (dialog && !Wnd_As<QWidget>(dialog)->windowHandle()->isExposed() &&
          std::chrono::steady_clock::now() < end)
-    Loop_PumpOnly(dialog, 5);
-  if (dialog) Loop_PumpOnly(dialog);
+    Loop_PumpOnly(takesInput ? dialog : nullptr, 5);
+  if (dialog) Loop_PumpOnly(takesInput ? dialog : nullptr);
 }
 
 }  // namespace
@@ -48,9 +49,10 @@ tagPROGRESSBAR::~tagPROGRESSBAR() {
 }
 
 bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title,
-                           ProgressForm form) {
+                           ProgressForm form, bool takesInput) {
   if (!g_hinstResource) return false;
   cancellable_ = form == kProgressDialog || form == kProgressInStatusBar;
+  takesInput_ = takesInput;
   const DialogProc procedure = [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == WM_COMMAND && wparam == MakeCommand(kIdCancel, kClicked) && cancellable_) {
       cancelled_ = true;
@@ -76,11 +78,13 @@ bool tagPROGRESSBAR::Start(ZWND owner, ZWND statusBar, std::string_view text, st
     // In the status bar it is a part of that window, whose other input the pump drops.
     if (const ZWND top = Wnd_GetTopLevel(owner); top && !Wnd_IgnoresInput(top)) silenced_ = top;
     Wnd_IgnoreInput(silenced_, true);
+    // So keys go to the window that has the focus, and wait there.
+    if (!takesInput_) Wnd_As<QWidget>(dialog_)->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
   }
   if (form == kProgressInStatusBarNoCancel) waitCursor_ = std::make_unique<WaitCursor>();
   Wnd_Show(dialog_);
   Wnd_Raise(dialog_);
-  if (!statusBar) AwaitScreen(dialog_);
+  if (!statusBar) AwaitScreen(dialog_, takesInput_);
   if (dialog_) Wnd_Update(dialog_);
   nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return true;
@@ -96,7 +100,7 @@ bool tagPROGRESSBAR::Show(uint32_t percent, std::string_view text) {
   Dlg_SetRange(dialog_, kProgressBar, 0, percent_ == kUnknownPercent ? 0 : 100);  // to 0: something happens
   if (percent_ != kUnknownPercent) Dlg_SetInt(dialog_, kProgressBar, static_cast<int>(percent_));
   if (statusBar_) Wnd_Move(dialog_, Wnd_GetClientRect(statusBar_));
-  Loop_PumpOnly(cancellable_ ? dialog_ : nullptr);  // without a button there is nothing to click
+  Loop_PumpOnly(takesInput_ ? dialog_ : nullptr);
   nextEvents_ = std::chrono::steady_clock::now() + kBetweenEvents;
   return !cancelled_;
 }
@@ -114,13 +118,19 @@ void tagPROGRESSBAR::Close() {
 }
 
 Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title) {
-  return Start(owner, statusBar, text, title, statusBar ? kProgressInStatusBar : kProgressDialog);
+  return Start(owner, statusBar, text, title, statusBar ? kProgressInStatusBar : kProgressDialog, true);
 }
 
 Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                       std::string_view title) {
   return Start(owner, statusBar, text, title,
-               statusBar ? kProgressInStatusBarNoCancel : kProgressDialogNoCancel);
+               statusBar ? kProgressInStatusBarNoCancel : kProgressDialogNoCancel, false);
+}
+
+Progress StartProgressDialog_AfterCancel(ZWND owner, ZWND statusBar, std::string_view text,
+                                         std::string_view title) {
+  return Start(owner, statusBar, text, title,
+               statusBar ? kProgressInStatusBarNoCancel : kProgressDialogNoCancel, true);
 }
 
 bool EndProgressDialog(Progress progress) {

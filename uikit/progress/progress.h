@@ -1,6 +1,6 @@
 // The dialog that shows how far a long operation has come: over its owner, or in the place of the status bar.
 // While it runs, all windows paint but only its Cancel button takes input. Without that button, input waits
-// for the end.
+// for the end, or is dropped after a Cancel.
 #pragma once
 
 #include <chrono>
@@ -33,7 +33,8 @@ class tagPROGRESSBAR {
   tagPROGRESSBAR(const tagPROGRESSBAR&) = delete;
   tagPROGRESSBAR& operator=(const tagPROGRESSBAR&) = delete;
 
-  bool Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form);
+  bool Start(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title, ProgressForm form,
+             bool takesInput);
   bool Show(uint32_t percent, std::string_view text);
   bool ShowFilterTexts(uint32_t percent, const char* first, const char* second);
   bool WasCancelled() const { return cancelled_; }
@@ -44,7 +45,7 @@ class tagPROGRESSBAR {
   ZWND dialog_ = nullptr;
   ZWND statusBar_ = nullptr;
   ZWND silenced_ = nullptr;  // the top-level window that this one has made ignore input
-  bool cancellable_ = false, cancelled_ = false;
+  bool cancellable_ = false, cancelled_ = false, takesInput_ = false;
   uint32_t percent_ = 0;
   std::string text_, filterTexts_[2];
   std::chrono::steady_clock::time_point nextEvents_;
@@ -56,6 +57,9 @@ using Progress = std::unique_ptr<tagPROGRESSBAR>;
 Progress StartProgressDialog(ZWND owner, ZWND statusBar, std::string_view text, std::string_view title = {});
 Progress StartProgressDialog_NoCancel(ZWND owner, ZWND statusBar, std::string_view text,
                                       std::string_view title = {});
+// For putting back what was cancelled: a second Return must not reach the text, where all may be selected.
+Progress StartProgressDialog_AfterCancel(ZWND owner, ZWND statusBar, std::string_view text,
+                                         std::string_view title = {});
 // Whether the user has cancelled.
 bool EndProgressDialog(Progress progress);
 

@@ -1,5 +1,7 @@
 #include "uikit/progress/progress.h"
 
+#include <QApplication>
+#include <QWindow>
 #include <thread>
 
 #include "platform/desk/desktop.h"
@@ -23,19 +25,34 @@ TEST_F(ProgressTest, AllWindowsArePaintedBeforeTheWorkFirstReports) {
   EXPECT_EQ(Seen().size(), 1u);
 }
 
-TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEnd) {
+TEST_F(ProgressTest, WithoutCancelInputWaitsForTheEndButNotAfterACancel) {
   const ZWND window = desk::test::Open("Probe");
-  int moves = 0;
+  int moves = 0, x = 0;
   On(desk::WM_MOUSEMOVE, [&](ZWND, uintptr_t, intptr_t) { return ++moves, 0; });
-  {
-    const Progress progress = StartProgressDialog_NoCancel(window, window, "Saving");
-    desk::Desk_SetPointerPosition(desk::Wnd_GetScreenRect(window).Center());
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until it lets events through
-    ProgressStatusPercent(progress.get(), 50);
-    EXPECT_EQ(moves, 0);
+  desk::test::AllowDialog(kProgressDialogNoCancel);
+  const struct {
+    decltype(&StartProgressDialog) start;
+    ZWND statusBar;
+    bool waits;
+  } cases[] = {{StartProgressDialog_NoCancel, window, true},
+               {StartProgressDialog_NoCancel, nullptr, true},
+               {StartProgressDialog_AfterCancel, nullptr, false}};
+  for (const auto& [start, statusBar, waits] : cases) {
+    moves = 0;
+    {
+      const Progress progress = start(window, statusBar, "Saving", {});
+      // The screen of the tests gives the focus to every dialog; others look at this flag.
+      EXPECT_EQ(QApplication::focusWindow()->flags().testFlag(Qt::WindowDoesNotAcceptFocus),
+                waits && !statusBar);
+      const ZRECT rect = desk::Wnd_GetScreenRect(window);
+      desk::Desk_SetPointerPosition({rect.left + (x += 5), rect.top + 5});
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until it lets events through
+      ProgressStatusPercent(progress.get(), 50);
+      EXPECT_EQ(moves, 0);
+    }
+    desk::test::Settle();
+    EXPECT_EQ(moves > 0, waits);
   }
-  desk::test::Settle();
-  EXPECT_GT(moves, 0);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ bool TavView_FollowWork(ZWND document, uint32_t percent, uint32_t state) {
   if (std::exchange(work->state, state) != state) work->progress.Hide();
   return work->progress.Show(
       kTexts[state], percent,
-      state == DOCUMENT_WORK_BACK ? uikit::StartProgressDialog_NoCancel : uikit::StartProgressDialog);
+      state == DOCUMENT_WORK_BACK ? uikit::StartProgressDialog_AfterCancel : uikit::StartProgressDialog);
 }
 
 bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
