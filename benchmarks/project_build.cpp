@@ -13,6 +13,11 @@
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
+// What the font library, which the WordPerfect filters ask, keeps to the end is no leak of ours.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n";
+}
+
 namespace {
 
 using namespace production;
