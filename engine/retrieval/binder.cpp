@@ -498,7 +498,7 @@ void CBinder::PostUpdateRecord(tagSRVPAGE* origin, const CTumbler& position, con
   moveBoundary(hits_.partitions);
 
   for (const auto& page : pages_) {
-    if (change.IsOrigin(*page)) page->Unlock(position);  // it has written what it kept others from
+    if (change.IsOrigin(*page)) page->Unlock(position);  // the record is written: others may edit it again
     const PageDescription& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const Found before = sets.view->FindExactTumbler(position);

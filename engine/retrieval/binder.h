@@ -54,7 +54,7 @@ class CBinder final : public tagSRVBINDER,
   // The same as clients number them: in the order of the page, or of the newest page that has an order.
   const storage::CBasicSet& GetHitList(const CPage& page) const;
   const storage::CBasicSet& GetPartitionHitList(const CPage& page) const;
-  // The numbers of a hit's words that are such by where they stand.
+  // The numbers of the record's words that are hits by where they stand, as those of a phrase.
   std::vector<uint32_t> FindPlaces(const storage::CTumbler& record);
 
   bool countsPartitions = false;         // operators show how many ranges they have found
@@ -93,8 +93,8 @@ class CBinder final : public tagSRVBINDER,
                        const STAVID& newLevel) override;
   void PostUpdateRecord(tagSRVPAGE* page, const storage::CTumbler& position, const STAVID& oldLevel,
                         const STAVID& newLevel) override;
-  // What was found keeps its order, and what is new comes behind, until the client has asked a page that
-  // gives texts for the same again. A client that cancels keeps what was found.
+  // Hits keep their order and new ones come behind, until the client asks the same again on a page that gives
+  // texts. A client that cancels keeps what was found.
   void Refresh(TavQueryProc progress, void* user) override;
   void Saved() override;
   void OthersHaveSaved() { answer_.NoteUnknownChanges(); }
@@ -121,7 +121,7 @@ class CBinder final : public tagSRVBINDER,
   LastAnswer answer_;
   QueryHits hits_;  // as they are now
   storage::CRangeSet selected_;
-  storage::CRangeSet asked_;       // those that were selected when the query was asked
+  storage::CRangeSet asked_;       // the branches that were selected when the query was asked
   uint32_t version_ = 0;           // of the infobase, then
   std::map<STAVID, double> lost_;  // hits that were deleted, and how good they were: Undo may bring them back
   bool wantsNewOrder_ = false;

@@ -30,7 +30,7 @@ void LastAnswer::Take(const std::string& text, std::unique_ptr<CQueryTree>&& tre
   revision_ = infobase_.GetRevision();
   savedState_ = GetSavedState();
   tried_ = {};
-  // Those without an index may still be found by what they were before.
+  // Records that are not indexed yet may still be found by their former text.
   changed_.emplace();
   for (storage::SetCursor at(*unindexed); changed_ && !at.AtEnd(); at.Next()) NoteChange(at.Position());
 }
@@ -139,8 +139,7 @@ bool LastAnswer::StillAnswers(const CQueryTree& tree) const {
   return savedState_ && savedState_ == GetSavedState() && tree.GetRoot() && tree.IsSame(*tree_);
 }
 
-// Others may have become better than what was found, and left no room for it among the best. It stays as long
-// as it is found at all.
+// Keeps earlier hits that better ones have pushed out of the limit, as long as the query finds them at all.
 QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hits, const CQueryTree& tree,
                                   const SetPtr& universe) const {
   const CRankSet* const before = AsRanked(hits.records);
@@ -148,7 +147,7 @@ QueryResult LastAnswer::KeepOrder(const QueryResult& result, const QueryHits& hi
   if (!before || !records || found_.partition != tree.GetPartitionId()) return result;
   const CRankSet* const rangesBefore = AsRanked(found_.partitions);
   std::shared_ptr<const CRankSet> ranges = std::dynamic_pointer_cast<const CRankSet>(result.partitions);
-  // Nor does anything become a hit only because one of them has fallen back.
+  // A record does not become a hit only because an earlier one has fallen back.
   if (!ranges && changed_ && tree.HasReachedLimit(result))
     records = Within(*records, Union(before->GetOrderedSet(), GetChanged()));
 

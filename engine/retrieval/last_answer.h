@@ -37,7 +37,7 @@ class LastAnswer {
   // ---- Records change
   void NoteChange(const storage::CTumbler& record);
   void NoteUnknownChanges() { changed_.reset(); }
-  // What was taken has come about without asking: next time, all is judged.
+  // For an answer that was not found by asking: the next `Ask` judges all records.
   void Doubt();
   bool HasChanged(const storage::CTumbler& record) const { return !changed_ || changed_->contains(record); }
 
@@ -45,7 +45,7 @@ class LastAnswer {
   // Evaluates a tree, as far as its answer is not known already. When only some records have changed since
   // the same was asked, and it judges each by itself, only these are asked again.
   QueryResult Ask(CQueryTree& tree, const SetPtr& universe, QueryProgress* progress, bool countsPartitions);
-  // Whether a tree asks for the same, and the infobase is as it was: so it is after a change was given up.
+  // Whether `tree` asks for the same and the infobase is as it was then, as after a change that was given up.
   bool StillAnswers(const CQueryTree& tree) const;
   QueryResult Repeat(CQueryTree& tree) const { return AskOf({}, tree, nullptr, nullptr, false); }
   // `hits`: those of this answer, as they are now. A ranked result gets their order, and what is new comes
@@ -57,7 +57,7 @@ class LastAnswer {
 
  private:
   storage::Set GetChanged() const;
-  // The records that the query may judge otherwise than last time. Null: any.
+  // The records that must be judged again. Null: all.
   SetPtr FindOutdated(const CQueryTree& tree, const SetPtr& universe) const;
   QueryResult AskOf(const storage::Set& outdated, CQueryTree& tree, const SetPtr& universe,
                     QueryProgress* progress, bool countsPartitions) const;
@@ -68,7 +68,7 @@ class LastAnswer {
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
   SetPtr universe_;         // where it was asked
-  RangeSetPtr partitions_;  // all that there were then; null: it judges each record
+  RangeSetPtr partitions_;  // all that there were then; null: the query judges each record by itself
   QueryHits found_;
   bool isInKeptOrder_ = false;
   uint64_t revision_ = 0;                                              // of the infobase's sets, then

@@ -277,7 +277,7 @@ void Editor::Rewrite(uint32_t index, const std::function<Record(const Record&)>&
 
 // ---- Undo
 
-// News of what others have saved may come later than their text.
+// A lock brings another user's text before the window has heard of the save.
 void Editor::NeedOwnText(const Step& step) {
   if (store_.GetOwnEdits().NotedOvertaken() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);

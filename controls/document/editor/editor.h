@@ -35,13 +35,13 @@ class Editor {
   uint64_t Edits() const { return edits_; }
   // Counts what the present or last search has replaced.
   uint32_t& Replacements() { return replacements_; }
-  // How far that has come, in percent.
+  // How far the search has come, in percent.
   uint32_t& SearchProgress() { return searchProgress_; }
 
   // Everything below is called inside this. `work` begins again when its first lock finds the page changed.
   // When it is cancelled, what it has deleted before comes back too.
   void Run(const std::function<void()>& work);
-  // When `work` fails and has left the text as it was, it keeps nobody from what it has locked.
+  // As `Run`. When `work` fails without having changed the text, its locks are released.
   void Attempt(const std::function<void()>& work);
   bool IsRunning() const { return steps_.IsInCommand(); }
   void LockSelection();
@@ -80,7 +80,7 @@ class Editor {
   // Of the newest step, a replacement. The caret is where that has left it, though others may have moved its
   // record since; it comes back to these places.
   void TakeBackReplacement(const Position& anchor, const Position& caret);
-  // Whether there is a step to undo. Throws when there was one as the command began.
+  // Whether there is a step to undo. Throws when others have overtaken the last one since the command began.
   bool NeedStep();
   void UndoStep();
   // Throws when a locked record that the step is to change has another user's text.

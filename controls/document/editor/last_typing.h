@@ -10,7 +10,7 @@ class LastTyping {
  public:
   explicit LastTyping(const View& view) : view_(view) {}
 
-  // Remembers how the record reads before somebody types there. Of the last one that is enough.
+  // Remembers the record's text before typing begins there. Only the last record is kept.
   void Note(const Record& before);
   // Whether the text from `from` up to `to`, which begins a paragraph or the record, has all been typed since
   // then, and stands above what did so before.

@@ -12,7 +12,7 @@ namespace document {
 
 class OwnEdits {
  public:
-  // For the steps that undo them edits have numbers, which only grow.
+  // Edits have rising numbers, by which the steps of Undo name them.
   void BeginNext() { ++number_; }
   uint64_t Number() const { return number_; }
   void Note(const Record& record);
@@ -26,7 +26,7 @@ class OwnEdits {
   // Leaves all as it was when the running command began.
   void TakeBackCommand();
 
-  // Of a locked record, before it is changed again, which would hide that others have done so meanwhile.
+  // Call this for a locked record before changing it: its new version would hide that others have changed it.
   void NoteOvertaken(const Record& record);
   // The greatest number that was noted so; or 0.
   uint64_t NotedOvertaken() const { return overtaken_; }

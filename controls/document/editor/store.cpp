@@ -138,8 +138,9 @@ void Store::Lock(uint32_t first, uint32_t last) {
   for (LoadedRecord* const record : loaded(false)) record->isLocked = true;
 }
 
-// Many take long, and so the host follows. Only where nothing else is locked can a part be let go again. Each
-// part begins with the last record of the one before, or nobody would see what others have put between them.
+// Locks long runs in parts, so that the host can show progress and the user can cancel. Only where nothing
+// else is locked can a part be let go again. Each part begins with the last record of the one before, or
+// nobody would see what others have put between them.
 void Store::LockRun(uint32_t first, uint32_t last, uint64_t upheavals) {
   constexpr uint32_t kAtOnce = 100'000;
   const auto lock = [&](uint32_t end) {
@@ -325,7 +326,7 @@ void Store::GiveUp(LoadedRecord& record) {
 }
 
 size_t Store::ChooseKeeper(const Neighbours& old, Neighbours& made) {
-  // It is the last when others come back that it was joined with, or are new above it.
+  // The old record lives on as the last of `made` when those above it are new, or come back from a join.
   const bool isLast = old.size() == 1 && made.ends.front().id != old.ends[0].id;
   const size_t keeper = isLast ? made.ends.size() - 1 : 0;
   Record& record = made.ends[keeper];
@@ -386,7 +387,7 @@ bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size
       takeBack();
       throw;
     }
-    // So the new ones go behind this one.
+    // Others hold the record above: the first piece keeps the old ID, and the new ones go behind it.
     Identify(made.ends.front(), made.ends.back());
     made.ends.back().id = {};
     return StoreSplit(first, old, made, 0, comesBack);
@@ -495,7 +496,7 @@ uint32_t Store::Exchange(uint32_t first, const Neighbours& old, Neighbours made,
 }
 
 void Store::Restore(const Record& before) {
-  // It has been written, after which other windows may change it.
+  // Other windows may have changed the record since this one wrote it.
   const std::optional<uint32_t> version = ownEdits_.VersionOf(before.id);
   if (version && VersionOf(before.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
   const auto& loaded = Records().Loaded();

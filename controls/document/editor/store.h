@@ -18,7 +18,7 @@ class Surroundings {
  public:
   // The page may hold other records than the view has: it is to be read again at the next `CatchUp`.
   virtual void NoteStale() = 0;
-  // It has the same ones, but their hits may be others.
+  // The page has the same records, but their hits may be others.
   virtual void NoteStaleHits() = 0;
   virtual void CatchUp() = 0;
   // Whether there are any that their handlers have changed. Saving those of a record throws.
@@ -51,14 +51,14 @@ class Store {
   void Write(LoadedRecord& record);
   // All of them, up to the first that fails.
   void Flush();
-  // Whether all that was typed there has been taken back.
+  // Whether the record reads as the infobase has it.
   static bool IsAsStored(const LoadedRecord& record);
   // All but one, and but those that have failed since their last change. Gives the first failure.
   std::optional<common::CException> WriteWhatCanBe(const LoadedRecord* except = nullptr);
   void ForgetFailures();
-  // Unless something is still to be written, other windows may have all that was locked here.
+  // Releases this window's locks, unless something is still to be written.
   void EndLocks();
-  // Whether nobody is kept from anything: this window has no work that is not saved, and nor has another.
+  // Whether nothing is unsaved or locked, in this window or another.
   bool IsSaved();
 
   // A dirty record that could not be written because another user has taken it since its lock ended; or null.
@@ -90,8 +90,8 @@ class Store {
     uint64_t upheavals;  // those of an unknown kind
   };
   Start Begin();
-  // Once the text is again as it was at the start: what was saved then is so now, and nobody is kept from it.
-  // The steps of Undo stay true.
+  // Call this once the text is again as at the start: if all was saved then, it counts as saved again, and
+  // the locks go. The steps of Undo stay true.
   void EndEdit(const Start& start);
 
   // Gives a locked record, wherever it is by now, the text that it had before.
@@ -117,7 +117,7 @@ class Store {
   // One record of the infobase lives on. Returns which of the ends of `made` it is, and gives that its ID.
   size_t ChooseKeeper(const Neighbours& old, Neighbours& made);
   void NeedNeighbourAbove(uint32_t first);
-  // The one behind which records go that are to stand before the one at `first`.
+  // The record behind which to put those that are to stand before the one at `first`.
   tagTAVID PlaceAbove(uint32_t first, bool comesBack);
   // These two return whether the page has changed as expected.
   bool StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack);

@@ -103,7 +103,7 @@ void UndoSteps::DropNewest() {
   if (newSteps_ > 0) --newSteps_;
 }
 
-// Its places are those of the text that it has left.
+// The step's places are those in the text as the step left it.
 bool UndoSteps::FindAgain() {
   Step& step = steps_.back();
   const auto& replacement = step.replacement;
@@ -145,7 +145,7 @@ void UndoSteps::Check() {
     if (std::exchange(unknown_, unknown) != unknown || !records_.Page() || !store_.ShowsEveryRecord())
       steps_.clear();
     if (std::exchange(saves_, saves) == saves || steps_.empty()) continue;
-    DropOvertaken();  // asking may bring the next news
+    DropOvertaken();  // reading versions may bring further changes: look again
   }
   if (store_.GetOwnEdits().NotedOvertaken() > 0) DropOvertaken();
   if (!steps_.empty() && MayHaveMoved()) FindAgain();

@@ -84,12 +84,12 @@ class UndoSteps {
     // `Push` sets the rest.
     uint64_t command = 0;  // its number
     uint64_t level = 0;    // the same of the undo level, without a gap from the oldest step to the newest
-    // Saves of others may move the records between which it has left the text.
+    // The first and the last record of the step: by them `FindAgain` finds its places after a save.
     tagTAVID first{};
     tagTAVID last{};
     uint64_t edit = 0;   // the number of the last one in it
-    uint64_t saves = 0;  // the upheavals when its places were true, and its hits
-    uint64_t hits = 0;
+    uint64_t saves = 0;  // `saves_` when its places were last right
+    uint64_t hits = 0;   // `Hits()` when it was made
   };
 
   UndoSteps(LoadedRecords& records, Store& store) : records_(records), store_(store) {}
@@ -121,9 +121,9 @@ class UndoSteps {
   void Push(Step step);
 
   bool IsEmpty() const { return steps_.empty(); }
-  // Those that others have overtaken.
+  // Drops the steps that others have overtaken.
   void DropOutdated();
-  // Of the newest step. The host may ask at any time.
+  // The kind of the newest step. The host may ask at any time.
   UndoKind NextKind();
   // Or the one that is so many older.
   const Step& Newest(size_t before = 0) const { return steps_[steps_.size() - 1 - before]; }
@@ -134,7 +134,8 @@ class UndoSteps {
   bool AreCurrent() const { return records_.Upheavals() == upheavals_; }
   // Whether the newest step's records may have moved since its places were true.
   bool MayHaveMoved() const { return steps_.back().saves != saves_; }
-  // Corrects these places. Where others have put something between its records, all steps go.
+  // Moves the newest step's places to where its records are now. When others have put something between them,
+  // all steps go.
   bool FindAgain();
   // Counts what may have changed the hits.
   uint64_t Hits() const {
@@ -163,7 +164,8 @@ class UndoSteps {
   bool isJoining_ = false;
   uint32_t depth_ = 0;      // of `Command`
   size_t newSteps_ = 0;     // those of the running command
-  uint64_t upheavals_ = 0;  // when the steps were last checked, and those of two kinds
+  // At the last check: `Upheavals` of the records, those of kAnything, and `Hits`.
+  uint64_t upheavals_ = 0;
   uint64_t unknown_ = 0;
   uint64_t saves_ = 0;
 };
