@@ -181,6 +181,7 @@ void Page::Read() {
       HandleTag(*token);
     }
   }
+  EndDrawing(text_.size());
   if (!forward_.empty()) AddPlainLink(forward_);
 }
 
@@ -192,14 +193,15 @@ void Page::MarkPlaces(const Token& tag) {
   for (const std::string& name : PlacesOf(tag)) anchors_.Mark(name);
 }
 
-// Notes whether the tag begins a drawing with words, such as a diagram. Looks up to the next end of a
-// drawing, and not again at drawings that begin before that.
+// Notes whether a drawing that was left out before the tag has words, as a diagram has.
 void Page::NoteDrawing(const Token& tag) {
-  const size_t start = tokens_.GetPosition();
-  if (hasDrawnText_ || start < endOfDrawing_ || !tag.IsStart() || !common::EqualIgnoringCase(tag.name, "svg"))
-    return;
-  endOfDrawing_ = std::min(text_.find("</svg", start), text_.size());
-  hasDrawnText_ = text_.substr(start, endOfDrawing_ - start).find("<text") != text_.npos;
+  EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
+  if (tag.IsStart() && common::EqualIgnoringCase(tag.name, "svg")) drawing_ = tokens_.GetPosition();
+}
+
+void Page::EndDrawing(size_t end) {
+  if (drawing_) hasDrawnText_ |= text_.substr(*drawing_, end - *drawing_).find("<text") != text_.npos;
+  drawing_.reset();
 }
 
 void Page::LeaveOut(const Token& tag, Survey::Part part) {

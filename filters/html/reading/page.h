@@ -54,6 +54,7 @@ class Page {
   void QueueMenu(const std::string& script);
   void MarkPlaces(const Token& tag);
   void NoteDrawing(const Token& tag);
+  void EndDrawing(size_t end);
   void LeaveOut(const Token& tag, Survey::Part part);
   void HandleText(std::string_view text);
   void WriteForeignText(std::string_view text);
@@ -90,10 +91,10 @@ class Page {
   ImageMaps maps_;
   std::vector<std::vector<LIST_INFO>> lists_{1};  // of the page, and of each open table
   std::string words_;
-  size_t quotes_ = 0;        // that are open
-  std::string forward_;      // where the page leads by itself
-  size_t endOfDrawing_ = 0;  // the last that was looked into
-  size_t titleHeading_ = 0;  // headings up to the one that stands for the title
+  size_t quotes_ = 0;              // that are open
+  std::string forward_;            // where the page leads by itself
+  std::optional<size_t> drawing_;  // where the content begins of one that the tokens leave out
+  size_t titleHeading_ = 0;        // headings up to the one that stands for the title
   bool isRaw_ = false, isInTitle_ = false, hasGivenTitle_ = false, hasNote_ = false, hasText_ = false,
        hasFrames_ = false, hasDrawnText_ = false, hasScripts_ = false, isLineNumber_ = false;
 };

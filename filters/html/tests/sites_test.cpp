@@ -303,6 +303,8 @@ TEST_F(Sites, ACancelEndsTransferPictureAndPause) {
 TEST_F(Sites, OnlyDrawingsWithWordsAreMissed) {
   EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
   EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
+  ImportPage("a<svg><svg><path/></svg><text>word</text></svg>");
+  EXPECT_THAT(TakeComplaints(), ElementsAre(HasSubstr("Drawings with words")));
   ImportPage("a<svg><path/></svg>b <text>");
   EXPECT_THAT(TakeComplaints(), IsEmpty());
   std::string endless;
