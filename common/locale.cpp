@@ -114,6 +114,17 @@ const MessageSource* Messages() {
   return messages.load(std::memory_order_acquire);
 }
 
+std::vector<const MessageSource*> OpenAllModules() {
+  std::vector<const MessageSource*> modules;
+  for (const Locale& locale : kLocales) {
+    try {
+      modules.push_back(OpenLanguageModule(LocaleFileName(kModulePattern, locale.id)));
+    } catch (const CException&) {  // most locales have none
+    }
+  }
+  return modules;
+}
+
 }  // namespace
 
 std::vector<uint32_t> ListLocales() {
@@ -198,6 +209,17 @@ std::string GetMessageText(uint32_t id) {
     }
   }
   return text ? std::string(reinterpret_cast<const char*>(text), size) : std::string();
+}
+
+std::vector<std::string> ListMessageTexts(uint32_t id) {
+  static const auto* const modules = new std::vector(OpenAllModules());
+  std::vector<std::string> texts;
+  for (const MessageSource* module : *modules) {
+    size_t size = 0;
+    if (const uint8_t* text = module->find(nullptr, id, &size))
+      texts.emplace_back(reinterpret_cast<const char*>(text), size);
+  }
+  return texts;
 }
 
 }  // namespace common

@@ -36,4 +36,8 @@ uint32_t SetMessageLocale(uint32_t locale);
 // The language of the texts in use.
 uint32_t GetLanguageID();
 
+// A numbered message in each language that has a module, as it may stand in an infobase that others have
+// written. `GetMessageText` gives the one in use.
+std::vector<std::string> ListMessageTexts(uint32_t id);
+
 }  // namespace common

@@ -1,3 +1,6 @@
+#include <algorithm>
+
+#include "common/locale.h"
 #include "common/message.h"
 #include "engine/reconcile/give_back.h"
 #include "engine/storage/pages/page_file_transaction.h"
@@ -36,11 +39,13 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
   return isTaken(longer) ? CountUp(longer, isTaken) : longer;
 }
 
-// Whether the name has got "(Deleted in Master)" with an earlier edition. Its last characters may have been
-// replaced by digits (`CountUp`).
+// Whether the name has got "(Deleted in Master)" with an earlier edition, in whatever language the program
+// spoke then. Its last characters may have been replaced by digits (`CountUp`).
 bool SaysDeleted(const std::string& name) {
-  const std::string suffix = common::GetMessageText(msg::kDeletedInMasterSuffix);
-  return name.find(suffix.substr(0, suffix.size() - 1)) != name.npos;
+  return std::ranges::any_of(common::ListMessageTexts(msg::kDeletedInMasterSuffix),
+                             [&name](const std::string& suffix) {
+                               return name.find(suffix.substr(0, suffix.size() - 1)) != name.npos;
+                             });
 }
 
 // Whether one of the masters has had the item. The ID says in which file it was given out, also when an

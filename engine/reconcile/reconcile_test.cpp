@@ -1,4 +1,5 @@
 // A publisher sends new editions, readers keep their notes.
+#include "common/locale.h"
 #include "common/options.h"
 #include "engine/model/fields.h"
 #include "engine/model/masters_marks.h"
@@ -117,7 +118,9 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   const std::vector<std::string> names = Names(shadow, SRV_FIELD);
   Write(master, {}, "another edition");
   Publish();
+  common::SetMessageLocale(0x407);  // the reader speaks German now
   Reconcile(0, 0);
+  common::SetMessageLocale(0x409);
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(Names(shadow, SRV_FIELD), names);
   Commit(shadow);
