@@ -197,6 +197,10 @@ void TavView_ShowInHitList(ZWND view);
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches);
 bool TavView_EnumerateQueryTemplates(tagTAVVIEW* view);
+// Which records a document shows, in whatever order: DOCUMENT_VIEW_HITS also for DOCUMENT_VIEW_HITS_SORTED.
+uint32_t GetShownRecords(ZWND document);
+// Whether it leaves out what has no hits.
+bool ShowsHitsOnly(ZWND document);
 
 // --- Panes ---
 

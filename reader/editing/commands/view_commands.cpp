@@ -34,16 +34,10 @@ int32_t ViewRecords(uint32_t mode) {
   return !view || TavView_ViewRecords(view->window, static_cast<int32_t>(mode));
 }
 
-uint32_t Unsorted(uint32_t mode) {
-  return mode == DOCUMENT_VIEW_HITS_SORTED       ? DOCUMENT_VIEW_HITS
-         : mode == DOCUMENT_VIEW_HITPARTS_SORTED ? DOCUMENT_VIEW_HITPARTS
-                                                 : mode;
-}
-
 // A filter can be used when it would show something; `records` is null for one that always does.
 int32_t UpdateFilter(tagCMDUI* ui, uint32_t mode, uint32_t tagTAVCOUNT::*records) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsNoPopup);
-  ui->SetRadio(ui, view && Unsorted(Document_GetViewRecords(view->document)) == mode);
+  ui->SetRadio(ui, view && GetShownRecords(view->document) == mode);
   return view && (!records || GetCount(view->documentPage).*records != 0);
 }
 

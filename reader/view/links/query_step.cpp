@@ -10,19 +10,14 @@
 namespace reader {
 namespace {
 
-bool ShowsHitsOnly(ZWND view) {
-  const uint32_t mode = Document_GetViewRecords(DocumentOf(view));
-  return mode == DOCUMENT_VIEW_HITS || mode == DOCUMENT_VIEW_HITS_SORTED || mode == DOCUMENT_VIEW_HITPARTS ||
-         mode == DOCUMENT_VIEW_HITPARTS_SORTED;
-}
-
 class CQuery : public CLink {
  public:
   // Without `run`, a dialog has given the binder this query already.
   CQuery(ZWND view, Query query, bool run) : CLink(view), query_(std::move(query)), run_(run) {}
 
   bool Execute() override {
-    if (query_.text.empty() && ShowsHitsOnly(source_)) TavView_ViewRecords(source_, kViewAllRecords);
+    if (query_.text.empty() && ShowsHitsOnly(DocumentOf(source_)))
+      TavView_ViewRecords(source_, kViewAllRecords);
     if (TavView_Query(source_, query_.text, query_.type, std::exchange(run_, true), true, &count_))
       return true;
     // The empty query has no hits, and wants none.

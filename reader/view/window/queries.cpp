@@ -86,25 +86,17 @@ void RememberQuery(tagTAVVIEW* view, Query query, uint32_t label) {
   if (!ShownQuery(query.text).empty() && !IsServerText(query.text)) QueryTool_Append(query);
 }
 
-bool ShowsHitRecords(uint32_t mode) {
-  return mode == DOCUMENT_VIEW_HITS || mode == DOCUMENT_VIEW_HITS_SORTED;
-}
-
-bool ShowsHitParts(uint32_t mode) {
-  return mode == DOCUMENT_VIEW_HITPARTS || mode == DOCUMENT_VIEW_HITPARTS_SORTED;
-}
-
 // As help is asked for by programs, which show the topic alone.
 bool IsTopic(const std::string& query) {
   return !query.empty() && ShownQuery(query).empty();
 }
 
 bool ShowFirstHit(const tagTAVVIEW* view) {
-  const uint32_t mode = Document_GetViewRecords(view->document);
+  const uint32_t shown = GetShownRecords(view->document);
   const int32_t wanted = view->preferences.viewAfterQuery;
-  if (wanted == kAfterQueryRecordsWithHits && !ShowsHitRecords(mode))
+  if (wanted == kAfterQueryRecordsWithHits && shown != DOCUMENT_VIEW_HITS)
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITS);
-  if (wanted == kAfterQueryPartsWithHits && !ShowsHitParts(mode))
+  if (wanted == kAfterQueryPartsWithHits && shown != DOCUMENT_VIEW_HITPARTS)
     Document_SetViewRecords(view->document, DOCUMENT_VIEW_HITPARTS);
   const ZWND document = view->document;
   if (Document_FirstHit(document) == ZRCTRL_OK) return true;
@@ -114,8 +106,7 @@ bool ShowFirstHit(const tagTAVVIEW* view) {
 }
 
 void ShowNoHits(const tagTAVVIEW* view) {
-  const uint32_t mode = Document_GetViewRecords(view->document);
-  if (!ShowsHitRecords(mode) && !ShowsHitParts(mode)) return;
+  if (!ShowsHitsOnly(view->document)) return;
   Document_SetViewRecords(view->document, DOCUMENT_VIEW_ALL);
   Document_SetSelection(view->document, 0, 0, 0, 0);
 }
@@ -133,6 +124,18 @@ tagTAVVIEW* FindOpenView(ZWND window) {
 }
 
 }  // namespace
+
+uint32_t GetShownRecords(ZWND document) {
+  const uint32_t mode = Document_GetViewRecords(document);
+  return mode == DOCUMENT_VIEW_HITS_SORTED       ? DOCUMENT_VIEW_HITS
+         : mode == DOCUMENT_VIEW_HITPARTS_SORTED ? DOCUMENT_VIEW_HITPARTS
+                                                 : mode;
+}
+
+bool ShowsHitsOnly(ZWND document) {
+  const uint32_t shown = GetShownRecords(document);
+  return shown == DOCUMENT_VIEW_HITS || shown == DOCUMENT_VIEW_HITPARTS;
+}
 
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches) {
