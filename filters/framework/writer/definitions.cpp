@@ -167,7 +167,10 @@ uint32_t Definitions::FindPicture(uint32_t type, const char* picture) {
 }
 
 int32_t Definitions::Rename(TFCODE code, const void* data, const char* newName) {
-  if (code == TF_RENAME_LEVEL) levels_.CreatePending();
+  if (code == TF_RENAME_LEVEL) {
+    if (!areLevelsHeld_() && levels_.Remake(static_cast<const char*>(data), newName)) return 0;
+    levels_.CreatePending();
+  }
   const Subject subject(host_, code - TF_RENAME_LEVEL, data);
   const int32_t result = subject.named
                              ? subject.named->rename(infobase_, subject.name, newName)

@@ -2,9 +2,11 @@
 // properties.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "filters/framework/infobase/stored.h"
@@ -14,8 +16,13 @@ namespace framework::infobase {
 
 class Definitions {
  public:
-  Definitions(const Host& host, tagTAV* infobase, Levels& levels)
-      : host_(host), infobase_(infobase), levels_(levels), properties_(infobase) {}
+  // `areLevelsHeld`: whether a record that is not stored yet may have a level, which it knows by its ID.
+  Definitions(const Host& host, tagTAV* infobase, Levels& levels, std::function<bool()> areLevelsHeld)
+      : host_(host),
+        infobase_(infobase),
+        levels_(levels),
+        areLevelsHeld_(std::move(areLevelsHeld)),
+        properties_(infobase) {}
 
   // The code's result; none for a code that is not one of these.
   std::optional<int32_t> Write(TFCODE code, const void* data, uintptr_t number);
@@ -43,6 +50,7 @@ class Definitions {
   const Host& host_;
   tagTAV* infobase_;
   Levels& levels_;
+  const std::function<bool()> areLevelsHeld_;
   Properties properties_;
   std::map<uint32_t, std::vector<std::string>> pictures_;  // by the type of field
 };

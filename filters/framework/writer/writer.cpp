@@ -10,7 +10,7 @@ Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPR
       emptyRecordCode_(options.emptyRecordCode),
       levels_(host, infobase,
               {.merges = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
-      definitions_(host, infobase, levels_),
+      definitions_(host, infobase, levels_, [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       objects_(host, infobase),
       links_(host, infobase, objects_) {
   if (!proc) {
@@ -104,8 +104,6 @@ int32_t Writer::Dispatch(TFCODE code, const void* data, uintptr_t number) {
   if (!result) result = WriteTableCode(code, data, static_cast<uint32_t>(number));
   if (!result) result = WriteNestingCode(code, data, number);
   if (!result) result = WriteObjectCode(code, data, number);
-  const bool mayRemake = code == TF_RENAME_LEVEL && output_ && heading_ == Heading::kNoLevel;
-  if (mayRemake && levels_.Remake(static_cast<const char*>(data), Pointer<char>(number))) result = 0;
   if (!result) result = definitions_.Write(code, data, number);
   return result ? *result : PassOn(code, data, number);
 }
