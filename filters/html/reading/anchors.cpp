@@ -1,6 +1,7 @@
 #include "filters/html/reading/anchors.h"
 
 #include "filters/html/html.enu.h"
+#include "filters/html/reading/doxygen_menu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "platform/code_page.h"
@@ -72,8 +73,7 @@ void Anchors::QueueFrame(std::string_view reference) {
 
 std::optional<Url> Anchors::FindMenu(std::string_view script) const {
   const std::optional<Url> address = script.empty() ? std::nullopt : Resolve(base_, script);
-  const std::string name = address ? address->LastPart() : "";
-  if (name != "menudata.js" && name != "navtreedata.js") return std::nullopt;
+  if (!address || !IsMenuData(address->LastPart())) return std::nullopt;
   const bool isHere = address->scheme == document_.address.scheme && address->host == document_.address.host;
   return isHere && MayTake(*address) ? address : std::nullopt;
 }

@@ -25,7 +25,7 @@ class Anchors {
   void SetBase(std::string_view reference);
   void Queue(std::string_view reference);
   void QueueFrame(std::string_view reference);
-  // The file of plain data from which Doxygen's scripts draw the menu of its manuals. None for any other.
+  // The address of a script that is the data of a menu (`IsMenuData`). None for any other.
   std::optional<Url> FindMenu(std::string_view script) const;
   void QueueFromMenu(const Url& menu, std::string_view reference);
 

@@ -1,6 +1,7 @@
 #include "filters/html/reading/page.h"
 
 #include "filters/html/html.enu.h"
+#include "filters/html/reading/doxygen_menu.h"
 #include "filters/html/syntax/characters.h"
 #include "filters/html/syntax/encoding.h"
 #include "filters/html/text/values.h"
@@ -82,23 +83,6 @@ std::optional<std::string> FindForward(const Token& meta) {
   const size_t at = common::AsciiLower(content).find("url=");
   if (at == content.npos) return std::nullopt;
   return std::string(Trim(std::string_view(content).substr(at + 4), " \t\n\f\r'\""));
-}
-
-// Where the entries of a menu lead, in the data from which Doxygen's scripts draw it:
-//   menudata.js     {text:"Classes",url:"annotated.html",children:[
-//   navtreedata.js  [ "Classes", "annotated.html", "annotated_dup" ]
-std::vector<std::string> FindMenuLinks(std::string_view data) {
-  std::vector<std::string> links;
-  for (std::string_view gap, before; !data.empty(); before = gap) {
-    gap = Trim(TakeUntil(data, "\""));
-    size_t end = 0;
-    while (end < data.size() && data[end] != '"') end += data[end] == '\\' ? 2 : 1;
-    end = std::min(end, data.size());
-    const bool isAddress = gap.ends_with("url:") || (gap == "," && before.ends_with('['));
-    if (isAddress && end > 0) links.emplace_back(data.substr(0, end));
-    data.remove_prefix(std::min(end + 1, data.size()));
-  }
-  return links;
 }
 
 }  // namespace
