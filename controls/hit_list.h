@@ -57,6 +57,8 @@ ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t code, int32_t position)
 
 // ---- Columns, context lines and order. When the page refuses a change, the setting stays as it was. ----
 
+// As infobases store them. `HitRows` fills a column, `HitListWindow` paints it, the reader's `CHitListLayout`
+// offers it, and `kColumnKinds` names it in flat files.
 enum : uint32_t {
   HITLIST_COLUMN_RELEVANCE = 0,
   HITLIST_COLUMN_HEADING = 1,    // all headings above the record
