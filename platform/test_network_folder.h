@@ -77,11 +77,10 @@ class TestNetworkFolder {
   void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
   // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
   void FixRights() { line_->hasFixedRights = true; }
-  int CountReads() const { return line_->reads; }
 
  private:
   struct Line {
-    std::atomic<int> connection = 0, changesLeft = 1 << 30, reads = 0;
+    std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false;
   };
 
@@ -280,7 +279,6 @@ class TestNetworkFolder {
         }
         case FUSE_READ: {
           const auto& wanted = As<fuse_read_in>(in);
-          ++line_.reads;
           const Open* const from = file(wanted.fh);
           if (!from) return EIO;
           answer_.resize(wanted.size);

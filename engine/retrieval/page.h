@@ -55,7 +55,6 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   // place from these.
   void CommitBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
-  void CommitPartitions(AnySetPtr partitions) { sets_.partitions = std::move(partitions); }
   void SetDescription(PageDescription description) { description_ = std::move(description); }
   // The view and what follows from it, after include sets have changed.
   void JoinIncludes(PageSets& sets, const STAVID& partition) const;

@@ -208,7 +208,6 @@ DESK_EXPORT void List_Select(ZWND dialog, int id, int index);
 DESK_EXPORT bool List_SelectData(ZWND dialog, int id, intptr_t data);
 // For a list with "multi".
 DESK_EXPORT std::vector<int> List_Selections(ZWND dialog, int id);
-DESK_EXPORT void List_SetSelected(ZWND dialog, int id, int index, bool selected);
 
 struct ListColumn {
   std::string heading;
@@ -235,15 +234,12 @@ DESK_EXPORT std::vector<TreeItem> Tree_Children(ZWND dialog, int id, TreeItem it
 DESK_EXPORT std::string Tree_Text(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text);
 DESK_EXPORT intptr_t Tree_Data(ZWND dialog, int id, TreeItem item);
-DESK_EXPORT void Tree_SetPicture(ZWND dialog, int id, TreeItem item, const Picture& picture);
 DESK_EXPORT Check Tree_Check(ZWND dialog, int id, TreeItem item);
 // Its children follow, and so does the state of its parents.
 DESK_EXPORT void Tree_SetChecked(ZWND dialog, int id, TreeItem item, bool checked);
 DESK_EXPORT TreeItem Tree_Selection(ZWND dialog, int id);
 DESK_EXPORT void Tree_Select(ZWND dialog, int id, TreeItem item);
 DESK_EXPORT void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded = true);
-// Shows an arrow before the children exist, which are added on kItemExpanding.
-DESK_EXPORT void Tree_SetExpandable(ZWND dialog, int id, TreeItem item, bool expandable);
 // Lets the user change the text in place; kItemRenamed follows.
 DESK_EXPORT void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit);
 

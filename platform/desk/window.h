@@ -166,7 +166,6 @@ DESK_EXPORT ZRECT Wnd_ToScreen(ZWND window, const ZRECT& inClient);
 // What the client area of an own window asks of a dialog's rows and columns.
 DESK_EXPORT void Wnd_SetPreferredSize(ZWND window, ZSIZE preferred, ZSIZE least = {});
 DESK_EXPORT ZSIZE Wnd_GetPreferredSize(ZWND window);  // of the whole window
-DESK_EXPORT double Wnd_GetScale(ZWND window);         // the screen's pixels to one logical pixel
 
 // --- State ---
 
@@ -210,11 +209,10 @@ DESK_EXPORT void Wnd_SuspendPainting(ZWND window, bool suspend);
 // Sends WM_PAINT for the whole client area with another surface.
 DESK_EXPORT void Wnd_PaintInto(ZWND window, ZDC surface);
 
-// The caret blinks over the painting, while the window has the focus and the caret is shown. Its place also
-// goes to the input method. An empty rectangle removes it. `Wnd_Scroll` does not move it.
+// The caret blinks over the painting, while the window has the focus. Its place also goes to the input
+// method. An empty rectangle removes it. `Wnd_Scroll` does not move it.
 DESK_EXPORT void Wnd_SetCaret(ZWND window, const ZRECT& rect);
 DESK_EXPORT ZRECT Wnd_GetCaret(ZWND window);
-DESK_EXPORT void Wnd_ShowCaret(ZWND window, bool show);  // shown at first; the calls are not counted
 
 // --- The scroll bars of WS_HSCROLL and WS_VSCROLL ---
 

@@ -180,12 +180,6 @@ void CZRDialog::Exchange(bool save, int id, int* value) {
   *value = Dlg_Int(window_, id).value_or(*value);
 }
 
-void CZRDialog::ExchangeRadio(bool save, int first, int last, int* index) {
-  if (!save) return Dlg_SetRadio(window_, first, last, first + *index);
-  const int checked = Dlg_Radio(window_, first, last);
-  *index = checked ? checked - first : -1;
-}
-
 void CZRDialog::SetError(uint32_t format, Inserts inserts) {
   SetError(String(format), inserts);
 }

@@ -95,8 +95,6 @@ class CZRDialog {
   void Exchange(bool save, int id, std::string* text);
   void Exchange(bool save, int id, bool* checked);
   void Exchange(bool save, int id, int* value);
-  // `*index` counts from `first`; -1 is none.
-  void ExchangeRadio(bool save, int first, int last, int* index);
 
   // Formats are literals and resource texts, with "%s" and "%d"; names, paths and errors go in as inserts.
   using Inserts = std::initializer_list<common::Insert>;

@@ -238,11 +238,6 @@ std::vector<int> List_Selections(ZWND dialog, int id) {
   return rows;
 }
 
-void List_SetSelected(ZWND dialog, int id, int index, bool selected) {
-  const Quiet quiet;
-  if (QTreeWidgetItem* row = RowOf(dialog, id, index)) row->setSelected(selected);
-}
-
 int List_ColumnWidth(ZWND dialog, int id, int column) {
   auto* view = FindControl<QTreeWidget>(dialog, id);
   return view ? view->columnWidth(column) : 0;

@@ -1,5 +1,4 @@
 #include "platform/desk/dialogs/item_views.h"
-#include "platform/desk/picture.h"
 
 namespace desk {
 namespace {
@@ -75,10 +74,6 @@ intptr_t Tree_Data(ZWND dialog, int id, TreeItem item) {
   return Get(dialog, id, item, kDataRole).toLongLong();
 }
 
-void Tree_SetPicture(ZWND dialog, int id, TreeItem item, const Picture& picture) {
-  Set(dialog, id, item, Qt::DecorationRole, ToIcon(picture));
-}
-
 Check Tree_Check(ZWND dialog, int id, TreeItem item) {
   const int state = Get(dialog, id, item, Qt::CheckStateRole).toInt();
   return state == Qt::Checked ? Check::kOn : state == Qt::PartiallyChecked ? Check::kPartly : Check::kOff;
@@ -107,13 +102,6 @@ void Tree_Select(ZWND dialog, int id, TreeItem item) {
 void Tree_Expand(ZWND dialog, int id, TreeItem item, bool expanded) {
   const Quiet quiet;
   if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) found->setExpanded(expanded);
-}
-
-void Tree_SetExpandable(ZWND dialog, int id, TreeItem item, bool expandable) {
-  if (QTreeWidgetItem* found = ItemOf(dialog, id, item)) {
-    found->setChildIndicatorPolicy(expandable ? QTreeWidgetItem::ShowIndicator
-                                              : QTreeWidgetItem::DontShowIndicatorWhenChildless);
-  }
 }
 
 void Tree_BeginRename(ZWND dialog, int id, TreeItem item, int limit) {

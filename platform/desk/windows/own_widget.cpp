@@ -186,7 +186,7 @@ void OwnWidget::Scroll(int dx, int dy, const QRect& area) {
 }
 
 bool OwnWidget::HasCaret() const {
-  return caretShown_ && !caret_.isEmpty() && Handle() && Wnd_GetFocus() == Handle();
+  return !caret_.isEmpty() && Handle() && Wnd_GetFocus() == Handle();
 }
 
 void OwnWidget::SetCaret(const QRect& rect) {
@@ -196,10 +196,6 @@ void OwnWidget::SetCaret(const QRect& rect) {
   if (!HasCaret()) return;
   RestartCaret();
   QApplication::inputMethod()->update(Qt::ImCursorRectangle);
-}
-
-void OwnWidget::ShowCaret(bool show) {
-  if (std::exchange(caretShown_, show) != show) RestartCaret();
 }
 
 void OwnWidget::RestartCaret() {

@@ -25,7 +25,6 @@ class OwnWidget : public QWidget {
 
   QRect Caret() const { return caret_; }
   void SetCaret(const QRect& rect);
-  void ShowCaret(bool show);
   void RestartCaret();
 
   void SetSizes(QSize preferred, QSize least);
@@ -58,7 +57,6 @@ class OwnWidget : public QWidget {
   QSize preferred_{120, 60};
   QSize least_{0, 0};
   QRect caret_;
-  bool caretShown_ = true;
   int blinksLeft_ = 0;  // the caret is lit while this is even
   QBasicTimer blinkTimer_;
   bool isIncomplete_ = false;  // some drawings found no time

@@ -189,11 +189,6 @@ ZSIZE Wnd_GetPreferredSize(ZWND window) {
   return widget ? FromQt(widget->sizeHint().expandedTo({0, 0})) : ZSIZE{};
 }
 
-double Wnd_GetScale(ZWND window) {
-  const QWidget* widget = Wnd_Widget(window);
-  return widget ? widget->devicePixelRatio() : 1;
-}
-
 void Wnd_Show(ZWND window, bool show) {
   if (QWidget* widget = Wnd_Widget(window)) widget->setVisible(show);
 }
@@ -291,10 +286,6 @@ void Wnd_SetCaret(ZWND window, const ZRECT& rect) {
 ZRECT Wnd_GetCaret(ZWND window) {
   const OwnWidget* own = OwnWidget::Of(window);
   return own ? FromQt(own->Caret()) : ZRECT{};
-}
-
-void Wnd_ShowCaret(ZWND window, bool show) {
-  if (OwnWidget* own = OwnWidget::Of(window)) own->ShowCaret(show);
 }
 
 }  // namespace desk
