@@ -16,9 +16,9 @@
 #include "platform/path.h"
 #include "platform/replacement.h"
 #include "platform/temp_folder.h"
-#include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace dialogs {

@@ -1,10 +1,10 @@
 #include "dialogs/links/other_infobase.h"
 
 #include "common/locator.h"
+#include "dialogs/file_types.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/foreign_path.h"
 #include "platform/path.h"
-#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"

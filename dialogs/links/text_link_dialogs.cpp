@@ -1,9 +1,9 @@
 // The dialogs of the links whose data is a text: a command, a command line, an address.
 #include <algorithm>
 
+#include "dialogs/file_types.enu.h"
 #include "dialogs/links/link_dialogs.h"
 #include "platform/code_page.h"
-#include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/dialog/zr_dialog.h"

@@ -9,11 +9,11 @@
 #include "dialogs/objects/objects.enu.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "reader/view/resources/view.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/handler_library.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace dialogs {

@@ -7,11 +7,11 @@
 #include "controls/object.h"
 #include "reader/editing/printing/printing.enu.h"
 #include "reader/shell/frame.h"
-#include "reader/view/resources/view.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/reason_text.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace reader {

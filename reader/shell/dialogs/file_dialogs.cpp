@@ -1,5 +1,6 @@
 #include "reader/shell/dialogs/file_dialogs.h"
 
+#include "dialogs/file_types.enu.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
 #include "reader/shell/dialogs/fixed_text.h"

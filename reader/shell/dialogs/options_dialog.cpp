@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/file_types.enu.h"
 #include "reader/shell/dialogs/fixed_text.h"
 #include "reader/shell/dialogs/settings.h"
 #include "reader/shell/dialogs/strings.enu.h"

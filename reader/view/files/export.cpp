@@ -11,10 +11,10 @@
 #include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
-#include "reader/view/resources/view.enu.h"
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace reader {

@@ -9,11 +9,11 @@
 #include "reader/view/files/running/logged_errors.h"
 #include "reader/view/files/strings.enu.h"
 #include "reader/view/files/tool_list.h"
-#include "reader/view/resources/view.enu.h"
 #include "uikit/base/help_client.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/dialog/open_infobase.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace reader {

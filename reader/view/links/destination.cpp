@@ -4,11 +4,11 @@
 #include <filesystem>
 
 #include "common/locator.h"
+#include "dialogs/file_types.enu.h"
 #include "dialogs/links/other_infobase.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/frame.h"
-#include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame.h"
 #include "reader/view/links/strings.enu.h"
 #include "reader/view/links/view_state.h"

@@ -1,6 +1,6 @@
 #include "reader/view/small_dialogs/locate_dialogs.h"
 
-#include "reader/shell/dialogs/strings.enu.h"
+#include "dialogs/file_types.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/dialog/zr_dialog.h"
 

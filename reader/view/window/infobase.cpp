@@ -22,6 +22,7 @@
 #include "uikit/base/infobase_names.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace reader {

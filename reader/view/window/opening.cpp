@@ -27,6 +27,7 @@
 #include "uikit/base/locale_resources.h"
 #include "uikit/dialog/open_infobase.h"
 #include "uikit/error/current_error.h"
+#include "uikit/progress/progress.enu.h"
 #include "uikit/progress/progress.h"
 
 namespace reader {
