@@ -33,7 +33,7 @@ namespace {
 constexpr uint32_t kRoom = 1024;       // for paragraphs that readers have inserted
 constexpr uint32_t kShortestItem = 4;  // words behind its number: "100 euros" is no item
 constexpr uint32_t kBetweenReports = 1000;
-constexpr uint32_t kFewContinue = UINT32_MAX - 1;  // as progress: the Create step of the filters then warns
+constexpr uint32_t kNotice = UINT32_MAX, kWarning = UINT32_MAX - 1;  // see `TavProgressProc`
 
 // ---- Reading.
 
@@ -293,8 +293,10 @@ class Continuation {
     const size_t all = partners_.size(), masters = before_.edition.records.size();
     const size_t continued = all - static_cast<size_t>(std::ranges::count(partners_, kNoRecord));
     const common::Insert counts[] = {continued, all};
-    const std::string text = common::FormatText(common::GetMessageText(msg::kRecordsContinue), counts);
-    progress(user, 2 * continued < masters ? kFewContinue : UINT32_MAX, text.c_str());
+    const bool areFew = 2 * continued < masters;
+    const std::string format =
+        common::GetMessageText(areFew ? msg::kFewRecordsContinue : msg::kRecordsContinue);
+    progress(user, areFew ? kWarning : kNotice, common::FormatText(format, counts).c_str());
   }
 
  private:

@@ -151,6 +151,7 @@ TEST_F(ContinueEditionTest, FollowsWhatChangesEverywhere) {
   }
   Build({{"Something else"}});
   EXPECT_TRUE(isWarning) << message;
+  EXPECT_THAT(message, testing::HasSubstr("Check that the master is the edition before"));
 }
 
 TEST_F(ContinueEditionTest, FollowsPicturesWithoutText) {

@@ -72,7 +72,7 @@ int Stage::OnProgress(void* context, uint32_t percent, const char* text) {
   Stage& stage = *static_cast<Stage*>(context);
   // The manager's text is a tag such as "OPT-RD: 000-012-345"; the step has said in words what it does.
   if (percent <= 100) return OnStatus(context, percent, percent, nullptr, nullptr);
-  const uint32_t message = percent == UINT32_MAX ? msg::kStepNotice : msg::kFewRecordsContinue;
+  const uint32_t message = percent == UINT32_MAX ? msg::kStepNotice : msg::kStepWarning;
   TavFlt_LogMessageA(stage.tool, nullptr, flt::Messages(stage.tool).String(message),
                      flt::Word(text ? text : "").value, 0);
   return !stage.stopped;
