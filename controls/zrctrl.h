@@ -50,6 +50,7 @@ struct tagPAGEMARGINS {
   int32_t right;
   int32_t bottom;
 };
+inline constexpr tagPAGEMARGINS DEFAULT_PAGE_MARGINS{1440, 1440, 1440, 1440};  // an inch
 
 // Of the wallpaper's options: it stays where it is while the text scrolls.
 inline constexpr uint32_t WALLPAPER_FIXED = 1;

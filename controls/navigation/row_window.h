@@ -97,7 +97,7 @@ class RowWindow : public PageWindow {
   bool showIsPosted_ = false;
   bool showsSelection_ = true;
   WheelCounter wheel_;
-  tagPAGEMARGINS margins_ = {1440, 1440, 1440, 1440};
+  tagPAGEMARGINS margins_ = DEFAULT_PAGE_MARGINS;
   bool printsHitsBold_ = false;
 };
 

@@ -29,7 +29,7 @@ struct Options {
   bool isReadOnly = false;
   bool paintsObjectsInIdle = false;
   tagDOCUMENTPRINTOPTIONS print{.pageBreaks = 1, .columns = 1};
-  tagPAGEMARGINS pageMargins{kTwipsPerInch, kTwipsPerInch, kTwipsPerInch, kTwipsPerInch};
+  tagPAGEMARGINS pageMargins = DEFAULT_PAGE_MARGINS;
 };
 
 // What a change needs. The right to write does for all but copying.

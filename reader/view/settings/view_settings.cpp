@@ -20,7 +20,7 @@ namespace {
 using uikit::Key;
 
 constexpr size_t kLongestName = 63;
-constexpr int32_t kMostPanes = 5, kInch = 1440;
+constexpr int32_t kMostPanes = 5;
 constexpr uint32_t kFirstViewNameText = msg::kAllPanes;
 
 // Calls `visit(name, &number)` for every stored number, of a manager that may be const.
@@ -157,7 +157,7 @@ std::string GetDefaultViewName(int32_t viewId) {
 }
 
 ZRTAVVIEWMGR TavViewMgr_Load() {
-  ZRTAVVIEWMGR manager{.margins = {kInch, kInch, kInch, kInch},
+  ZRTAVVIEWMGR manager{.margins = DEFAULT_PAGE_MARGINS,
                        .printOptions = {.pageBreaks = 1,
                                         .popups = 1,
                                         .pathFontSize = 12,
