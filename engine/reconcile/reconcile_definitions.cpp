@@ -42,9 +42,10 @@ std::string AddSuffix(const std::string& name, uint32_t text, const IsTaken& isT
 // Whether the name has got "(Deleted in Master)" with an earlier edition, in whatever language the program
 // spoke then. Its last characters may have been replaced by digits (`CountUp`).
 bool SaysDeleted(const std::string& name) {
+  constexpr size_t kMostDigits = 2;
   return std::ranges::any_of(common::ListMessageTexts(msg::kDeletedInMasterSuffix),
                              [&name](const std::string& suffix) {
-                               return name.find(suffix.substr(0, suffix.size() - 1)) != name.npos;
+                               return name.find(suffix.substr(0, suffix.size() - kMostDigits)) != name.npos;
                              });
 }
 

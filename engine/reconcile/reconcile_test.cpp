@@ -95,7 +95,9 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   Commit(shadow);
 
   AddField(master, "Notes");
-  AddField(master, "Gone (Deleted in Master)");
+  std::vector<std::string> expected = {"Gone (Deleted in Maste10"};
+  for (const char* end : {")", "1", "2", "3", "4", "5", "6", "7", "8", "9"})
+    AddField(master, expected.emplace_back("Gone (Deleted in Master" + std::string(end)).c_str());
   Rename(master, "Renamed", "Other");
   Rename(master, "Hidden and renamed", "Still hidden");
   AddField(master, "Renamed");
@@ -108,9 +110,9 @@ TEST_F(ReconcileTest, OwnDefinitionsKeepClearOfTheMasters) {
   Reconcile(0, 0);
   ASSERT_EQ(result, 0) << error;
   Commit(shadow);
-  EXPECT_THAT(Names(shadow, SRV_FIELD),
-              ElementsAre("Gone (Deleted in Master)", "Gone (Deleted in Master1", "Kept", "Notes",
-                          "Notes (Shadow)", "Notes (Shadow1", "Other", "Own", "Renamed"));
+  expected.insert(expected.end(),
+                  {"Kept", "Notes", "Notes (Shadow)", "Notes (Shadow1", "Other", "Own", "Renamed"});
+  EXPECT_EQ(Names(shadow, SRV_FIELD), expected);
   char name[TAV_NAME_SIZE];
   ASSERT_EQ(Srv_ReadField(shadow, &notes, name, nullptr, nullptr, nullptr, nullptr, &version, error), 0)
       << error;
