@@ -122,6 +122,23 @@ TEST_F(BuildTest, LevelsAreRenamedAndRemovedBeforeTheFirstRecord) {
   EXPECT_THAT(errors_, IsEmpty());
 }
 
+TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"<RD>a<DD>kept</DD>b<DW>c", "abkeptc"},
+      {"<DP:\"P\">popup</DP><RD>a <PX:,P>b<EL> c", "a b [popup] c"},
+      {"<RD><DD>1</DD><DP:\"P\">2<DW></DP><DD>3<PX:,P>4<EL></DD><DW><DW>", "34 [21]34 [21]"},
+  };
+  for (const auto& [text, expected] : cases) {
+    Put("in.tmf", text);
+    Build("in.tmf", "in.tav");
+    EXPECT_EQ(Run("Convert", {.file = "in.tmf", .tool = "BrixaFlatFile"}, {.file = "a.txt", .tool = "Text"}),
+              0);
+    EXPECT_EQ(Run("Extract", {.file = "in.tav", .tool = "Infobase"}, {.file = "b.txt", .tool = "Text"}), 0);
+    EXPECT_EQ(Get("a.txt"), expected);
+    EXPECT_EQ(Get("b.txt"), expected);
+  }
+}
+
 TEST_F(BuildTest, TextComesInUnderEveryNameAndIsMarkedUp) {
   Put("diary.txt", "Planted on May 12, 1999\nwith 30 seeds\n");
   for (const char* tool : {"Text", "Text::Ascii", "Text::UnWrap", "TableText"}) {

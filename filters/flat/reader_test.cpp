@@ -149,6 +149,29 @@ TEST_F(ReaderTest, FollowsTheReceiversAnswers) {
   EXPECT_EQ(heard, (decltype(heard){{TF_RESERVED_D3, 1}, {TF_RESERVED_D4, 1}, {TF_RESERVED_D4, 3}}));
 }
 
+TEST_F(ReaderTest, SendsWhatTheReceiverCannotKeepWhereItIsUsed) {
+  answers_.insert({{TF_RESERVED_D1, TFERR_NOT_HANDLED}, {TF_DEFINE_NAMED_POPUP, TFERR_NOT_HANDLED}});
+  const std::string a = "<DP:\"A\">a<PX:,B>x<EL></DP>", b = "<DP:\"B\">b<PX:,a>y<EL></DP>";
+  Check({{"<DD>a<JU:XY><DW>b</DD>c<DW><IT+>d<DW>e",
+          "RESERVED_D1 DISABLE 'ab' ENABLE RESERVED_D2 'cab' CHARFORMAT({italic=1}) 'dab' "
+          "CHARFORMAT({italic=1}) 'e'",
+          "2105"},
+         {a + b + "<PX:S,A>c<EL><HE><PX:,A>d<EL></HE>",
+          "DEFINE_NAMED_POPUP({title='A'}) DISABLE 'a' NAMED_POPUP_LINK('B', '') 'x' END_LINK ENABLE "
+          "DEFINE_NAMED_POPUP({title='B'}) DISABLE 'b' NAMED_POPUP_LINK('a', '') 'y' END_LINK ENABLE "
+          "POPUP_LINK({style='S' title='A'}) 'a' POPUP_LINK({style='' title='B'}) 'by' END_LINK "
+          "START_LINK_TEXT 'x' END_LINK START_LINK_TEXT 'c' END_LINK HEADER NAMED_POPUP_LINK('A', '') 'd' "
+          "END_LINK END_HEADER"},
+         {"<PX:,A>c<EL>" + a,
+          "NAMED_POPUP_LINK('A', '') 'c' END_LINK DEFINE_NAMED_POPUP({title='A'}) NOTE({title='A'}) 'a' "
+          "NAMED_POPUP_LINK('B', '') 'x' END_LINK END_NOTE"}},
+        "<RD>", "RECORD_NEW");
+
+  printer_.hidden.insert(TF_TEXT);
+  Read<From_TMF31>("<RD><DD>" + std::string(15 << 20, 'a') + "</DD><DW><DW><DW><DW><DW><DW>");
+  EXPECT_EQ(TakeMessages(), "2172");
+}
+
 TEST_F(ReaderTest, FindsFilesBesideTheOneThatNamesThemAndNeverGoesRound) {
   std::filesystem::create_directory("Bücher");
   Put("Bücher/law.def", "<OD:FO:Map,Bitmap,\"MAP.BMP\"><OD:IP:P,\"map.bmp\"><OD:IP:Q,none><DI:\"law.def\">");

@@ -61,7 +61,8 @@ int32_t ToCheckLks::WriteCode(const flt::Code& code) {
 }
 
 int32_t ToCheckLks::Answer(const flt::Code& code) {
-  if (code.code == TF_TEXT) return 0;
+  // A text that is kept for later is checked where it stands.
+  if (code.code == TF_TEXT || code.code == TF_RESERVED_D1) return 0;
   TakeSource(code);
   if (const std::optional<int32_t> answer = recorder_.Take(code)) return *answer;
   return IsText(code.code) ? 0 : PassOn(code);
@@ -82,7 +83,6 @@ int32_t ToCheckLks::AnswerForSyntax(const flt::Code& code) {
     case TF_OK_CLASS_OBJECT:
       return countsObjects ? TFERR_TAKEN_WITHOUT_DATA : TFERR_NOT_HANDLED;
     case TF_OK_31_OBJECT:  // such a run has no "Rules31"
-    case TF_RESERVED_D1:
     case TF_GET_BUILD_TO_TAV:
     case TF_GET_RECORD_COUNT:
       return TFERR_NOT_HANDLED;

@@ -23,6 +23,7 @@ TEST_F(ValidateTest, ANameIsAnErrorExactlyWhenCreateRefusesIt) {
       {"<ST:old,CS><RN:CS:old,new>", "<CS:old>a</CS>", {"old: 2405"}},
       {"<FE:f,TX><XX:FD:f>", "<FD:f>a</FD:f>", {"f: 2405"}},
       {"<XX:FD:f>", "a", {"in.def: 2113"}},
+      {"", "<DD><CS:none>a</CS></DD>b", {"none: 2405"}},
       {"<PR:Part><LE:Part;BD+>", "<RD:Part>a", {"Part: 2406"}},
       {"", "<OB:FO:none><OL:,linked>a<EL><OB:CL:thing,Own>", {"linked: 2415", "none: 2415", "thing: 2415"}},
       {"<OD:OL:e,2.0,\"data\"><OD:CL:thing,Own,\"data\">", "<OB:OL:E><OL:,e,Ole>a<EL><OB:CL:thing,own>", {}},

@@ -3,6 +3,7 @@
 
 #include "filters/flat/flat.enu.h"
 #include "filters/flat/reading/reader.h"
+#include "platform/code_page.h"
 
 namespace flat {
 namespace {
@@ -102,7 +103,8 @@ void From_TMF31::PopupLink(Word) {
 void From_TMF31::NamedLink(Word code) {
   const std::string style = ReadStyle(in_);
   const std::string target = code == "PX"_w || code == "DL"_w ? in_.Name() : in_.NameOrNone(kAnyLength);
-  Close();
+  code == "PX"_w ? CloseAndNest() : Close();
+  if (code == "PX"_w && SendAsPopup(target, style)) return;
   SendLink(static_cast<TFCODE>(*ValueOf(kNamedLinks, code)), target.c_str(), style.c_str());
 }
 
@@ -159,12 +161,41 @@ void From_TMF31::Note(Word code) {
                      .field = TextOrNull(window.field)};
   const int32_t answer =
       SendCode(isNamed ? TF_DEFINE_NAMED_POPUP : TF_NOTE, hasParameters ? &note : nullptr, mode);
+  if (isNamed && answer == TFERR_NOT_HANDLED) return KeepPopup(note, mode);
   if (isNamed && answer == TFERR_KEPT) {
     SendCode(TF_DISABLE);
     return ReadSubDocument(Level::kNoteText, kInNote, TF_ENABLE);
   }
   if (answer > 0 && answer != TFERR_NOT_HANDLED) Report(msg::kNoteNotAllowed);
   ReadSubDocument(Level::kNoteText, kInNote, isNamed ? TF_END_NAMED_POPUP : TF_END_NOTE);
+}
+
+// For a receiver without named popups. Behind a link to it, the popup can only become a note.
+void From_TMF31::KeepPopup(const FLTNOTE& note, uint32_t mode) {
+  NamedPopup& popup = namedPopups_[platform::ToLower(note.title)];
+  if (popup.isUsed && !popup.text) {
+    SendCode(TF_NOTE, &note);
+    return ReadSubDocument(Level::kNoteText, kInNote, TF_END_NOTE);
+  }
+  std::shared_ptr<KeptText> text = KeepText(kInNote);
+  if (!popup.text || mode == FLTDEF_REPLACE) popup.text = std::move(text);
+}
+
+// False when the link goes out as it is: the popup is not kept, or has no place here. Popups may lead to each
+// other, so inside another each is sent only once.
+bool From_TMF31::SendAsPopup(const std::string& name, const std::string& style) {
+  const bool isInHeader = level_->open & kGenerated;
+  if (isInHeader || kept_ == kKeeping) return false;
+  NamedPopup& popup = namedPopups_[platform::ToLower(name)];
+  const bool isFirst = !std::exchange(popup.isUsed, true);
+  if (!popup.text) return false;
+  if (kept_ == kInNamedPopup && !isFirst) return isLinkRefused_ = true;
+  const FLTPOPUPLINK link{.style = style.c_str(), .title = name.c_str()};
+  SendLink(TF_POPUP_LINK, &link);
+  if (isLinkRefused_) return true;
+  SendKept(*popup.text, kInNote, TF_START_LINK_TEXT);
+  isLinkRefused_ = false;  // the popup's text may have links too
+  return true;
 }
 
 void From_TMF31::EndNote(Word) {
@@ -180,17 +211,23 @@ void From_TMF31::EndPopup(Word) {
 void From_TMF31::Capture(Word) {
   CloseAndNest();
   FreeCapture();
-  SendCode(TF_RESERVED_D1, &capture_);
-  ReadSubDocument(Level::kNoteText, kInSubDocument, TF_RESERVED_D2);
+  if (SendCode(TF_RESERVED_D1, &capture_) != TFERR_NOT_HANDLED)
+    return ReadSubDocument(Level::kNoteText, kInSubDocument, TF_RESERVED_D2);
+  captured_ = KeepText(kInSubDocument);
+  SendCode(TF_RESERVED_D2);
 }
 
 void From_TMF31::Replay(Word) {
   Close();
   if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
+  if (!captured_ || kept_ == kKeeping) return;
+  SendKept(*captured_, kInSubDocument, TF_NONE);
+  running_.isCharacterChanged = true;
 }
 
 void From_TMF31::FreeCapture() {
   if (capture_) SendCode(TF_RESERVED_D4, nullptr, std::exchange(capture_, 0));
+  captured_.reset();
 }
 
 }  // namespace flat

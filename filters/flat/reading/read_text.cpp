@@ -36,6 +36,7 @@ void From_TMF31::Record(Word) {
   EndSpan(TF_END_CHAR_STYLE, running_.charStyle);
   EndSpan(TF_END_PEN, running_.pen);
   running_.fields.clear();
+  repeated_ = 0;
   EndParagraph();
   Send(TF_RECORD_NEW, TextOrNull(level), sendsIds_ ? PointerTo(id) : nullptr);
   running_.isCharacterChanged |= std::exchange(running_.formats.character.mask, 0) != 0;

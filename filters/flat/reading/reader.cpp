@@ -217,7 +217,37 @@ void From_TMF31::ReadSubDocument(Level::Kind kind, uint32_t open, TFCODE end) {
   const Scoped own(running_, {});
   ReadLevel({kind, open});
   EndParagraph();
-  SendCode(end);
+  if (end != TF_NONE) SendCode(end);
+}
+
+std::shared_ptr<From_TMF31::KeptText> From_TMF31::KeepText(uint32_t open) {
+  Source& source = *in_.source;
+  const uint64_t start = source.Tell();
+  const Scoped whole(source.keepsAll, true);
+  const Scoped keeping(kept_, kKeeping);
+  SendCode(TF_DISABLE);
+  ReadSubDocument(Level::kNoteText, open, TF_ENABLE);
+  return std::make_shared<KeptText>(source, start, captured_);
+}
+
+// What is wrong in it has been said when it was kept.
+void From_TMF31::SendKept(KeptText& text, uint32_t open, TFCODE end) {
+  constexpr uint64_t kMostRepeated = 64 << 20;  // a small file can ask for it any number of times
+  const bool wasAllowed = repeated_ <= kMostRepeated;
+  repeated_ += text.source.GetSize();
+  if (repeated_ > kMostRepeated) {
+    const tagFLTPOSINFO position = Locate(in_.source->Tell());
+    if (wasAllowed) FltLogMessage(msg::kTooMuchRepeated, &position, {kMostRepeated >> 20});
+    if (end != TF_NONE) SendCode(end);
+    return;
+  }
+  const Scoped current(in_.source, &text.source);
+  const Scoped captured(captured_, text.captured);
+  const Scoped sending(kept_, end == TF_NONE ? std::max(kept_, kInserting) : kInNamedPopup);
+  const uint64_t place = text.source.Tell();  // it may lead to itself
+  text.source.Rewind();
+  ReadSubDocument(Level::kNoteText, open, end);
+  text.source.Seek(place);
 }
 
 void From_TMF31::ReadText() {
@@ -403,6 +433,7 @@ void From_TMF31::Report(uint32_t message, uint64_t place) {
 }
 
 void From_TMF31::Report(uint32_t message, uint64_t place, flt::Inserts inserts) {
+  if (kept_ > kKeeping) return;
   const tagFLTPOSINFO position = Locate(place);
   FltLogMessage(message, &position, inserts);
 }

@@ -2,6 +2,7 @@
 // files read_*.cpp say what they send.
 #pragma once
 
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -85,11 +86,24 @@ class From_TMF31 final : public flt::CFromFilter {
     std::string charStyle, pen;
     std::vector<std::string> fields;  // that are open
   };
+  // What the receiver cannot keep. It is sent where it is used.
+  struct KeptText {
+    KeptText(Source& file, uint64_t from, std::shared_ptr<KeptText> capture)
+        : source(file, from), captured(std::move(capture)) {}
+    Source source;
+    std::shared_ptr<KeptText> captured;  // the one that it inserts itself
+  };
+  struct NamedPopup {
+    std::shared_ptr<KeptText> text;  // none before it is defined
+    bool isUsed = false;             // by a link
+  };
 
   // ---- reader.cpp
   int32_t ReadFile(const std::string& path, uint32_t open);
   void ReadLevel(Level level);
   void ReadSubDocument(Level::Kind kind, uint32_t open, TFCODE end);
+  std::shared_ptr<KeptText> KeepText(uint32_t open);
+  void SendKept(KeptText& text, uint32_t open, TFCODE end);
   void ReadText();
   void RefuseText(uint64_t start);
   bool HasRecordAhead();
@@ -133,6 +147,8 @@ class From_TMF31 final : public flt::CFromFilter {
   void Note(Word), EndNote(Word), EndPopup(Word), Capture(Word), Replay(Word);
   void SendLink(TFCODE code, const void* data, flt::Word number = {});
   void FreeCapture();
+  void KeepPopup(const FLTNOTE& note, uint32_t mode);
+  bool SendAsPopup(const std::string& name, const std::string& style);
 
   // ---- read_definitions.cpp
   void Levels(Word), ParagraphStyle(Word), CharacterStyle(Word), Field(Word), Object(Word),
@@ -167,6 +183,10 @@ class From_TMF31 final : public flt::CFromFilter {
   HeadingState heading_;
   std::optional<uint8_t> openIndexField_;
   uintptr_t capture_ = 0;
+  std::shared_ptr<KeptText> captured_;                       // where the receiver has no captures
+  std::unordered_map<std::string, NamedPopup> namedPopups_;  // by their names in small letters
+  uint64_t repeated_ = 0;                                    // bytes of kept text, in the open record
+  enum { kNothingKept, kKeeping, kInserting, kInNamedPopup } kept_ = kNothingKept;
   bool isLinkRefused_ = false;  // the last, and its end has not come
 };
 

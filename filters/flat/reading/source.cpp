@@ -11,8 +11,21 @@
 
 namespace flat {
 
+Source::Source(Source& file, uint64_t from)
+    : keepsAll(true),
+      path_(file.path_),
+      isEncodingKnown_(true),
+      hasEnded_(true),
+      foreign_(file.foreign_),
+      text_(file.text_, from - file.start_, file.Tell() - from),
+      start_(from) {
+  file.Locate(from);
+  line_ = firstLine_ = {from, file.line_.start, file.line_.number};
+}
+
 int Source::Open(const std::string& path) {
   if (const int error = file_.TryOpen(platform::kOpenShared | platform::kOpenSequential, path)) return error;
+  path_ = file_.GetPath();
   size_ = file_.GetSize();
   char start[kByteOrderMark.size()];
   isUtf8_ = std::string_view(start, file_.ReadAt(0, start, sizeof start)) == kByteOrderMark;

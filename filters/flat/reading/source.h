@@ -18,9 +18,13 @@ class Source {
  public:
   static constexpr int kEnd = -1;
 
+  Source() = default;
+  // What stands in a file from that place to where it is read. It can be read again and again.
+  Source(Source& file, uint64_t from);
+
   // 0 or a platform::FileError.
   int Open(const std::string& path);
-  const std::string& GetPath() const { return file_.GetPath(); }
+  const std::string& GetPath() const { return path_; }
 
   int Peek(size_t ahead = 0) {
     return at_ + ahead < text_.size() || Reach(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
@@ -33,12 +37,16 @@ class Source {
 
   uint64_t Tell() const { return start_ + at_; }
   void Seek(uint64_t place) { at_ = place - start_; }
+  // When all is kept.
+  void Rewind() { at_ = 0; }
+  size_t GetSize() const { return text_.size(); }
   // The text from that place to here, in UTF-8. Empty when Windows-1252 has all its letters.
   std::string AsWritten(uint64_t from) const;
-  // From now on nobody goes back before this place.
+  // From now on nobody goes back before this place, unless all is kept.
   void Release() {
-    if (at_ >= kBlock) Slide();
+    if (at_ >= kBlock && !keepsAll) Slide();
   }
+  bool keepsAll = false;
 
   // Goes behind the first of these texts, in any case, and gives what stood before it; `which` tells the
   // text. None, without moving, when none follows.
@@ -76,6 +84,7 @@ class Source {
   void Slide();
 
   platform::CFile file_;
+  std::string path_;
   uint64_t size_ = 0, read_ = 0;
   bool isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasMetZero_ = false;
   int readError_ = 0;
