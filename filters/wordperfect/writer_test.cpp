@@ -225,7 +225,8 @@ TEST_F(WriterTest, OnlyWpgPicturesAreEmbedded) {
       "DEFINE_BRIXA_OBJECT('None', {file='none'}) ";
   EXPECT_THAT(Answers<To5>(definitions), ElementsAre(100, 100, 100, 0));
   EXPECT_THAT(Answers<To6>(definitions), ElementsAre(100, 100, 0));
-  ExpectOfBoth(definitions + "BRIXA_OBJECT('Other') 'g'", "RECORD_NEW 'g'");
+  ExpectOfBoth(definitions + "BRIXA_OBJECT('Other') BRIXA_OBJECT('Other') 'g'", "RECORD_NEW 'g'");
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("'Other' was left out"), HasSubstr("'Other' was left out")));
 
   printer_.answer = [&](const flt::Code& code) {
     if (code.code == TF_DEFINE_BRIXA_OBJECT) {

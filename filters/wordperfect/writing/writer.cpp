@@ -260,21 +260,24 @@ const Style* Writer::FindStyle(Style::Kind kind, std::string_view name) const {
 
 std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
   Encoder& encoder = *document_->encoder;
+  if (code.code != TF_BRIXA_OBJECT && code.code != TF_DEFINE_BRIXA_OBJECT) return std::nullopt;
+  const std::string name(code.Name());
   if (code.code == TF_BRIXA_OBJECT) {
+    if (document_->refusedPictures.erase(name)) FltLogMessage(msg::kGraphicLeftOut, {name});
     const tagTAVXPICTURE* const frame = code.Block<const tagTAVXPICTURE>();
     Fields box;
-    encoder.PlacePicture(box, std::string(code.Name()), frame ? *frame : tagTAVXPICTURE{});
+    encoder.PlacePicture(box, name, frame ? *frame : tagTAVXPICTURE{});
     if (box.Size() > 0) Current().Run().Append(box);
     return 0;
   }
-  if (code.code != TF_DEFINE_BRIXA_OBJECT) return std::nullopt;
   const FLTOBJECTDEF& block = *code.Block<const FLTOBJECTDEF>();
   std::optional<Picture> picture =
       Picture::Read(flt::ReadFileStart(std::string(flt::TextOf(block.file))).value_or(""));
-  if (!picture) return TFERR_NOT_MADE;
-  if (block.width) picture->width = static_cast<int32_t>(block.width);
-  if (block.height) picture->height = static_cast<int32_t>(block.height);
-  return encoder.DefinePicture(std::string(code.Name()), *picture) ? 0 : TFERR_NOT_MADE;
+  if (picture && block.width) picture->width = static_cast<int32_t>(block.width);
+  if (picture && block.height) picture->height = static_cast<int32_t>(block.height);
+  if (picture && encoder.DefinePicture(name, *picture)) return 0;
+  document_->refusedPictures.insert(name);
+  return TFERR_NOT_MADE;
 }
 
 }  // namespace wp

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 
 #include "filters/wordperfect/writing/story.h"
 
@@ -29,6 +30,7 @@ class Writer : public flt::FileWriter {
     std::optional<Story> side;
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
+    std::set<std::string> refusedPictures;       // that have not been placed yet
     std::optional<size_t> notesInRefusedHeader;  // while its content is left out
     int32_t failure = 0;
   };
