@@ -169,6 +169,11 @@ TEST_F(WriterTest, HiddenTextStaysHidden) {
   printer_.hidden.erase(TF_CHARFORMAT);
   EXPECT_THAT(Back6("'g' CHARFORMAT({hidden=1}) 'h' END_PARA CHARFORMAT({}) 'i'"),
               ContainsRegex("'g' CHARFORMAT[^)]*hidden=1[^)]*\\) 'h'.*hidden=0[^)]*\\) 'i'"));
+  printer_.hidden.insert(TF_CHARFORMAT);
+  EXPECT_EQ(
+      Back5("DEFINE_CHAR_STYLE('A', {char={hidden=1}}) 'g' CHARFORMAT({hidden=1}) 'h' CHARFORMAT({}) 'i' "
+            "CHAR_STYLE('A') 'j' END_CHAR_STYLE('A') 'k'"),
+      "RECORD_NEW DEFINE_CHAR_STYLE('A', {mode=3 char={}}) 'gik'");
 }
 
 TEST_F(WriterTest, ListsHangAtTheirFirstTab) {

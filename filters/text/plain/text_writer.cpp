@@ -62,6 +62,10 @@ int32_t ToASCII::End() {
 void ToASCII::UseFormat(const flt::Code& code) {
   Level& text = texts_.back();
   const bool isFormat = code.code == TF_CHARFORMAT || code.code == TF_CHAR_ATTR_FLAGS;
+  if (isFormat && code.Data<tagTAVCHARA>()->mask & TAVCHAR_HIDDEN)
+    text.isHidden = code.Data<tagTAVCHARA>()->hidden;
+  else if (code.code == TF_CHARFORMAT || code.code == TF_RECORD_NEW)
+    text.isHidden = false;
   if (isFormat && code.Data<tagTAVCHARA>()->mask & TAVCHAR_FONT) {
     const auto& format = *code.Data<tagTAVCHARA>();
     // What the bytes of other symbol fonts mean, no text can say.
@@ -75,7 +79,8 @@ void ToASCII::UseFormat(const flt::Code& code) {
 
 int32_t ToASCII::WriteText(std::string_view text) {
   std::string letters;
-  const auto& [aside, popup, set, signs] = texts_.back();
+  const auto& [aside, popup, isHidden, set, signs] = texts_.back();
+  if (isHidden) return 0;
   if (signs) {
     for (const uint8_t byte : text) {
       const char32_t sign = signs(byte);

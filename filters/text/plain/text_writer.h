@@ -41,6 +41,7 @@ class ToASCII final : public flt::FileWriter {
   struct Level {
     std::string aside;
     std::string popup;  // waits for the end of its link
+    bool isHidden = false;
     uint8_t characterSet = 0;
     platform::SignToUnicode signs = nullptr;  // of a face that has them in place of letters
   };

@@ -40,6 +40,7 @@ Fields& Story::Run() {
 }
 
 void Story::Text(std::string_view text) {
+  if (encoder_.traits.version == Version::k5 && Characters().hidden) return;  // which can hide nothing
   if (isMarkDue_ &&
       (hasLink_ ? text == encoder_.traits.linkText : flt::IsNoteMark(text, IsRaised(), lastCharacter_))) {
     isMarkDue_ = false;
@@ -51,10 +52,15 @@ void Story::Text(std::string_view text) {
   encoder_.Text(out, text, look_.direct.mask & TAVCHAR_FONT ? look_.direct.charSet : 0);
 }
 
-bool Story::IsRaised() const {
+flt::CFltChar Story::Characters() const {
   flt::CFltChar format;
   for (const Style* style : look_.styles) format.Merge(style->characters);
   format.Merge(look_.direct);
+  return format;
+}
+
+bool Story::IsRaised() const {
+  const flt::CFltChar format = Characters();
   return format.mask & TAVCHAR_OFFSET && format.offset < 0;
 }
 

@@ -66,6 +66,7 @@ class Story {
     bool isAfterText = false;
   };
 
+  flt::CFltChar Characters() const;
   bool IsRaised() const;
   void WriteHeldMark();
   void WriteParagraph(std::optional<Break> end);
