@@ -135,7 +135,9 @@ class Worker {
         static_cast<std::vector<std::string>*>(user)->push_back(name);
         return 1;
       };
-      Srv_Iterate(tav_, kind, scope, (Name() + '*').c_str(), "", 0, 1, add, &names, nullptr, error_);
+      while (Srv_Iterate(tav_, kind, scope, (Name() + '*').c_str(), "", 0, 1, add, &names, nullptr, error_) ==
+             TAV_CHANGED)
+        names.clear();
       return names;
     };
     for (const std::string& name : list(SRV_BOOKMARK, "")) work_.bookmarks.insert(name);

@@ -280,7 +280,8 @@ SRV_EXPORT int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* nam
 SRV_EXPORT int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const char* newName,
                                   uint32_t* version, char* error);
 /* Delivers the names that match `pattern`, from the first name at or after `start` in the given direction,
-   preceded by up to `before` names that stand before it. 2 when there is no name. */
+   preceded by up to `before` names that stand before it. 2 when there is no name. TAV_CHANGED when others
+   have saved since the first name was delivered: the client forgets the names and asks again. */
 SRV_EXPORT int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern,
                                const char* start, uint32_t before, int32_t forward, SrvNameProc proc,
                                void* user, uint32_t* version, char* error);

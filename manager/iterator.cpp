@@ -19,13 +19,20 @@ constexpr uint32_t kStay = 0xFFFFFFFF;
   common::CException::Throw(TAV_END_OF_DATA, msg::kNoMoreData);
 }
 
-// Has the server send names until `take` returns 0 or the list ends.
+// Has the server send names until `take` returns 0 or the list ends. When others save meanwhile, it begins
+// again with `taken` as it was.
+template <class Taken>
 void Iterate(CInfobase& infobase, const NameList& list, const std::string& start, uint32_t before,
-             int32_t forward, SrvNameProc take, void* context) {
+             int32_t forward, SrvNameProc take, Taken& taken) {
+  constexpr int kMostTries = 50;
   char error[SRV_ERROR_SIZE] = "";
-  const int32_t result =
-      infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
-                   list.pattern.c_str(), start.c_str(), before, forward, take, context);
+  const Taken nothing = taken;
+  int32_t result = TAV_CHANGED;
+  for (int tries = 0; result == TAV_CHANGED && tries < kMostTries; ++tries) {
+    taken = nothing;
+    result = infobase.Try(infobase.srv.Srv_Iterate, error, infobase.handle, list.kind, list.scope.c_str(),
+                          list.pattern.c_str(), start.c_str(), before, forward, take, &taken);
+  }
   if (result != 0 && result != TAV_END_OF_DATA) ThrowMarkedText(result, error);
 }
 
@@ -65,7 +72,7 @@ std::vector<CTermIterator::Term> CTermIterator::Fetch(const std::string& start, 
     }
     return !failure && terms.size() < most;
   };
-  Iterate(infobase, list, start, before, direction, take, &taken);
+  Iterate(infobase, list, start, before, direction, take, taken);
   if (taken.failure) std::rethrow_exception(taken.failure);
   return std::move(taken.terms);
 }
@@ -215,7 +222,7 @@ uint32_t IteratorStore::Count(CInfobase& infobase, const NameList& list) {
     ++*static_cast<uint32_t*>(context);
     return 1;
   };
-  Iterate(infobase, list, "", 0, 1, add, &count);
+  Iterate(infobase, list, "", 0, 1, add, count);
   counts_[list] = {infobase.Version(), count};
   return count;
 }

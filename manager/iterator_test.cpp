@@ -114,6 +114,19 @@ TEST_F(IteratorTest, HeadingsWithTheSameWords) {
   EXPECT_EQ(Go(Tav_PrevA, 39), "section 1");
 }
 
+TEST_F(IteratorTest, HasEachNameOnceWhenOthersSaveMeanwhile) {
+  for (const char* heading : {"one", "two", "three"}) AddRecord(heading);
+  ASSERT_EQ(Tav_CreateChildrenIteratorA(tav, "", &iterator), TAV_OK);
+  script->failing["Srv_Iterate"] = TAV_CHANGED;
+  EXPECT_EQ(Go(Tav_FirstA), "one");
+  EXPECT_EQ(Go(Tav_NextA, 1), "three");
+  EXPECT_EQ(Go(Tav_NextA), "(end)");
+  script->failing["Srv_Iterate"] = TAV_CHANGED;
+  uint32_t count = 0;
+  EXPECT_EQ(Tav_GetTermIteratorCount(iterator, &count), TAV_OK);
+  EXPECT_EQ(count, 3u);
+}
+
 TEST_F(IteratorTest, ListWasEmptyOnce) {
   ASSERT_EQ(Tav_CreateTermIteratorA(tav, "*", &iterator), TAV_OK);
   EXPECT_EQ(Go(Tav_FirstA), "(end)");

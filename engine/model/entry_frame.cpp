@@ -58,14 +58,6 @@ int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32
   return TAV_OK;
 }
 
-// Clients keep what they have read for as long as it stays the same: a shadow changes with its masters too.
-uint32_t GetChangeVersion(const CInfobase& infobase) {
-  uint32_t version = 0;
-  for (const storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster())
-    version += layer->GetVersion();
-  return version;
-}
-
 int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
                 const std::function<int32_t(CInfobase&)>& work) {
   const InfobaseScope scope(infobase);
@@ -121,6 +113,13 @@ int32_t RunConnected(Work&& work, Reconnect&& reconnect) {
 }
 
 }  // namespace
+
+uint32_t GetChangeVersion(const CInfobase& infobase) {
+  uint32_t version = 0;
+  for (const storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster())
+    version += layer->GetVersion();
+  return version;
+}
 
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
                  const std::function<int32_t(CInfobase&)>& work) {

@@ -28,6 +28,9 @@ enum class EntryKind {
 // when they had to begin again as often without anybody having saved.
 constexpr int kMaxRestarts = 50;
 
+// Clients keep what they have read for as long as it stays the same: a shadow changes with its masters too.
+uint32_t GetChangeVersion(const CInfobase& infobase);
+
 int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* error,
                  const std::function<int32_t(CInfobase&)>& work);
 int32_t RunSessionEntry(char* error, int restarts, const std::function<int32_t()>& work);

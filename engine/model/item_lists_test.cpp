@@ -1,5 +1,6 @@
 #include "engine/model/item_lists.h"
 
+#include <functional>
 #include <map>
 #include <random>
 #include <set>
@@ -112,6 +113,32 @@ TEST_F(ItemListTest, WordsOfAField) {
   Index<storage::CBTextTerm>("law");
   EXPECT_THAT(Terms("Note"), ElementsAre("law/7"));
   EXPECT_THAT(List(SRV_WORDS), ElementsAre("law/7"));
+}
+
+TEST_F(ItemListTest, EndsWhenSomebodySavesWhileItsNamesAreHeard) {
+  tagSRVTAV* colleague = Open("Law.tav", 2);
+  ASSERT_EQ(result, 0) << error;
+  const auto addNames = [&](const char* kind) {
+    for (int i = 100; i < 700; ++i)
+      ASSERT_EQ(Srv_AddItem(colleague, SRV_BOOKMARK, (std::to_string(i) + kind).c_str(), nullptr, &id,
+                            &version, error),
+                0)
+          << error;
+    Commit(colleague);
+  };
+  addNames("a");
+  int heard = 0;
+  std::function<void()> hear = [&] {
+    if (++heard == 50) addNames("b");
+  };
+  const SrvNameProc take = [](void* user, uint32_t, const char*) -> int32_t {
+    (*static_cast<std::function<void()>*>(user))();
+    return 1;
+  };
+  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &hear, &version, error), TAV_CHANGED);
+  EXPECT_EQ(heard, 50);
+  EXPECT_EQ(Srv_Iterate(tav, SRV_BOOKMARK, "", "", "", 0, 1, take, &hear, &version, error), 0) << error;
+  EXPECT_EQ(heard, 50 + 1200);
 }
 
 TEST_F(ItemListTest, ValuesInTheirOwnOrder) {

@@ -128,6 +128,24 @@ std::string_view OrEmpty(const char* text) {
   return text ? text : "";
 }
 
+// Who hears the names of a list. What it has heard can't be taken back.
+struct Listener {
+  SrvNameProc proc;
+  void* user;
+  const CInfobase* infobase = nullptr;
+  uint32_t version = 0;  // of the infobase when the list began
+  bool hasNames = false;
+
+  static int32_t Hear(void* context, uint32_t flags, const char* name) {
+    auto& [proc, user, infobase, version, hasNames] = *static_cast<Listener*>(context);
+    hasNames = true;
+    if (proc(user, flags, name) == 0) return 0;
+    if (engine::GetChangeVersion(*infobase) != version)
+      CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {infobase->GetPath()});
+    return 1;
+  }
+};
+
 }  // namespace
 
 // ---- Groups, bookmarks and destinations.
@@ -202,16 +220,23 @@ int32_t Srv_RemoveItem(tagSRVTAV* tav, uint32_t kind, const char* name, tagTAVID
 int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char* pattern, const char* start,
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
-  return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
+  Listener listener{proc, user};
+  return ReadEntry(tav, version, error, [&](CInfobase& infobase) -> int32_t {
     if (!proc) CException::Throw(TAV_FAILED, msg::kInvalidData);
+    if (listener.hasNames)
+      return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_CHANGED, msg::kStampOutOfDate,
+                                    {infobase.GetPath()});
+    listener.infobase = &infobase;
+    listener.version = engine::GetChangeVersion(infobase);
     ListRequest request{.start = OrEmpty(start),
                         .pattern = OrEmpty(pattern),
                         .before = before,
                         .forward = forward != 0,
-                        .proc = proc,
-                        .user = user};
+                        .proc = Listener::Hear,
+                        .user = &listener};
     if (request.pattern == "*") request.pattern = {};
     List(infobase, kind, std::string(OrEmpty(scope)), request);
+    return TAV_OK;
   });
 }
 

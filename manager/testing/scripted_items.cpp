@@ -255,8 +255,10 @@ int32_t Srv_RenameItem(tagSRVTAV* tav, uint32_t kind, const char* oldName, const
 int32_t Srv_Iterate(tagSRVTAV* tav, uint32_t kind, const char* scope, const char*, const char* start,
                     uint32_t before, int32_t forward, SrvNameProc proc, void* user, uint32_t* version,
                     char* error) {
-  return RunOn("Srv_Iterate", tav, version, error,
-               [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); });
+  const auto iterate = [&] { Iterate(NamesOf(tav, kind, scope), start, before, forward, proc, user); };
+  const auto fail = script.failing.find("Srv_Iterate");
+  if (fail != script.failing.end() && fail->second == TAV_CHANGED) iterate();  // only then does it matter
+  return RunOn("Srv_Iterate", tav, version, error, iterate);
 }
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t, const tagTAVID*, uint32_t* index, int32_t* missing,
                  uint32_t* version, char* error) {
