@@ -411,5 +411,25 @@ TEST_F(AskedAgainTest, WhoCancelsKeepsWhatWasFound) {
   }
 }
 
+TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
+  const STAVID one = Append("cat"), two = Append("cat"), three = Append("cat");
+  Commit(tav);
+  const Window window = AskIn("cat");
+  Destroy(tav, two);
+  Commit(tav);
+  ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+  tagSRVRECORD* record;
+  ASSERT_EQ(Srv_CreateRecord(tav, nullptr, &one, &two, nullptr, &record, &version, error), 0) << error;
+  Finish(record, "cat");
+  Commit(tav);
+  tagSRVTAV* const colleague = Open("Law.tav", 2);
+  Rewrite(colleague, three, "cat dog");
+  Commit(colleague);
+  const TavQueryProc cancel = [](void*, uint32_t, uintptr_t) -> int32_t { return -1; };
+  ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
+  EXPECT_EQ(Count(window.pages[1]).hits, 3u);
+  Srv_DestroyBinder(window.binder);
+}
+
 }  // namespace
 }  // namespace retrieval

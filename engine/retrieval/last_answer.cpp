@@ -176,7 +176,8 @@ QueryResult LastAnswer::GetWhatIsLeft(const QueryHits& hits) const {
   } else {
     const Set records = Intersection(hits.records->GetOrderedSet(), *all);
     const CSmartSet found = Within(dynamic_cast<const CSmartSet&>(*found_.records), records);
-    const Set changed = changed_ ? Intersection(records, GetChanged()) : Set();
+    // Also what has come back since it was deleted.
+    const Set changed = changed_ ? Intersection(records, GetChanged()) : Difference(records, found);
     left.hits = std::make_shared<const CSmartSet>(Merge(found, CSmartSet(changed, found.Has()), {}));
   }
   if (IsNone(hits.partition)) return left;
