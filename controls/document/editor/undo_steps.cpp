@@ -43,6 +43,7 @@ void UndoSteps::GoOnDeleting(const Selection& selection) {
 
 void UndoSteps::SetLevels(uint32_t levels) {
   levels_ = levels;
+  if (IsInCommand()) return;  // which may be undoing a step, and calls this at its end
   while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
 }
 

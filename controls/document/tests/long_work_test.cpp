@@ -137,7 +137,7 @@ TEST_F(LongWorkTest, WhatElseWasWrittenMeanwhileOutlivesACancel) {
   EXPECT_EQ(Stored().back(), "kept|");
 }
 
-TEST_F(LongWorkTest, TheHostMayAskForUndoWhileItRuns) {
+TEST_F(LongWorkTest, TheHostMayAskForUndoAndSetItsLevelsWhileItRuns) {
   const tagTAVCHARA bold = CharFormatOf("bold=1");
   for (const bool deletes : {true, false}) {
     StartAnew();
@@ -151,6 +151,7 @@ TEST_F(LongWorkTest, TheHostMayAskForUndoWhileItRuns) {
       if (left-- == 0) {
         Sample().InsertAfter(0, "new");
         Document_CanUndo(window_);
+        Document_SetUndoLevels(window_, Document_SetUndoLevels(window_, 0));
       }
       return false;
     };
