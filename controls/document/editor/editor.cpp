@@ -311,9 +311,10 @@ void Editor::UndoRestyling(const Step& step) {
       [&](const Record& record, const Restyled& noted) {
         NeedOwnText(step);
         const auto& [index, before, extent, isChanged] = step.restyled[noted.index - first];
+        if (!isChanged) return record;
         if (record.id != before.id || record.Length() != before.Length())
           controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
-        return !isChanged || IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
+        return IsSame(record, before) ? record : Restored(record, before, extent, step.scope);
       },
       done);
 }

@@ -158,6 +158,26 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
 }
 
+TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWayOfUndo) {
+  Sample().AddGroup("Old");
+  const tagTAVID old = Sample().names.at("Old");
+  Show({"one", "{group Old}two", "three"});
+  Reopen();
+  SelectAll();
+  ASSERT_DONE(Document_AddGroups(window_, &old, 1));
+  ASSERT_DONE(Document_Flush(window_));
+  Save();
+  {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.Rewrite(1, "two and more");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  Must(Tav_RefreshInfobase(Sample().infobase));
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_THAT(Stored(), ElementsAre("one|", "two and more|", "three|"));
+  for (const Record& record : Flushed()) EXPECT_THAT(record.groups, IsEmpty());
+}
+
 // The window hears of the new record only when Undo locks those of its step.
 TEST_F(UndoTest, WhatOthersHavePutBetweenTheRecordsOfAStepRefusesIt) {
   Show({"one", "two"});
