@@ -7,7 +7,12 @@ namespace document {
 void OwnEdits::Note(const Record& record) {
   const auto [edited, isNew] = edited_.try_emplace(record.id);
   if (!isNew) KeepFormer(edited);
-  edited->second = {record.version, command_, number_};
+  edited->second = {record.version, command_, number_, edited->second.isUnsaved};
+}
+
+void OwnEdits::NoteWritten(const Record& record) {
+  Note(record);
+  edited_.at(record.id).isUnsaved = true;
 }
 
 void OwnEdits::Drop(const tagTAVID& id) {
@@ -46,6 +51,15 @@ void OwnEdits::NoteOvertaken(const Record& record) {
   const auto edited = edited_.find(record.id);
   if (edited != edited_.end() && record.version != edited->second.version)
     overtaken_ = std::max(overtaken_, edited->second.number);
+}
+
+void OwnEdits::NoteSave(const Versions& versionNow) {
+  std::optional<uint32_t> saved;
+  for (auto& [id, edited] : edited_) {
+    if (!std::exchange(edited.isUnsaved, false)) continue;
+    if (!saved) saved = versionNow(id);
+    edited.version = saved.value_or(edited.version);
+  }
 }
 
 uint64_t OwnEdits::LastOvertaken(const Versions& versionNow) {

@@ -16,6 +16,8 @@ class OwnEdits {
   void BeginNext() { ++number_; }
   uint64_t Number() const { return number_; }
   void Note(const Record& record);
+  // The same for a record that has been written just now.
+  void NoteWritten(const Record& record);
   // This window has destroyed it.
   void Drop(const tagTAVID& id);
   // Nothing when this window has not changed the record.
@@ -30,8 +32,11 @@ class OwnEdits {
   void NoteOvertaken(const Record& record);
   // The greatest number that was noted so; or 0.
   uint64_t NotedOvertaken() const { return overtaken_; }
-  // The greatest number of a record that others have changed or deleted since this window did; or 0.
   using Versions = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
+  // Call this right after a save. It has given one version to all that was written: a new one, when others
+  // have saved meanwhile.
+  void NoteSave(const Versions& versionNow);
+  // The greatest number of a record that others have changed or deleted since this window did; or 0.
   uint64_t LastOvertaken(const Versions& versionNow);
 
  private:
@@ -39,6 +44,7 @@ class OwnEdits {
     uint32_t version;
     uint32_t command;
     uint64_t number;
+    bool isUnsaved;  // written since the last save
   };
   using Edits = std::map<tagTAVID, Edited>;
   void KeepFormer(Edits::const_iterator edited);

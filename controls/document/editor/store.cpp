@@ -187,7 +187,7 @@ void Store::Rewrite(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = VersionOf(WriteAndClose(writer, record)).value_or(0);
-  ownEdits_.Note(record);
+  ownEdits_.NoteWritten(record);
 }
 
 uint32_t Store::Create(Record& record, const tagTAVID& after) {
@@ -205,7 +205,7 @@ uint32_t Store::Create(Record& record, const tagTAVID& after) {
   }
   record.id = WriteAndClose(writer, record);
   record.version = VersionOf(record.id).value_or(0);
-  ownEdits_.Note(record);
+  ownEdits_.NoteWritten(record);
   record.isTagged = record.isTagged && Tav_TagRecord(Page(), 1, index, 1) == TAV_OK;
   record.isReconciled = false;
   return index;
@@ -230,6 +230,10 @@ void Store::EndEdit(const Start& start) {
 
 bool Store::IsSaved() {
   return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
+}
+
+void Store::NoteSave() {
+  if (Page()) ownEdits_.NoteSave([this](const tagTAVID& id) { return VersionOf(id); });
 }
 
 bool Store::IsAsStored(const LoadedRecord& record) {

@@ -140,6 +140,24 @@ TEST_F(UndoTest, StepsStayOverSearchesAndSavesUntilOthersHaveChangedTheirRecords
   }
 }
 
+TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
+  Show({"one", "two", "three"});
+  Reopen();
+  Document_SetUndoLevels(window_, 10);
+  for (const uint32_t index : {0u, 1u}) {
+    PutCaret(index, 0);
+    Type("x");
+    ASSERT_DONE(Document_Flush(window_));
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.InsertAfter(2, "theirs");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  Save();
+  Must(Tav_RefreshInfobase(Sample().infobase));
+  UndoAll();
+  EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
+}
+
 TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   Show({"one", "two"});
   Reopen();

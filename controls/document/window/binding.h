@@ -15,9 +15,10 @@ namespace document {
 
 class Binding {
  public:
-  // `onNews` is called inside the manager, whenever there is something to catch up with.
-  Binding(View& view, ShownObjects& objects, std::function<void()> onNews)
-      : view_(view), objects_(objects), onNews_(std::move(onNews)) {}
+  // Both are called inside the manager: `onNews` whenever there is something to catch up with, `onSaved`
+  // right after a save.
+  Binding(View& view, ShownObjects& objects, std::function<void()> onNews, std::function<void()> onSaved)
+      : view_(view), objects_(objects), onNews_(std::move(onNews)), onSaved_(std::move(onSaved)) {}
   ~Binding() { LetGo(); }
   Binding(const Binding&) = delete;
   Binding& operator=(const Binding&) = delete;
@@ -66,7 +67,7 @@ class Binding {
 
   View& view_;
   ShownObjects& objects_;
-  std::function<void()> onNews_;
+  std::function<void()> onNews_, onSaved_;
   tagTAV* infobase_ = nullptr;
   tagTAVEVENT* infobaseEvents_ = nullptr;
   tagTAVPAGEEVENT* pageEvents_ = nullptr;

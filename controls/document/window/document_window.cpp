@@ -29,7 +29,9 @@ void StartDocumentWindow() {
 DocumentWindow::DocumentWindow(ZWND window)
     : Control(window),
       objects_(std::bind_front(&DocumentWindow::OnObjectNews, this)),
-      binding_(view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); }) {}
+      binding_(
+          view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); },
+          [this] { editor_.GetStore().NoteSave(); }) {}
 
 // Nobody waits for the result of a message, so its failure goes to the host.
 intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
