@@ -32,8 +32,8 @@ std::optional<int32_t> Recorder::Take(const flt::Code& code) {
 }
 
 bool Recorder::TakeDefinition(const flt::Code& code) {
-  const auto define = [&](TFRC recordClass, uint32_t flags = kDefined) {
-    AddPos(code.Name(), recordClass, flags);
+  const auto define = [&](TFRC recordClass) {
+    AddPos(code.Name(), recordClass, kDefined);
     return true;
   };
   switch (code.code) {
@@ -51,8 +51,9 @@ bool Recorder::TakeDefinition(const flt::Code& code) {
       return define(kFields);
     case TF_DEFINE_PEN:
       return define(kHighlighters);
-    case TF_DEFINE_GROUP:
-      return define(kGroups, kDefined | kImplicit);
+    case TF_DEFINE_GROUP:  // those of an infobase come behind its last record
+      Add(code.Name(), kGroups, kDefined | kImplicit, 0);
+      return true;
     case TF_DEFINE_LEVEL_STYLE:
       AddPos(code.data ? code.Name() : kNormalLevel, kLevels, kReferenced | kProvided);
       return true;
@@ -198,7 +199,10 @@ void Recorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint
 }
 
 void Recorder::AddPos(std::string_view name, TFRC recordClass, uint32_t flags) {
-  Add(name, recordClass, flags, structure_.GetRecord());
+  const std::vector<Documents::Document>& documents = tree_.documents.GetAll();
+  const uint32_t record = structure_.GetRecord();
+  const bool isInHead = !documents.empty() && record == documents.back().recordsBefore;
+  Add(name, recordClass, flags, isInHead ? 0 : record);
 }
 
 void Recorder::AddLongName(const char* name, TFRC recordClass) {

@@ -163,6 +163,19 @@ TEST_F(ReportTest, OfSeveralSourcesNamesTheDocuments) {
                            HasSubstr("part/gr\u00F6\u00DFe.tmf\nWarning Validator:")));
 }
 
+TEST_F(ReportTest, WhatIsDefinedBetweenRecordsIsInNone) {
+  Put("two.def", "<GR:Empty><ST:Idle,CS>");
+  Put("two.tmf", "<DI:\"two.def\"><RD>b");
+  Put("one.tmf", "<RD>a");
+  const std::vector<const char*> sources = {"one.tmf", "two.tmf"};
+  const auto namesRecords = HasSubstr("(Rec ");
+  EXPECT_EQ(Validate("ValToVDB", "Stop=0", sources), 0);
+  EXPECT_THAT(Log(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
+  ASSERT_EQ(Create("Create", sources, "out.tav"), 0);
+  EXPECT_EQ(Validate("ValTavToVDB", "Stop=0", {"out.tav"}), 0);
+  EXPECT_THAT(Log(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
+}
+
 class ReportInfobaseTest : public ReportTest, public testing::WithParamInterface<uint32_t> {};
 
 TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
