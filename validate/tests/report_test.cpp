@@ -190,6 +190,7 @@ TEST_P(ReportInfobaseTest, ErrorsLeadsToTheErrors) {
 
   const std::string codes = Get("out.cod");
   EXPECT_THAT(codes, HasSubstr(GetParam() == 1031 ? "FIELD('Error') 'Fehler'" : "FIELD('Error') 'Error'"));
+  EXPECT_THAT(codes, testing::ContainsRegex("3405.{1,50}Normal Level")) << "as the list above it";
 
   tagTAV* report = nullptr;
   const tagTAVOPENOPTIONSA reading{.size = sizeof reading};
