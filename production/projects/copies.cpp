@@ -58,7 +58,6 @@ std::string DigestOf(const tagATPROJECT& project, const std::string& originals) 
 
 std::string FindOriginals(const tagATPROJECT& project) {
   const fs::path own = FolderOf(project);
-  if (platform::ArePathsEquivalent(project.directory, own)) return {};
   const auto candidates = FindCandidates(project);
   const auto best =
       std::ranges::max_element(candidates, {}, [](const auto& candidate) { return candidate.second.size(); });

@@ -193,6 +193,8 @@ TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
     Put(std::string("new/") + name, "");
   }
   EXPECT_EQ(FindOriginals(project), folder_ + "/old");
+  project.directory = folder_ + "/new";
+  EXPECT_EQ(FindOriginals(project), folder_ + "/old") << "with sources named in full";
 }
 
 TEST_F(Project, ARenamedProjectIsNoOther) {
