@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "platform/mixed_text.h"
 #include "production/base/session.h"
 #include "production/builds/run.h"
 #include "production/document/atelier_doc.h"
@@ -22,10 +23,14 @@ namespace {
 
 using namespace production;
 
+void Print(FILE* stream, const std::string& message) {
+  std::fprintf(stream, "%s\n", platform::MixedToUtf8(message).c_str());
+}
+
 class Terminal final : public User, public RunWatcher {
  public:
   bool Tell(MessageKind kind, const std::string& text) override {
-    if (kind != kQuestion) std::fprintf(stderr, "%s\n", text.c_str());
+    if (kind != kQuestion) Print(stderr, text);
     return true;
   }
   TypeChoice ChooseFileType(const std::string& path, const Tools&, bool) override {
@@ -38,7 +43,7 @@ class Terminal final : public User, public RunWatcher {
 };
 
 int Complain(const std::string& text) {
-  std::fprintf(stderr, "project_build: %s\n", text.c_str());
+  Print(stderr, "project_build: " + text);
   return 1;
 }
 
@@ -46,7 +51,7 @@ int Execute(production::Run run, Terminal& terminal) {
   run.Execute(terminal);
   const RunStatus& status = run.GetStatus();
   const bool isSuccess = status.outcome == RunStatus::kSuccessful;
-  std::fprintf(isSuccess ? stdout : stderr, "%s\n", status.closingLine.c_str());
+  Print(isSuccess ? stdout : stderr, status.closingLine);
   if (!isSuccess && status.hasLog) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
   return isSuccess ? 0 : 1;
 }

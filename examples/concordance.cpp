@@ -17,6 +17,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/printing.h"
 #include "platform/desk/window.h"
+#include "platform/mixed_text.h"
 #include "uikit/panes/panes.h"
 
 namespace {
@@ -27,7 +28,7 @@ using namespace uikit;
 constexpr uint32_t kContextWords = 5, kQuerySize = 4096, kBestHits = 50;
 
 void Must(int32_t code, const char* (*error)() = ZrCtrl_GetErrorA) {
-  if (code != 0) throw std::runtime_error(error());
+  if (code != 0) throw std::runtime_error(platform::MixedToUtf8(error()));
 }
 
 // A query template, as an author would draw it. It is never saved.

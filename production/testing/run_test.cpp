@@ -426,6 +426,9 @@ TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
   EXPECT_EQ(CountHits("p/out/book.tav", "red"), 1u);
   Put("p/book.atp", Get("p/book.atp") + "missing.tmf\n");
   EXPECT_EQ(status("Final Build"), 1);
+  const std::string program = "LC_ALL=de_DE.UTF-8 '" + platform::BuiltFile("benchmarks/project_build") + "' ";
+  EXPECT_NE(std::system((program + "p/book.atp Müll 2> errors").c_str()), 0);
+  EXPECT_EQ(Get("errors"), "project_build: Der Build ist ungültig. (Müll)\n");
 }
 
 class ScriptedRuns : public Runs {

@@ -17,6 +17,7 @@
 #include "platform/desk/windows/input.h"
 #include "platform/desk/windows/themed_style.h"
 #include "platform/desk/windows/tips.h"
+#include "platform/mixed_text.h"
 
 namespace desk {
 namespace {
@@ -168,7 +169,7 @@ bool Guarded(const std::function<void()>& call) {
     call();
     return true;
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "A window's work failed: %s\n", error.what());
+    std::fprintf(stderr, "A window's work failed: %s\n", platform::MixedToUtf8(error.what()).c_str());
   } catch (...) {
     std::fputs("A window's work failed.\n", stderr);
   }

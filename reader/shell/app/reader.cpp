@@ -11,6 +11,7 @@
 #include "platform/desk/resources.h"
 #include "platform/desk/window.h"
 #include "platform/file.h"
+#include "platform/mixed_text.h"
 #include "platform/settings.h"
 #include "reader/shell/app/app_commands.h"
 #include "reader/shell/app/extension_requests.h"
@@ -145,8 +146,12 @@ void ChooseMode(const Arguments& arguments) {
   Brevio_SetCmdLine(CmdLine_Join(arguments));
 }
 
+void Print(std::string_view error) {
+  std::fprintf(stderr, "brevio: %s\n", platform::MixedToUtf8(error).c_str());
+}
+
 int Complain() {
-  std::fprintf(stderr, "brevio: %s\n", uikit::Brevio_GetError());
+  Print(uikit::Brevio_GetError());
   if (Desk_HasDisplay()) uikit::Brevio_ErrorMessageBox(nullptr);
   return 1;
 }
@@ -233,7 +238,7 @@ void Brevio_CleanupInstance() {
   uikit::KeyBatch batch;
   const Key key = Key(KeyRoot::kUser, Brevio_GetConfigurationPath()).In(batch);
   EndSteps({&batch, &key});
-  if (!batch.Commit()) std::fprintf(stderr, "brevio: %s\n", uikit::FastString(msg::kSettingsNotSaved));
+  if (!batch.Commit()) Print(uikit::FastString(msg::kSettingsNotSaved));
 }
 
 }  // namespace reader::shell
