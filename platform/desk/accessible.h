@@ -61,7 +61,8 @@ struct AccessActions {
   std::function<ZRECT(int32_t offset)> placeOf;  // a character's in the client area; empty when out of view
 };
 
-DESK_EXPORT void Access_Describe(ZWND window, std::function<AccessInfo()> describe,
+// Without an answer the last one holds.
+DESK_EXPORT void Access_Describe(ZWND window, std::function<std::optional<AccessInfo>()> describe,
                                  AccessActions actions = {});
 // Call it whenever any of that may have changed: what differs is announced. It costs nothing when nobody
 // listens.

@@ -164,6 +164,27 @@ TEST_F(LongWorkTest, TheHostMayAskForUndoAndSetItsLevelsWhileItRuns) {
   }
 }
 
+TEST_F(LongWorkTest, ScreenReadersKeepTheTextOfBeforeWhileItRuns) {
+  Show(Numbered(1000));
+  Reopen();
+  QAccessibleTextInterface* const screenReader =
+      QAccessible::queryAccessibleInterface(Wnd_Widget(window_))->textInterface();
+  const QString before = screenReader->text(0, 20);
+  Document_SetSelection(window_, 0, 0, 300, 0);
+  int questions = 0;
+  onWork_ = [&](uint32_t) {
+    Settle();  // so that the window is asked anew
+    EXPECT_EQ(screenReader->text(0, 20), before) << questions;
+    screenReader->characterRect(9);
+    return ++questions == 0;
+  };
+  testing::internal::CaptureStderr();
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  onWork_ = nullptr;
+  EXPECT_GT(questions, 0);
+}
+
 // So many records are locked in parts.
 TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   constexpr uint32_t kLast = 100'001;

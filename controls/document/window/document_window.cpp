@@ -54,7 +54,8 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       view_.Resize({}, kDefaultMargin);
       SetZoom(0);
       Access_Describe(Window(),
-                      [this] {
+                      [this]() -> std::optional<AccessInfo> {
+                        if (isReporting_) return std::nullopt;
                         CatchUp();
                         AccessInfo info = spokenText_.Describe(view_, options_.isReadOnly);
                         info.name = controls::Ctl_Text(msg::kTextWindowName);
@@ -62,7 +63,10 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
                         return info;
                       },
                       {.moveCaret = [this](int32_t offset) { FollowReader(offset); },
-                       .placeOf = [this](int32_t offset) { return spokenText_.PlaceOf(view_, offset); }});
+                       .placeOf =
+                           [this](int32_t offset) {
+                             return isReporting_ ? ZRECT() : spokenText_.PlaceOf(view_, offset);
+                           }});
       return 0;
     case WM_DESTROY:
       Access_Describe(Window(), nullptr);

@@ -75,9 +75,10 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     expiry_.start(0);
     auto* own = dynamic_cast<OwnWidget*>(object());
     if (!own || !own->describe || !own->Handle()) return info_ = {};
-    AccessInfo info;
-    if (!Guarded([&] { info = own->describe(); })) return info_;
-    info_ = std::move(info);
+    std::optional<AccessInfo> info;
+    Guarded([&] { info = own->describe(); });
+    if (!info) return info_;
+    info_ = std::move(*info);
     // The toolkit does not pass on that a branch was opened. So it becomes another line by that.
     std::set<uint64_t> ids;
     for (AccessItem& item : info_.items)
@@ -381,7 +382,8 @@ void StartAccessibility() {
   QAccessible::installFactory(MakeInterface);
 }
 
-void Access_Describe(ZWND window, std::function<AccessInfo()> describe, AccessActions actions) {
+void Access_Describe(ZWND window, std::function<std::optional<AccessInfo>()> describe,
+                     AccessActions actions) {
   OwnWidget* own = OwnWidget::Of(window);
   if (!own) return;
   own->describe = std::move(describe);

@@ -32,7 +32,7 @@ class OwnWidget : public QWidget {
   QSize minimumSizeHint() const override { return least_; }
 
   std::function<std::optional<Tip>(ZPOINT)> tipAt;
-  std::function<AccessInfo()> describe;
+  std::function<std::optional<AccessInfo>()> describe;
   AccessActions actions;
   bool isListenedTo = false;  // a screen reader has asked about it
 
