@@ -49,7 +49,7 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
     case desk::WM_CLOSE:
       return frame->close();
     case desk::WM_QUERYENDSESSION:
-      return !desk::Loop_IsBusy() && frame->close();
+      return !desk::Loop_IsBusy() && frame->MayEndSession();
     default:
       return 0;
   }
@@ -415,8 +415,18 @@ bool MainWindow::SaveModified(Child& child) {
   return answer == desk::kIdNo || (answer == desk::kIdYes && Save(document));
 }
 
+bool MainWindow::SaveAllModified() {
+  return std::ranges::all_of(children_, [this](Child* child) { return SaveModified(*child); });
+}
+
+bool MainWindow::MayEndSession() {
+  if (!SaveAllModified()) return false;
+  OnClosing();
+  return true;
+}
+
 bool MainWindow::CloseAllDocuments() {
-  if (!std::ranges::all_of(children_, [this](Child* child) { return SaveModified(*child); })) return false;
+  if (!SaveAllModified()) return false;
   for (Child* child : std::exchange(children_, {})) child->close();
   return true;
 }

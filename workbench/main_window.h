@@ -46,6 +46,8 @@ class MainWindow : public QMainWindow {
   bool SaveAs(Document& document);
   // Asks about all that are modified before it closes any.
   bool CloseAllDocuments();
+  // Asks the same, but all stays open, since another program may keep the desktop's session.
+  bool MayEndSession();
 
   Document* GetActiveDocument() const;
   QWidget* GetActiveView() const;
@@ -66,7 +68,7 @@ class MainWindow : public QMainWindow {
   virtual void OnActiveDocumentChanged(Document* /*document*/) {}
   // At the end of every `Refresh`.
   virtual void OnRefresh() {}
-  // All documents are closed, and the program ends.
+  // The program ends, unless another one keeps the desktop's session.
   virtual void OnClosing() {}
   // Where Open and Save As start for a document without a file; empty: the working folder.
   virtual std::string GetStartFolder() const { return {}; }
@@ -90,7 +92,9 @@ class MainWindow : public QMainWindow {
   void Activate(Child* child);
   Child* ActiveChild() const;
   Child* FindChild(const std::string& path) const;
+  // Each answers whether the user lets it close.
   bool SaveModified(Child& child);
+  bool SaveAllModified();
   // Asks when another program has saved the document's file since it was read or saved here.
   bool MayReplace(Document& document, const std::string& path);
   bool SaveTo(Document& document, const std::string& path);

@@ -102,6 +102,18 @@ TEST_F(Workbench, NothingClosesWhileOneDocumentCannotBeSaved) {
   EXPECT_THAT(Messages(), testing::Contains("Save changes to a.note?"));
 }
 
+// Another program may keep the session.
+TEST_F(Workbench, TheEndOfTheSessionIsAskedForAndClosesNothing) {
+  NotesWindow frame;
+  frame.NewDocument()->SetModifiedFlag();
+  for (const char* answer : {"Cancel", "No"}) {
+    OnMessage(answer);
+    EXPECT_EQ(Wnd_Send(Wnd_FromWidget(&frame), WM_QUERYENDSESSION), answer == std::string_view("No"));
+    EXPECT_TRUE(frame.isVisible() && frame.GetActiveDocument()->IsModified());
+  }
+  EXPECT_EQ(Messages().size(), 2u);
+}
+
 TEST_F(Workbench, WhatAnotherProgramHasSavedIsReplacedOnlyWhenTheUserWantsIt) {
   std::ofstream("a.note") << "old";
   NotesWindow frame;

@@ -99,6 +99,7 @@ class Application : public QApplication {
   bool notify(QObject* receiver, QEvent* event) override {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
     const Dispatching dispatching;
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ForgetSessionEnd();
     if (receiver->isWindowType()) NoteKey(*event);  // on its way to a widget
     if (!receiver->isWidgetType()) return QApplication::notify(receiver, event);
 

@@ -41,6 +41,8 @@ void ScheduleQuietWork();  // idle pass and deletions, if any are due
 // Whether a running `Loop_PumpOnly` keeps things from this widget.
 bool IsShutOut(const QWidget* widget);
 bool SessionIsEnding();
+// Whoever goes on working while other programs are asked is asked again.
+void ForgetSessionEnd();
 void NoteModalDialog(QWidget* dialog, bool shown);  // for the wait cursor
 
 // For the test driver: every beep is counted, fonts can be the test face, and a test's quit is not the next

@@ -95,6 +95,10 @@ bool SessionIsEnding() {
   return sessionIsEnding;
 }
 
+void ForgetSessionEnd() {
+  sessionIsEnding = false;
+}
+
 void Loop_SetMainWindow(ZWND window) {
   Desk_Start();
   mainWindow = window;
