@@ -1,6 +1,7 @@
 #include "engine/retrieval/last_answer.h"
 
 #include "common/exception.h"
+#include "engine/model/entry_frame.h"
 #include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/kept_order.h"
 #include "engine/retrieval/some_records.h"
@@ -63,10 +64,7 @@ std::optional<uint64_t> LastAnswer::GetSavedState() const {
   } catch (const common::CException&) {
     return std::nullopt;
   }
-  uint64_t versions = 0;
-  for (const storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster())
-    versions += layer->GetVersion();
-  return versions;
+  return engine::GetChangeVersion(infobase);
 }
 
 // ---- Asked again
