@@ -148,7 +148,7 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   infobase.Ask(&SrvTable::Srv_Commit, progress, user);
   EndEdit(infobase);
   infobase.iterators.ReloadTerms();
-  infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
+  infobase.BroadcastEvent(TAV_EVENT_COMMITTED, infobase.Version());
 }
 
 void Refresh(CInfobase& infobase, TavQueryProc progress, void* user) {
@@ -270,6 +270,10 @@ int32_t Tav_RefreshInfobaseEx(tagTAV* infobase, TavQueryProc progress, void* use
 
 int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
   return Call([&] { Commit(Get(infobase), progress, user); });
+}
+
+uint32_t Tav_GetChangeVersion(tagTAV* infobase) {
+  return CallFor(0u, [&] { return Get(infobase).Version(); });
 }
 
 int32_t Tav_Rollback(tagTAV* infobase) {

@@ -34,7 +34,7 @@ class OwnEdits {
   uint64_t NotedOvertaken() const { return overtaken_; }
   using Versions = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
   // Call this right after a save. It has given one version to all that was written: a new one, when others
-  // have saved meanwhile.
+  // have saved meanwhile. Where `versionNow` has nothing, the former ones stay.
   void NoteSave(const Versions& versionNow);
   // The greatest number of a record that others have changed or deleted since this window did; or 0.
   uint64_t LastOvertaken(const Versions& versionNow);

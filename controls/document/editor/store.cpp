@@ -232,8 +232,13 @@ bool Store::IsSaved() {
   return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
-void Store::NoteSave() {
-  if (Page()) ownEdits_.NoteSave([this](const tagTAVID& id) { return VersionOf(id); });
+// Once others have saved too, a version may be theirs.
+void Store::NoteSave(uint32_t changeVersion) {
+  if (!Page()) return;
+  ownEdits_.NoteSave([&](const tagTAVID& id) {
+    const std::optional<uint32_t> version = VersionOf(id);
+    return Tav_GetChangeVersion(Tav_GetBinderPageTav(Page())) == changeVersion ? version : std::nullopt;
+  });
 }
 
 bool Store::IsAsStored(const LoadedRecord& record) {

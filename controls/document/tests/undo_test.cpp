@@ -158,6 +158,28 @@ TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
   EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
+TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
+  Show({"one", "two"});
+  Reopen();
+  Document_SetBinderPage(window_, nullptr);
+  const auto saveToo = [](void*, uint32_t, uintptr_t, uintptr_t) {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.Rewrite(0, "theirs");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  };
+  tagTAVEVENT* handler = nullptr;  // hears of it first
+  Must(Tav_RegisterEventHandler(Sample().infobase, TAV_EVENT_COMMITTED, saveToo, nullptr, &handler));
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  PutCaret(0, 0);
+  Type("x");
+  ASSERT_DONE(Document_Flush(window_));
+  Save();
+  Tav_UnregisterEventHandler(handler);
+  Must(Tav_RefreshInfobase(Sample().infobase));
+  UndoAll();
+  EXPECT_THAT(Stored(), ElementsAre("theirs|", "two|"));
+}
+
 TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   Show({"one", "two"});
   Reopen();
