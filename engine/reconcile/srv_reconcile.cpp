@@ -16,14 +16,17 @@ int32_t Srv_ReconcileShadow(tagSRVTAV* tav, uint32_t kind, uint32_t options, Tav
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index, uintptr_t,
                             uintptr_t, uintptr_t, uint32_t* version, char* error) {
   CInfobase* infobase = retrieval::InfobaseOf(page);
+  storage::CTumbler position;
   const int32_t result = engine::ChangeEntry(infobase, version, error, [&](CInfobase& open) {
-    storage::CTumbler position;
     if (!retrieval::Get(*page).GetView().ReadAt(index, position))
       common::CException::Throw(TAV_END_OF_DATA, msg::kEndOfData);
     engine::ReconcileRecord(open, kind, options, position);
   });
-  // Pages may show which records are still to be reconciled.
+  // No window has written the new text. Pages may show which records are still to be reconciled.
   if (result == TAV_OK)
-    engine::ReadEntry(infobase, nullptr, nullptr, [](CInfobase& open) { open.RefreshBinders(); });
+    engine::ReadEntry(infobase, nullptr, nullptr, [&](CInfobase& open) {
+      open.TellBinders([&](engine::Binder& binder) { binder.PostUpdateRecord(nullptr, position, {}, {}); });
+      open.RefreshBinders();
+    });
   return result;
 }

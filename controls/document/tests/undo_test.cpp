@@ -198,6 +198,31 @@ TEST_F(UndoTest, WhatOthersHaveWrittenInTheRecordAboveANewOneOutlivesUndo) {
   EXPECT_THAT(Stored(), ElementsAre("one and more|", "|", "two|"));
 }
 
+// Its versions stand elsewhere then, and so do the places of the steps.
+TEST_F(UndoTest, ATextThatWasReconciledSinceStaysWhole) {
+  constexpr uint32_t kAllVersions = 7;
+  Show({"one", "two"});
+  MakeShadow();
+  Sample().Rewrite(0, "master");
+  Save();
+  Document_SetBinderPage(window_, nullptr);
+  sample_.emplace(kShadow, SampleInfobase::Existing{});
+  ASSERT_DONE(Document_SetBinderPage(window_, Sample().page));
+  const auto typeAndReconcile = [&](uint32_t offset, const char* text) {
+    PutCaret(0, offset);
+    Type(text);
+    ASSERT_DONE(Document_Flush(window_));
+    Must(Tav_ReconcileRecordA(Sample().otherPage, 1, kAllVersions, 0, 0, 0, 0));
+    Settle();
+  };
+  typeAndReconcile(0, "x");
+  typeAndReconcile(DOCUMENT_END, "end");
+  const Texts reconciled = Stored();
+  EXPECT_FALSE(Document_CanUndo(window_));
+  UndoAll();
+  EXPECT_EQ(Stored(), reconciled);
+}
+
 TEST_F(UndoTest, WhatOthersWriteInARecordThatACommandHasLeftAsItWasIsNotInTheWayOfUndo) {
   Sample().AddGroup("Old");
   const tagTAVID old = Sample().names.at("Old");
