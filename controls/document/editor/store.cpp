@@ -232,13 +232,23 @@ bool Store::IsSaved() {
   return Page() && Records().Dirty().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
-// Once others have saved too, a version may be theirs.
+// What the window shows of its own changes is still as stored, though with another version. Once others have
+// saved too, a version may be theirs.
 void Store::NoteSave(uint32_t changeVersion) {
   if (!Page()) return;
+  std::vector<LoadedRecord*> own;
+  for (const auto& [index, record] : Records().Loaded())
+    if (ownEdits_.VersionOf(record->layout.Text().id) == record->layout.Text().version)
+      own.push_back(record.get());
   ownEdits_.NoteSave([&](const tagTAVID& id) {
     const std::optional<uint32_t> version = VersionOf(id);
     return Tav_GetChangeVersion(Tav_GetBinderPageTav(Page())) == changeVersion ? version : std::nullopt;
   });
+  for (LoadedRecord* const record : own) {
+    Record text = record->layout.Text();
+    const uint32_t version = ownEdits_.VersionOf(text.id).value_or(text.version);
+    if (std::exchange(text.version, version) != version) record->layout.SetText(std::move(text));
+  }
 }
 
 bool Store::IsAsStored(const LoadedRecord& record) {

@@ -153,8 +153,9 @@ TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
     Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
   }
   Save();
-  Must(Tav_RefreshInfobase(Sample().infobase));
+  ASSERT_DONE(Document_InsertA(window_, "y", 0));
   UndoAll();
+  Must(Tav_RefreshInfobase(Sample().infobase));
   EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
