@@ -32,7 +32,7 @@ std::optional<uint32_t> OwnEdits::VersionOf(const tagTAVID& id) const {
 }
 
 void OwnEdits::Forget() {
-  edited_.clear();
+  std::erase_if(edited_, [](const auto& edited) { return !edited.second.isUnsaved; });
   former_.clear();
   overtaken_ = 0;
 }

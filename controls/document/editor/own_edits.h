@@ -22,6 +22,7 @@ class OwnEdits {
   void Drop(const tagTAVID& id);
   // Nothing when this window has not changed the record.
   std::optional<uint32_t> VersionOf(const tagTAVID& id) const;
+  // All but what the next save gives another version.
   void Forget();
 
   void BeginCommand();

@@ -159,6 +159,28 @@ TEST_F(UndoTest, StepsStayOverASaveThoughOthersHaveSavedSomethingElseBefore) {
   EXPECT_THAT(Stored(), ElementsAre("one|", "two|", "three|", "theirs|", "theirs|"));
 }
 
+TEST_F(UndoTest, AStepStaysOverASaveThoughItsRecordHadAnOlderOneThatWasUndone) {
+  Show({"one", "two"});
+  Reopen();
+  PutCaret(0, 0);
+  Type("x");
+  ASSERT_DONE(Document_Flush(window_));
+  UndoAll();
+  ASSERT_DONE(Document_Flush(window_));
+  EXPECT_FALSE(Document_CanUndo(window_));
+  {
+    SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+    theirs.Rewrite(1, "theirs");
+    Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+  }
+  PutCaret(0, 0);
+  ASSERT_DONE(Document_InsertA(window_, "new\f", 0));
+  Save();
+  EXPECT_TRUE(Document_CanUndo(window_));
+  UndoAll();
+  EXPECT_THAT(Stored(), ElementsAre("one|", "theirs|"));
+}
+
 TEST_F(UndoTest, WhatOthersSaveBeforeTheWindowHearsOfItsOwnSaveOutlivesUndo) {
   Show({"one", "two"});
   Reopen();

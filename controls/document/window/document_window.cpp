@@ -208,6 +208,7 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   infobase ? editor_.GetStore().Flush() : WriteLastTime();
   EndLocks();
+  if (infobase != binding_.Infobase()) editor_.GetStore().GetOwnEdits() = {};
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;
