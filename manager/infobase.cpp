@@ -146,9 +146,10 @@ void Commit(CInfobase& infobase, TavProgressProc progress, void* user) {
   }
   for (const auto& object : infobase.objects) object->Flush();
   infobase.Ask(&SrvTable::Srv_Commit, progress, user);
+  infobase.savedVersion = infobase.Version();
   EndEdit(infobase);
   infobase.iterators.ReloadTerms();
-  infobase.BroadcastEvent(TAV_EVENT_COMMITTED, infobase.Version());
+  infobase.BroadcastEvent(TAV_EVENT_COMMITTED);
 }
 
 void Refresh(CInfobase& infobase, TavQueryProc progress, void* user) {
@@ -272,8 +273,8 @@ int32_t Tav_CommitA(tagTAV* infobase, TavProgressProc progress, void* user) {
   return Call([&] { Commit(Get(infobase), progress, user); });
 }
 
-uint32_t Tav_GetChangeVersion(tagTAV* infobase) {
-  return CallFor(0u, [&] { return Get(infobase).Version(); });
+int32_t Tav_IsAsSaved(tagTAV* infobase) {
+  return CallFor(0, [&] { return int32_t{Get(infobase).Version() == Get(infobase).savedVersion}; });
 }
 
 int32_t Tav_Rollback(tagTAV* infobase) {

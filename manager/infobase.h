@@ -38,6 +38,7 @@ class CInfobase : public tagTAV {
 
   // Every server call on an infobase reports its change version. What is cached belongs to the last one.
   uint32_t Version() const { return version_; }
+  uint32_t savedVersion = 0;  // right after the client's last save
 
   // Call an entry point, with the infobase's handle in front and the change version and the error text behind
   // the arguments. A failure of Ask has the server's text as it stands, one of Change the manager's mark too.

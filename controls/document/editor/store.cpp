@@ -234,7 +234,7 @@ bool Store::IsSaved() {
 
 // What the window shows of its own changes is still as stored, though with another version. Once others have
 // saved too, a version may be theirs.
-void Store::NoteSave(uint32_t changeVersion) {
+void Store::NoteSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
   for (const auto& [index, record] : Records().Loaded())
@@ -242,7 +242,7 @@ void Store::NoteSave(uint32_t changeVersion) {
       own.push_back(record.get());
   ownEdits_.NoteSave([&](const tagTAVID& id) {
     const std::optional<uint32_t> version = VersionOf(id);
-    return Tav_GetChangeVersion(Tav_GetBinderPageTav(Page())) == changeVersion ? version : std::nullopt;
+    return Tav_IsAsSaved(Tav_GetBinderPageTav(Page())) ? version : std::nullopt;
   });
   for (LoadedRecord* const record : own) {
     Record text = record->layout.Text();

@@ -60,8 +60,8 @@ class Store {
   void EndLocks();
   // Whether nothing is unsaved or locked, in this window or another.
   bool IsSaved();
-  // Call this right after a save, with the infobase's change version of then.
-  void NoteSave(uint32_t changeVersion);
+  // Call this right after a save.
+  void NoteSave();
 
   // A dirty record that could not be written because another user has taken it since its lock ended; or null.
   LoadedRecord* FirstContested();

@@ -111,7 +111,7 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
     const auto isError = [](const auto& entry) { return entry.second->layout.Text().isError; };
     if (std::ranges::any_of(view_.Records().Loaded(), isError)) NoteNewRecords(LoadedRecords::kReload);
     if (news_) onNews_();  // it could not be read during the save
-    onSaved_(static_cast<uint32_t>(first));
+    onSaved_();
   } else if (event == TAV_EVENT_REFRESHED) {
     Note().isRefreshed = Note().hasNewLooks = true;
     NoteNewRecords(LoadedRecords::kSave);

@@ -17,8 +17,7 @@ class Binding {
  public:
   // Both are called inside the manager: `onNews` whenever there is something to catch up with, `onSaved`
   // right after a save.
-  Binding(View& view, ShownObjects& objects, std::function<void()> onNews,
-          std::function<void(uint32_t changeVersion)> onSaved)
+  Binding(View& view, ShownObjects& objects, std::function<void()> onNews, std::function<void()> onSaved)
       : view_(view), objects_(objects), onNews_(std::move(onNews)), onSaved_(std::move(onSaved)) {}
   ~Binding() { LetGo(); }
   Binding(const Binding&) = delete;
@@ -68,8 +67,7 @@ class Binding {
 
   View& view_;
   ShownObjects& objects_;
-  std::function<void()> onNews_;
-  std::function<void(uint32_t changeVersion)> onSaved_;
+  std::function<void()> onNews_, onSaved_;
   tagTAV* infobase_ = nullptr;
   tagTAVEVENT* infobaseEvents_ = nullptr;
   tagTAVPAGEEVENT* pageEvents_ = nullptr;

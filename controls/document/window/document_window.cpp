@@ -31,7 +31,7 @@ DocumentWindow::DocumentWindow(ZWND window)
       objects_(std::bind_front(&DocumentWindow::OnObjectNews, this)),
       binding_(
           view_, objects_, [window] { Wnd_Post(window, kCatchUpMessage); },
-          [this](uint32_t changeVersion) { editor_.GetStore().NoteSave(changeVersion); }) {}
+          [this] { editor_.GetStore().NoteSave(); }) {}
 
 // Nobody waits for the result of a message, so its failure goes to the host.
 intptr_t DocumentWindow::Handle(uint32_t message, uintptr_t wparam, intptr_t lparam) {
