@@ -79,7 +79,8 @@ void ToASCII::UseFormat(const flt::Code& code) {
 
 int32_t ToASCII::WriteText(std::string_view text) {
   std::string letters;
-  const auto& [aside, popup, isHidden, set, signs] = texts_.back();
+  auto& [aside, popup, showsLink, isHidden, set, signs] = texts_.back();
+  showsLink = showsLink.value_or(false) || !isHidden;
   if (isHidden) return 0;
   if (signs) {
     for (const uint8_t byte : text) {
@@ -111,10 +112,12 @@ int32_t ToASCII::Write(const flt::Code& code) {
       if (texts_.size() == 1) return TFERR_REFUSED;
       const std::string aside = std::move(texts_.back().aside);
       texts_.pop_back();
-      if (code.code == TF_END_NOTE)
+      if (code.code == TF_END_NOTE) {
         PutAside(aside);
-      else
+      } else {
         texts_.back().popup = aside;
+        texts_.back().showsLink.reset();
+      }
       return 0;
     }
     case TF_END_LINK:
@@ -142,7 +145,8 @@ int32_t ToASCII::WriteAside(const flt::Code& code) {
 }
 
 void ToASCII::EndAside() {
-  PutAside(std::exchange(texts_.back().popup, {}));
+  const std::string popup = std::exchange(texts_.back().popup, {});
+  if (texts_.back().showsLink != false) PutAside(popup);
 }
 
 void ToASCII::PutAside(std::string text) {

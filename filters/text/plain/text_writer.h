@@ -40,7 +40,8 @@ class ToASCII final : public flt::FileWriter {
   // The file's own, then those of the popups and notes that are open, from the outermost.
   struct Level {
     std::string aside;
-    std::string popup;  // waits for the end of its link
+    std::string popup;              // waits for the end of its link
+    std::optional<bool> showsLink;  // once that has text
     bool isHidden = false;
     uint8_t characterSet = 0;
     platform::SignToUnicode signs = nullptr;  // of a face that has them in place of letters
