@@ -129,6 +129,7 @@ TEST_F(BuildTest, AConversionGivesTheTextThatItsInfobaseGives) {
       {"<RD><DD>1</DD><DP:\"P\">2<DW></DP><DD>3<PX:,P>4<EL></DD><DW><DW>", "34 [21]34 [21]"},
       {"<RD>a<HD+>b<NT>note</NT><HD->c", "a [note]c"},
       {"<RD>a<HD+><PW>popup<LT>b<EL><HD->c<PW>d<LT>e<HD+>f<HD-><EL>", "ace [d]"},
+      {"<RD><DD>K <HD+>H<HD></DD>a<HR><DW>V", "a\r\nK V"},
   };
   for (const auto& [text, expected] : cases) {
     Put("in.tmf", text);

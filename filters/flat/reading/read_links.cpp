@@ -219,10 +219,10 @@ void From_TMF31::Capture(Word) {
 
 void From_TMF31::Replay(Word) {
   Close();
+  if (kept_ == kKeeping || (!capture_ && !captured_)) return;
   if (capture_) SendCode(TF_RESERVED_D3, nullptr, capture_);
-  if (!captured_ || kept_ == kKeeping) return;
-  SendKept(*captured_, kInSubDocument, TF_NONE);
-  running_.isCharacterChanged = true;
+  if (captured_) SendKept(*captured_, kInSubDocument, TF_NONE);
+  running_.isCharacterChanged = true;  // the kept text may end in another format
 }
 
 void From_TMF31::FreeCapture() {
