@@ -30,9 +30,16 @@ bool IsNotBad(const VDBDATAITEM* item) {
 
 }  // namespace
 
-const Documents::Document* Documents::Find(uint32_t record) const {
-  const auto next = std::ranges::lower_bound(all_, record, {}, &Document::recordsBefore);
-  return all_.size() < 2 || next == all_.begin() ? nullptr : &*std::prev(next);
+uint32_t Documents::Locate(uint32_t record) const {
+  const bool hasRecord = all_.empty() || record > all_.back().recordsBefore;
+  return hasRecord ? record : kFirstDocument + static_cast<uint32_t>(all_.size() - 1);
+}
+
+const Documents::Document* Documents::Find(uint32_t place) const {
+  if (all_.size() < 2) return nullptr;
+  if (!IsRecord(place)) return place - kFirstDocument < all_.size() ? &all_[place - kFirstDocument] : nullptr;
+  const auto next = std::ranges::lower_bound(all_, place, {}, &Document::recordsBefore);
+  return next == all_.begin() ? nullptr : &*std::prev(next);
 }
 
 size_t Documents::MeasureSharedFolder() const {

@@ -23,12 +23,17 @@ class Documents {
 
   void Add(std::string path, uint32_t recordsBefore) { all_.push_back({std::move(path), recordsBefore}); }
   const std::vector<Document>& GetAll() const { return all_; }
+  // The place of what stands in the last document: the record, or the document when that does not have it.
+  uint32_t Locate(uint32_t record) const;
+  static bool IsRecord(uint32_t place) { return place < kFirstDocument; }
   // Null when there is only one.
-  const Document* Find(uint32_t record) const;
+  const Document* Find(uint32_t place) const;
   // The length of the folder that they share, with its slash.
   size_t MeasureSharedFolder() const;
 
  private:
+  static constexpr uint32_t kFirstDocument = 1u << 31;
+
   std::vector<Document> all_;
 };
 
@@ -36,7 +41,8 @@ class BDataTree {
  public:
   BDataTree();
 
-  // Record 0 is none. Without "DoCounts" only definitions are counted, and no records kept.
+  // `record` may be any place of Documents; 0 is none. Without "DoCounts" only definitions are counted, and
+  // no records kept.
   VDBDATAITEM& Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record = 0);
   // For queries and command lines, whose leading blanks do not count.
   void AddLongName(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record);

@@ -4,6 +4,7 @@
 //   first source, infobase, its locale
 //   number of record classes, and for each: a byte for its comparison, number of entries, and for each:
 //     name, applied, defined, referenced, flags, a byte with the number of records (+ 128: overflow), records
+//     (a record from 2^31 on is a document, counted from there, of which no record is meant)
 //   number of documents, and for each: path, records before it
 //   sum of all that
 #include "validate/base/directory.h"

@@ -52,7 +52,7 @@ bool Recorder::TakeDefinition(const flt::Code& code) {
     case TF_DEFINE_PEN:
       return define(kHighlighters);
     case TF_DEFINE_GROUP:  // those of an infobase come behind its last record
-      Add(code.Name(), kGroups, kDefined | kImplicit, 0);
+      Add(code.Name(), kGroups, kDefined | kImplicit, tree_.documents.Locate(0));
       return true;
     case TF_DEFINE_LEVEL_STYLE:
       AddPos(code.data ? code.Name() : kNormalLevel, kLevels, kReferenced | kProvided);
@@ -199,15 +199,12 @@ void Recorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint
 }
 
 void Recorder::AddPos(std::string_view name, TFRC recordClass, uint32_t flags) {
-  const std::vector<Documents::Document>& documents = tree_.documents.GetAll();
-  const uint32_t record = structure_.GetRecord();
-  const bool isInHead = !documents.empty() && record == documents.back().recordsBefore;
-  Add(name, recordClass, flags, isInHead ? 0 : record);
+  Add(name, recordClass, flags, tree_.documents.Locate(structure_.GetRecord()));
 }
 
 void Recorder::AddLongName(const char* name, TFRC recordClass) {
   if (!whole_.IsDisabled(recordClass))
-    tree_.AddLongName(TextOf(name), recordClass, kReferenced, structure_.GetRecord());
+    tree_.AddLongName(TextOf(name), recordClass, kReferenced, tree_.documents.Locate(structure_.GetRecord()));
 }
 
 void Recorder::Use(std::string_view name, TFRC recordClass, uint32_t flags) {

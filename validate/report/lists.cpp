@@ -172,17 +172,22 @@ void Lists::WriteName(const List& list, const Entry& entry) const {
 }
 
 void Lists::WriteRecords(const VDBDATAITEM& item) const {
-  if (!whole_.reportsRecords || item.records.empty()) return;
-  std::string text;
+  if (!whole_.reportsRecords) return;
+  std::string text, separator;
   const Documents::Document* named = nullptr;
-  for (const uint32_t record : item.records) {
-    if (!text.empty()) text += ", ";
-    const Documents::Document* document = tree_.documents.Find(record);
-    if (document && document != std::exchange(named, document))
-      text += platform::MixedToRecordText(document->path.substr(sharedFolder_)) + ' ';
-    text += common::FormatPrintf(report_.String(msg::kRecordNumber),
-                                 {document ? record - document->recordsBefore : record});
+  for (const uint32_t place : item.records) {
+    const Documents::Document* document = tree_.documents.Find(place);
+    if (document && document != std::exchange(named, document)) {
+      if (!text.empty()) text += ", ";
+      text += platform::MixedToRecordText(document->path.substr(sharedFolder_));
+      separator = " ";
+    }
+    if (!Documents::IsRecord(place)) continue;
+    text += separator + common::FormatPrintf(report_.String(msg::kRecordNumber),
+                                             {document ? place - document->recordsBefore : place});
+    separator = ", ";
   }
+  if (text.empty()) return;
   report_.WriteCode(TF_NEW_LINE);
   report_.WriteString(item.overflow ? text + "..." : text);
 }

@@ -169,8 +169,11 @@ TEST_F(ReportTest, WhatIsDefinedBetweenRecordsIsInNone) {
   Put("one.tmf", "<RD>a");
   const std::vector<const char*> sources = {"one.tmf", "two.tmf"};
   const auto namesRecords = HasSubstr("(Rec ");
+  const auto namesDocument = [](const std::string& name) {
+    return testing::ContainsRegex(" 0 " + name + "\n[^\n]*3112[^\n]*\ntwo.tmf\n");
+  };
   EXPECT_EQ(Validate("ValToVDB", "Stop=0", sources), 0);
-  EXPECT_THAT(Log(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
+  EXPECT_THAT(Log(), AllOf(namesDocument("Empty"), namesDocument("Idle"), Not(namesRecords)));
   ASSERT_EQ(Create("Create", sources, "out.tav"), 0);
   EXPECT_EQ(Validate("ValTavToVDB", "Stop=0", {"out.tav"}), 0);
   EXPECT_THAT(Log(), AllOf(HasSubstr(" 0 Empty\n"), HasSubstr(" 0 Idle\n"), Not(namesRecords)));
