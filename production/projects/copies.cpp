@@ -67,9 +67,7 @@ std::string FindOriginals(const tagATPROJECT& project) {
   const auto sources = std::ranges::count_if(project.sources, [&](const tagSOURCEFILENODE& source) {
     return source.type == kFile && IsBelow(FullPath(project, source.path).lexically_relative(best->first));
   });
-  return copies > 0 && 2 * copies >= sources && !KeptKey().Read(DigestOf(project, best->first))
-             ? best->first.string()
-             : "";
+  return 2 * copies > sources && !KeptKey().Read(DigestOf(project, best->first)) ? best->first.string() : "";
 }
 
 void KeepOriginals(const tagATPROJECT& project, const std::string& originals) {

@@ -8,8 +8,8 @@
 
 namespace production {
 
-// The folder from which the project reads its sources though half of them or more lie beside its own file,
-// too. Empty when there is none, or when the user has said that it is meant.
+// The folder from which the project reads its sources though most of them lie beside its own file, too.
+// Empty when there is none, or when the user has said that it is meant.
 std::string FindOriginals(const tagATPROJECT& project);
 void KeepOriginals(const tagATPROJECT& project, const std::string& originals);
 // From now on the project reads what lies beside its file, and writes there.

@@ -184,12 +184,12 @@ TEST_F(Project, BehindALinkTheCopyReadsItsOwnFiles) {
 
 TEST_F(Project, OneFileOfACommonNameIsNoCopyOfTheSources) {
   tagATPROJECT project{.file = folder_ + "/new/law.atp", .directory = folder_ + "/old"};
-  for (const char* name : {"levels.def", "a.tmf", "b.tmf"}) {
+  for (const char* name : {"levels.def", "a.tmf", "b.tmf", "c.tmf"}) {
     Put(std::string("old/") + name, "");
     project.sources.push_back({folder_ + "/old/" + name, "Text", ""});
   }
-  for (const char* name : {"levels.def", "a.tmf"}) {
-    EXPECT_EQ(FindOriginals(project), "");
+  for (const char* name : {"levels.def", "a.tmf", "b.tmf"}) {
+    EXPECT_EQ(FindOriginals(project), "") << name;
     Put(std::string("new/") + name, "");
   }
   EXPECT_EQ(FindOriginals(project), folder_ + "/old");
@@ -298,7 +298,8 @@ TEST_F(Project, WhateverWasChosenBeforeTheFirstSaveTheCopyHasItsOwn) {
 }
 
 TEST_F(Project, ACopyOfAProjectWithFullNamesAsksOnceWhichFilesAreMeant) {
-  for (const char* file : {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "levels.def"})
+  for (const char* file :
+       {"2026/texts/a.tmf", "2026/texts/b.tmf", "2027/texts/a.tmf", "2027/texts/b.tmf", "levels.def"})
     Put(file, "");
   const std::string text = "/N " + folder_ + "/Law.tav\n/D " + folder_ + "\n/F BrixaFlatFile\n" + folder_ +
                            "/levels.def\n" + folder_ + "/2026/texts/a.tmf\n2026/texts/b.tmf\n";
