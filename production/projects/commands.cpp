@@ -1,6 +1,7 @@
 #include "production/projects/commands.h"
 
 #include <algorithm>
+#include <cctype>
 #include <filesystem>
 
 #include "filters/kit/files.h"
@@ -71,14 +72,27 @@ std::string Resolve(fs::path path) {
   return error ? path : resolved;
 }
 
-// Where a source lies that may hold keys or passwords, else empty. Any address of a file counts: only the
-// reader of web pages knows which file it means.
+// Nothing in it is an escape, a host or the like.
+bool IsPlainPath(std::string_view address) {
+  return address.starts_with('/') && address.find("..") == address.npos &&
+         std::ranges::all_of(address, [](char c) {
+           return std::isalnum(static_cast<unsigned char>(c)) ||
+                  std::string_view("/-._").find(c) != std::string_view::npos;
+         });
+}
+
+// Where a source lies that may hold keys or passwords, else empty. The address of a file counts unless it is
+// plain: only the reader of web pages knows which file it means.
 std::string FindPrivatePlace(const tagATPROJECT& project, const tagSOURCEFILENODE& source) {
   constexpr std::string_view kFileAddress = "file://";
-  if (platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress)) return source.path;
-  const std::string path = JoinPath(project.directory, source.path);
+  const bool isAddress = platform::EqualNoCase(source.path.substr(0, kFileAddress.size()), kFileAddress);
+  const std::string path =
+      isAddress ? source.path.substr(kFileAddress.size()) : JoinPath(project.directory, source.path);
+  if (isAddress && !IsPlainPath(path)) return source.path;
   const std::string document = project.file.empty() ? JoinPath(project.directory, "") : project.file;
-  return platform::IsHiddenFrom(document, path) ? Resolve(path) : "";
+  for (const std::string& file : {path, path + "/index.html"})  // for which its folder may stand
+    if (platform::IsHiddenFrom(document, file)) return isAddress ? source.path : Resolve(file);
+  return {};
 }
 
 // Looks at the foreign ones, or at the user's own.

@@ -667,6 +667,8 @@ TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
   for (const char* file : {"home/.ssh/key.txt", "home/letter.txt", "home/sent/own.txt"}) Put(file, "secret");
   std::filesystem::create_symlink("../.ssh/key.txt", "home/sent/notes.txt");
   std::filesystem::create_directory_symlink("../.ssh", "home/sent/more");
+  std::filesystem::create_directory("home/sent/pages");
+  std::filesystem::create_symlink("../../.ssh/key.txt", "home/sent/pages/index.html");
   const auto asked = [&](const std::string& path, auto act) {
     Put("home/sent/a.atp", "/F Text\nown.txt\n" + path + "\n");
     CAtelierDoc document(builds_);
@@ -676,11 +678,15 @@ TEST_F(Project, PrivateSourcesThatAFileBringsAlongNeedTheUsersWord) {
   };
   const auto nothing = [](CAtelierDoc&) {};
   EXPECT_THAT(asked("../letter.txt", nothing), IsEmpty());
-  for (const std::string path : {"../.ssh/key.txt", "notes.txt", "more\\key.txt"}) {
+  for (const std::string path : {"../.ssh/key.txt", "notes.txt", "more\\key.txt", "pages"}) {
     EXPECT_THAT(asked(path, nothing), ElementsAre(key)) << path;
     EXPECT_THAT(asked("/F HTMLRemote\n" + path, nothing), ElementsAre(key)) << path;
   }
-  EXPECT_THAT(asked("/F HTMLRemote\nFILE://localhost" + key, nothing), ElementsAre("FILE://localhost" + key));
+  const std::string home = "file://" + folder_ + "/home/";
+  EXPECT_THAT(asked("/F HTMLRemote\n" + home + "letter.txt", nothing), IsEmpty());
+  for (const std::string& address : {home + ".ssh/key.txt", home + "sent/pages", home + "%2Essh/key.txt",
+                                     home + "none/../.ssh/key.txt", "FILE://localhost" + key})
+    EXPECT_THAT(asked("/F HTMLRemote\n" + address, nothing), ElementsAre(address));
   const auto move = [&](CAtelierDoc& document) { document.SetDefaultDirectory(folder_ + "/home/other"); };
   EXPECT_THAT(asked("../.ssh/key.txt", move), ElementsAre(key));
 
