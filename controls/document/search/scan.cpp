@@ -102,10 +102,18 @@ void Scan::CorrectSelection(const std::string& text, bool carriesCase) {
   const size_t length = at - shown_->IndexOf(GetView().GetSelection().start.offset);
   if (length == 0) return;
   const std::string found = Text().substr(at - length, length);
-  Correct([&]() -> std::vector<ShownText::Correction> {
-    if (at < length || Text().compare(at - length, length, found) != 0) return {};
-    return {{at - length, at, carriesCase ? InCaseOf(found, text) : text}};
-  });
+  try {
+    Correct([&]() -> std::vector<ShownText::Correction> {
+      if (at < length || Text().compare(at - length, length, found) != 0) return {};
+      return {{at - length, at, carriesCase ? InCaseOf(found, text) : text}};
+    });
+  } catch (const common::CException&) {
+    Resume();
+    // Others have changed the text. The next search begins with these words.
+    const Selection selection = GetView().GetSelection();
+    if (!GetView().IsFound()) GetView().Select(selection.end, selection.start);
+    throw;
+  }
 }
 
 void Scan::TakeBack() {

@@ -6,6 +6,7 @@
 #include "controls/document/tests/editing_test.h"
 #include "controls/queries.h"
 #include "handlers/hypergraphic/links/link_records.h"
+#include "platform/code_page.h"
 #include "platform/desk/picture.h"
 
 namespace document {
@@ -608,6 +609,38 @@ TEST_F(SearchTest, ReplaceAllGoesOnBehindALockAndACallbackMayEndTheWindow) {
   onRecord_ = [this] { Wnd_Destroy(window_); };
   EXPECT_EQ(Find("a", "", DOCUMENT_FIND), 0);
   EXPECT_EQ(found_, 0);
+}
+
+TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
+  char word[] = "dog";
+  const tagDOCUMENTSPELLA spelling{
+      .word = word, .mode = DOCUMENT_REPLACE, .isCorrect = [](void*, const char* text) -> int32_t {
+        return !platform::EqualNoCase(text, "cat");
+      }};
+  const std::function<int32_t()> ways[] = {
+      [&] { return Find("cat", "dog", DOCUMENT_REPLACE); },
+      [&] { return Find("cat", "dog", DOCUMENT_REPLACE_ALL); },
+      [&] { return Document_SpellCheckA(window_, &spelling, &found_); },
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {"An old cat", "An old dog|"}, {"A CAT", "A DOG|"}, {"None", "None|"}};
+  for (const auto& [theirText, replaced] : cases) {
+    for (const auto& replace : ways) {
+      StartAnew();
+      Show({"A cat", "Cat"});
+      Reopen();
+      ASSERT_EQ(Find("cat", "", DOCUMENT_FIND), 0);
+      {
+        SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+        theirs.Rewrite(0, theirText);
+        Must(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+      }
+      EXPECT_EQ(replace(), ZRCTRL_REFUSED);
+      while (replace() == ZRCTRL_OK) {
+      }
+      EXPECT_THAT(Stored(), ElementsAre(replaced, "Dog|")) << &replace - ways;
+    }
+  }
 }
 
 TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
