@@ -1,5 +1,7 @@
 #include "controls/document/editor/kept_place.h"
 
+#include <ranges>
+
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/characters.h"
 #include "controls/errors/errors.h"
@@ -10,6 +12,10 @@ namespace {
 Stretch ParagraphAt(const Record& record, uint32_t offset) {
   const Place place = record.Locate(offset);
   return {place.paragraphStart, place.ParagraphEnd()};
+}
+
+bool IsOnlyParagraph(const Record& record) {
+  return ParagraphAt(record, 0).to == record.Length();
 }
 
 LinkPtr LinkAt(const Record& record, uint32_t offset, bool isNote) {
@@ -30,6 +36,30 @@ std::optional<Stretch> FindOnly(const Record& record, const LinkPtr& link, bool 
     return !std::exchange(only, Around(record, place.offset, isNote));
   });
   return isOnly ? only : std::nullopt;
+}
+
+// Whether less than half has changed. Between the first change and the last one, words that are in both count
+// as the same.
+bool IsMostlyTheSame(std::string_view before, std::string_view now) {
+  const size_t half = std::max(before.size(), now.size()) / 2;
+  const size_t head = static_cast<size_t>(std::ranges::mismatch(before, now).in1 - before.begin());
+  before.remove_prefix(head);
+  now.remove_prefix(head);
+  const size_t tail = static_cast<size_t>(
+      std::mismatch(before.rbegin(), before.rend(), now.rbegin(), now.rend()).first - before.rbegin());
+  before.remove_suffix(tail);
+  now.remove_suffix(tail);
+  const auto wordsOf = [](std::string_view text) {
+    std::vector<std::string_view> words;
+    for (const auto& word : std::views::split(text, ' ')) words.emplace_back(word.begin(), word.end());
+    std::ranges::sort(words);
+    return words;
+  };
+  std::vector<std::string_view> shared;
+  std::ranges::set_intersection(wordsOf(before), wordsOf(now), std::back_inserter(shared));
+  size_t same = head + tail;
+  for (const std::string_view word : shared) same += word.size() + 1;
+  return same > half;
 }
 
 // Looks for a stretch of a record, as it was, in what the record is now.
@@ -56,8 +86,13 @@ class Search {
     // What had a twin might be taken for it.
     if (FindOnlyWords(before_))
       if (const auto from = FindOnlyWords(now_)) return At(*from);
-    return isWholeLink_ && FindOnly(before_.record, link_, isNote_) ? FindOnly(now_.record, link_, isNote_)
-                                                                    : std::nullopt;
+    if (isWholeLink_ && FindOnly(before_.record, link_, isNote_))
+      return FindOnly(now_.record, link_, isNote_);
+
+    // Others may have corrected it. With more changes it could be another text.
+    const bool isCorrected = isNote_ && IsOnlyParagraph(before_.record) && IsOnlyParagraph(now_.record) &&
+                             IsMostlyTheSame(old, text);
+    return isCorrected && IsAt(now_, 0) ? std::optional(At(0)) : std::nullopt;
   }
 
  private:

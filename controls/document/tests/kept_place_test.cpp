@@ -53,6 +53,14 @@ TEST_F(KeptPlaceTest, TheWordsAreFoundAgainAndNeverOthers) {
       {kNote, "one{p}two", 5, 5, "new{p}one{p}two", "new|one|[]two|"},
       {kNote, "one{p}two", 5, 5, "new{p}one{p}{note m}two", ""},
       {kNote, "{p}{p}one", 1, 1, "new{p}{p}{p}one", "new||[]|one|"},
+      {kNote, "a word", 1, 1, "a Word", "[]a Word|"},
+      {kNote, "a word and more of them", 1, 1, "A word and more of those", "[]A word and more of those|"},
+      {kNote, "a word and more of them", 1, 1, "a new sentence of them", ""},
+      {kNote, "a word", 1, 1, "{note m}a Word", ""},
+      {kNote, "one one", 1, 1, "one", ""},
+      {kNote, "a word{p}more", 1, 1, "a Word{p}More", ""},
+      {kNote, "some text{p}same text", 11, 11, "some texts", ""},
+      {kLink, "one word", 0, 8, "one Word", ""},
   };
   Show({"text", "text"});
   for (const auto& [kind, before, anchor, caret, after, found] : cases) {
