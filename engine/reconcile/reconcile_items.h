@@ -19,9 +19,10 @@
 // When the master has a record at the same position, a record of the shadow moves to the next free position
 // behind it. A record that was made behind one that is gone stays where it was.
 //
-// A text has to be merged when the master has changed its own text since the last time, or has deleted the
-// record. When only marks have changed that readers do not see (master_marks.h), the shadow's text takes over
-// the new ones.
+// A text has to be merged when the master's text is another one than the reader has seen, or when the master
+// has deleted the record. Versions do not tell that alone: a publisher can hand out a copy that he had
+// changed before the last edition. When only marks have changed that readers do not see (master_marks.h), the
+// shadow's text takes over the new ones.
 //
 // When a reader joins a record to another one, or moves its text by the clipboard, the record is deleted
 // here, but its text still shows elsewhere. Once the master changes that text, the record comes back, and the

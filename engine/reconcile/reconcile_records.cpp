@@ -186,6 +186,7 @@ class RecordReconcile {
   void FindMoved(const std::map<STAVID, std::string>& deleted);
   std::vector<uint8_t> LoadKept(const STAVID& id) const;
   std::vector<uint8_t> LoadMasters(const CBRecord* masters) const;
+  bool HasNews(const CBRecord& masters) const;
   bool HasOwnLevel(const CBRecord& record, const CBRecord* masters) const;
   bool GivesBack(const OwnRecord& own, const CBRecord* masters);
   void GiveUpOldPlaces();
@@ -209,10 +210,19 @@ class RecordReconcile {
   ReconciledRecords result_;
 };
 
+// Whether the master's record is newer than the last edition, or says something else than the reader has
+// seen.
+bool RecordReconcile::HasNews(const CBRecord& masters) const {
+  if (masters.version > masterVersion_) return true;
+  return Exists(layers_.file, CBOldRecord::Of(masters.id)) &&
+         Normalized(LoadKept(masters.id)) != Normalized(LoadMasters(&masters));
+}
+
 // Whether the shadow has given the record another level than the master had. `record`: as the shadow's file
 // has it.
 bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
-  if (masters && masters->version <= masterVersion_) return record.level != masters->level;
+  if (masters && record.level == masters->level) return false;
+  if (masters && !HasNews(*masters)) return true;
   if (!IsNone(record.level))
     return PhysicalRetrieve(layers_.file, CBHeading::OfLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
@@ -243,7 +253,7 @@ void RecordReconcile::FindPlaces() {
     OwnRecord own{held.item.id, held.isDeleted, held.item.position, {}};
     const auto masters = RetrieveAll(layers_.master, CBRecord::WithId(own.id));
     if (GivesBack(own, masters ? &*masters : nullptr)) return;
-    if (own.isDeleted && (!masters || masters->version > masterVersion_)) {
+    if (own.isDeleted) {
       std::string text = Characters(LoadKept(own.id));
       if (text != Characters(LoadMasters(masters ? &*masters : nullptr))) overtaken[own.id] = std::move(text);
     }
@@ -323,7 +333,7 @@ std::vector<uint8_t> RecordReconcile::LoadMasters(const CBRecord* masters) const
 // Whether the text has to be merged, because the master's text is another one than the reader has seen.
 bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* masters) const {
   if (masters && holdMoved_.contains(record.id)) return true;
-  if (masters && masters->version <= masterVersion_) return false;
+  if (masters && !HasNews(*masters)) return false;
   if (masters && !IsNone(masters->level) && masters->level != record.level) return true;
   return Normalized(LoadKept(record.id)) != Normalized(LoadMasters(masters));
 }

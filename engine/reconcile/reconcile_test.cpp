@@ -459,6 +459,54 @@ TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
   EXPECT_THAT(Names(shadow, SRV_FIELD), ElementsAre("Writer"));
 }
 
+// The publisher has a working copy beside the published book. What he has written in it is older than the
+// last correction of the book.
+TEST_F(ReconcileTest, NotesLearnWhatACopyOfTheMasterSays) {
+  const STAVID title = Write(master, {}, "Law of Rent"), term = Write(master, title, "three months"),
+               moved = Write(master, term, "Sheds are let by the year."),
+               other = Write(master, moved, "Boats are let by the day."),
+               same = Write(master, other, "Trees are not let.");
+  Publish();
+  Rewrite(shadow, term, "three months, I think");
+  Rewrite(shadow, same, "Trees are not let, alas.");
+  Rewrite(shadow, moved, "");  // as a window does it: the text is kept
+  Destroy(shadow, moved);
+  Rewrite(shadow, other, "Boats are let by the day. Sheds are let by the year.");
+  Commit(shadow);
+
+  std::filesystem::copy_file("Law.tav", "Copy.tav");
+  tagSRVTAV* copy = Open("Copy.tav", 2);
+  Rewrite(copy, term, "five months");
+  Rewrite(copy, moved, "Sheds are let by the month.");
+  Commit(copy);
+  do {
+    Rewrite(master, title, "Law of Rents");
+    Commit(master);
+  } while (master->infobase->GetVersion() < copy->infobase->GetVersion());
+  Publish();
+  Reconcile(0);
+  ASSERT_EQ(result, 0) << error;
+  ASSERT_THAT(ToReconcile(shadow), IsEmpty());
+  Commit(shadow);
+
+  Srv_CloseInfobase(std::exchange(shadow, nullptr));
+  Srv_CloseInfobase(master);
+  Rewrite(copy, title, "Law of Rents");
+  Commit(copy);
+  Srv_CloseInfobase(copy);
+  std::filesystem::rename("Copy.tav", "Law.tav");
+  OpenShadow();
+  EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(Show(shadow, term),
+            "[Shadow: three months, I think/][Original Master: !three months/][New Master: five months]");
+  EXPECT_THAT(Reconciled(shadow), ElementsAre(term, other));
+  EXPECT_EQ(Show(shadow, moved), "Sheds are let by the month.");
+  Commit(shadow);
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
 TEST_F(ReconcileTest, RefusesWhatCannotBeReconciled) {
   const STAVID record = Write(master, {}, "old");
   Publish();

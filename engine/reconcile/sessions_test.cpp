@@ -201,8 +201,11 @@ class Sessions : public ShadowTest {
       const Record* master = Find(theirs, record.id);
       const auto before = saved.find(record.id);
       const Words old = before == saved.end() ? Words{} : before->second.words;
+      // Of an older copy nobody knows whose level it is when nothing else differs: the reader's stays.
+      const bool isUnclear = isOlderCopy && master && master->words == old && master->level != record.level;
+      const bool isOwnLevel = isUnclear || hasOwnLevel.contains(record.id);
       if (before != saved.end() && before->second.text == record.text &&
-          (!hasOwnLevel.contains(record.id) || (master && master->level == record.level))) {
+          (!isOwnLevel || (master && master->level == record.level))) {
         if (master) expected.records[record.id] = *master;
         expected.givenBack.push_back(record.id);
         expected.need.erase(record.id);
@@ -210,11 +213,9 @@ class Sessions : public ShadowTest {
         continue;
       }
       const bool isLevel = IsNone(record.level) || std::ranges::count(levels, record.level);
-      if (!isLevel || (master && !hasOwnLevel.contains(record.id)))
-        record.level = master ? master->level : STAVID{};
-      if (master ? written.contains(record.id) &&
-                       (master->words != old || (!IsNone(master->level) && master->level != record.level))
-                 : !old.empty())
+      if (!isLevel || (master && !isOwnLevel)) record.level = master ? master->level : STAVID{};
+      const bool hasOtherLevel = master && !IsNone(master->level) && master->level != record.level;
+      if ((master ? master->words : Words{}) != old || (written.contains(record.id) && hasOtherLevel))
         expected.need.insert(record.id);
       if (isMerged && expected.need.erase(record.id)) {
         const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
@@ -317,6 +318,17 @@ class Sessions : public ShadowTest {
               std::count_if(shown.begin(), shown.end(), [](auto& each) { return !IsNone(each.level); }));
   }
 
+  // As if the master were a copy that was changed before the last edition: no record is newer than that.
+  void TakeForOlder() {
+    shadow->infobase->PrepareWriteOperation();
+    storage::CTransaction& file = shadow->infobase->GetFileTransaction();
+    storage::ShadowInfo info = *storage::CPageFileView::GetShadowInfo(file);
+    info.masterVersion = master->infobase->GetVersion() + 1;
+    storage::CPageFileView::UpdateShadowInfo(shadow->infobase->GetWorkingTransaction(), info);
+    Commit(shadow);
+    written.clear();
+  }
+
   void PublishAndReconcile() {
     Records mine = Load(shadow);
     Commit(shadow);
@@ -337,6 +349,8 @@ class Sessions : public ShadowTest {
       Commit(shadow);
     }
 
+    isOlderCopy = Pick(3) == 0;
+    if (isOlderCopy) TakeForOlder();
     const Records theirs = Load(master);
     const uint32_t kind = Pick(2), options = Pick(6) ? kAllVersions : 0;
     const Expected expected = Expect(mine, theirs, kind && options);
@@ -367,6 +381,7 @@ class Sessions : public ShadowTest {
   std::mt19937 random;
   std::vector<STAVID> levels;  // in no order
   uint32_t names = 0;
+  bool isOlderCopy = false;
   std::set<STAVID> written;        // by the master since the last edition
   std::set<STAVID> held;           // by the shadow, deleted ones too
   std::set<STAVID> need, done;     // to be reconciled, and reconciled
