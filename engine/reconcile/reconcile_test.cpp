@@ -286,6 +286,36 @@ TEST_F(ReconcileTest, ManyEditionsLeaveThreeVersions) {
   EXPECT_EQ(Show(shadow, record), "old 13");
 }
 
+// That of the newest version, but not of the hidden one.
+TEST_F(ReconcileTest, AMergedHeadingHasOneNameInTheContents) {
+  const STAVID article = AddLevel(master, "Article");
+  struct Case {
+    const char *masters, *own, *newer, *shown;
+    STAVID id{};
+  } cases[] = {
+      {"\7Article 2\7 Rent", "\7Article 2\7 Rent, mine", "\7Article 3\7 Rent", "Article 3"},
+      {"\7Trees\7", "\7Trees (mine)\7", nullptr, "Trees (mine)"},
+      {"Sheds", "\7Sheds\7", "Huts", "Sheds"},
+  };
+  for (Case& each : cases) each.id = Write(master, {}, each.masters, *each.masters == 7 ? article : STAVID{});
+  Publish();
+  for (const Case& each : cases) Rewrite(shadow, each.id, each.own, article);
+  for (const Case& each : cases) {
+    if (each.newer)
+      Rewrite(master, each.id, each.newer, *each.newer == 7 ? article : STAVID{});
+    else
+      Destroy(master, each.id);
+  }
+  Publish();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  for (const Case& each : cases) {
+    const storage::CBRecord record = RecordGet(*shadow->infobase, each.id);
+    EXPECT_EQ(SelectHeading(LoadText(*shadow->infobase, record)), each.shown);
+    EXPECT_EQ(record.level, article);
+  }
+}
+
 // An edition in which only the target of a link is new is not merged, but its text is what the next merge
 // shows as the original.
 TEST_F(ReconcileTest, ATextWithNewMarksIsTheOriginalOfTheNextMerge) {

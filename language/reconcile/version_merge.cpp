@@ -1,6 +1,7 @@
 #include "language/reconcile/version_merge.h"
 
 #include <exception>
+#include <optional>
 #include <vector>
 
 #include "common/exception.h"
@@ -53,6 +54,7 @@ class VersionText : private tagTAVWRITE {
     writer_.Finish();
   }
   common::Bytes Get() const { return text_; }
+  bool HasHeading() const { return hasHeading_; }
 
  private:
   static int Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
@@ -73,6 +75,7 @@ class VersionText : private tagTAVWRITE {
     auto& self = *static_cast<VersionText*>(context);
     try {
       if (token == TXR_CHAR_STYLE) self.hasStyle_ = a != 0;
+      if (token == TXR_CUSTOM_HEADING) self.hasHeading_ = true;
       if ((token == TXR_FIELD || token == TXR_HIGHLIGHTER) && a)
         self.spans_.emplace_back(token, *reinterpret_cast<const tagTAVID*>(b));
       self.writer_.WriteTxr(token, a, b);
@@ -84,7 +87,7 @@ class VersionText : private tagTAVWRITE {
 
   std::vector<uint8_t> text_;
   common::CWriteSIF writer_{this, nullptr, common::SifMode::kStored};
-  bool hasStyle_ = false;
+  bool hasStyle_ = false, hasHeading_ = false;
   std::vector<std::pair<uint32_t, tagTAVID>> spans_;  // fields and highlighters, also those that have ended
   std::exception_ptr failure_;
 };
@@ -104,13 +107,15 @@ class MergedText {
   void Put(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) {
     Check(table_, table_.Reconcile_WriteRecord(&table_, table_.writer, token, a, b));
   }
-  void PutText(common::Bytes text) {
+  void PutText(common::Bytes text, bool withHeading) {
     struct Copy {
       RECONCILECALLBACK& table;
+      const bool withHeading;
       int32_t result = 0;
-    } copy{table_};
+    } copy{table_, withHeading};
     const auto put = [](void* context, uint32_t token, uintptr_t a, uintptr_t b) -> int {
-      auto& [table, result] = *static_cast<Copy*>(context);
+      auto& [table, withHeading, result] = *static_cast<Copy*>(context);
+      if (token == TXR_CUSTOM_HEADING && !withHeading) return true;
       result = table.Reconcile_WriteRecord(&table, table.writer, token, a, b);
       return result == 0;
     };
@@ -139,17 +144,24 @@ VersionMerge::VersionMerge(RECONCILECALLBACK& table, uint32_t options) {
   }
 }
 
+// A record has one heading, which the contents show: that of the last version that has one, and of the hidden
+// version only if no other has.
 void VersionMerge::Write(RECONCILECALLBACK& table) const {
-  MergedText merged(table);
+  std::array<std::optional<VersionText>, std::size(kVersions)> texts;
   size_t last = 0;
-  for (size_t i = 0; i < fields_.size(); ++i)
-    if (!IsNone(fields_[i])) last = i;
+  std::optional<size_t> heading;
   for (size_t i = 0; i < fields_.size(); ++i) {
     if (IsNone(fields_[i])) continue;
-    const VersionText text(table, kVersions[i].number);
+    last = i;
+    texts[i].emplace(table, kVersions[i].number);
+    if (texts[i]->HasHeading() && !(heading && kVersions[i].isHidden)) heading = i;
+  }
+  MergedText merged(table);
+  for (size_t i = 0; i < fields_.size(); ++i) {
+    if (!texts[i]) continue;
     const auto field = reinterpret_cast<uintptr_t>(&fields_[i]);
     merged.Put(TXR_FIELD, 1, field);
-    merged.PutText(text.Get());
+    merged.PutText(texts[i]->Get(), i == heading);
     if (i < last) merged.Put(TXR_END_PARA);
     merged.Put(TXR_FIELD, 0, field);
   }
