@@ -33,6 +33,7 @@ class Matching {
   void PairNeighbours(Words words);
   void PairHeadings();
   void PairChanged(const std::function<void(uint32_t)>& report);
+  void PairHeadingsByTexts();
   std::vector<uint32_t> Take() { return std::move(partnerOfNew_); }
 
  private:
@@ -57,6 +58,9 @@ class Matching {
     if (!IsFreeOld(old) || !IsFreeNew(record) || IsHeadingOld(old) != IsHeadingNew(record)) return;
     if (before_.records[old].*words == now_.records[record].*words) Pair(old, record);
   }
+  // By new and old heading: how many texts are below both.
+  using CommonTexts = std::map<std::pair<uint32_t, uint32_t>, uint32_t>;
+  void PairFreeHeadings(const CommonTexts& common);
   static std::vector<uint64_t> GetKeys(const Edition& edition, Words words, bool withHeadings);
   std::vector<Gap> ListGaps() const;
   Numbers ListLeft(uint32_t start, uint32_t end) const;
@@ -184,8 +188,7 @@ std::vector<uint32_t> ListHeadingsAbove(const Edition& edition) {
 // text in common.
 void Matching::PairHeadings() {
   const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
-  // By new and old heading: twice the number of texts below both.
-  std::map<std::pair<uint32_t, uint32_t>, uint32_t> common;
+  CommonTexts common;  // twice the number
   for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
     const uint32_t old = partnerOfNew_[i];
     if (old == kNoRecord) continue;
@@ -200,6 +203,11 @@ void Matching::PairHeadings() {
         if (now_.records[heading].plainWords == before_.records[other].plainWords)
           common[{heading, other}] += 2;
   }
+  PairFreeHeadings(common);
+}
+
+// Those with the most texts in common come first.
+void Matching::PairFreeHeadings(const CommonTexts& common) {
   std::vector<std::pair<uint32_t, std::pair<uint32_t, uint32_t>>> most;
   for (const auto& [headings, count] : common) most.emplace_back(count, headings);
   std::ranges::stable_sort(most, std::greater(), [](const auto& each) { return each.first; });
@@ -304,6 +312,22 @@ void Matching::PairChanged(const std::function<void(uint32_t)>& report) {
   }
 }
 
+// Pairs a heading that got other words with the one from which more than half of the texts right below it
+// come.
+void Matching::PairHeadingsByTexts() {
+  const Numbers oldAbove = ListHeadingsAbove(before_), newAbove = ListHeadingsAbove(now_);
+  Numbers texts(now_.records.size());  // right below each heading
+  CommonTexts common;
+  for (uint32_t i = 0; i < partnerOfNew_.size(); ++i) {
+    if (IsHeadingNew(i) || newAbove[i] == kNoRecord) continue;
+    ++texts[newAbove[i]];
+    const uint32_t old = partnerOfNew_[i];
+    if (old != kNoRecord && oldAbove[old] != kNoRecord) ++common[{newAbove[i], oldAbove[old]}];
+  }
+  std::erase_if(common, [&](const auto& each) { return 2 * each.second <= texts[each.first.first]; });
+  PairFreeHeadings(common);
+}
+
 }  // namespace
 
 std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
@@ -317,6 +341,7 @@ std::vector<uint32_t> MatchRecords(const Edition& before, const Edition& now,
     }
   matching.PairHeadings();
   matching.PairChanged(report);
+  matching.PairHeadingsByTexts();
   return matching.Take();
 }
 

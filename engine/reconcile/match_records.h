@@ -12,6 +12,7 @@
 //   all this again without any number
 //   of headings that differ only in these ways: those with the most text in common
 //   between two pairs: at least half of the words, or nearly all of the shorter text
+//   of headings: the one from which more than half of the texts right below come
 //
 // What stands several times, or is the same only without its numbers, may be another of its kind, such as a
 // new article. It continues a record that is not beside it only between the partners of the nearest pairs.

@@ -196,6 +196,11 @@ TEST(MatchRecords, ContinueTheirOwnTextAndNotOneOfItsKind) {
        "bees hum\nCats have to stay at home\ndogs bark\n",
        "bees hum\nCats have to stay at home but may leave it by day in the care of their owner\ndogs bark\n",
        {0, 1, 2}},
+      {"headings get other words, and one article becomes two",
+       "# Rent and fees\nbees hum\ncats purr\ndogs bark\n# Boats on lakes\nelks roar\n",
+       "# Late payment\nbees hum\n# Tenancy agreements\ncats purr\ndogs bark\n# Any ship\nelks roar\nfoxes "
+       "yap\n",
+       {kNew, 1, 0, 2, 3, kNew, 5, kNew}},
   };
   for (const auto& [what, before, now, partners] : cases) {
     SCOPED_TRACE(what);
