@@ -8,6 +8,7 @@ void OwnEdits::Note(const Record& record) {
   const auto [edited, isNew] = edited_.try_emplace(record.id);
   if (!isNew) KeepFormer(edited);
   edited->second = {record.version, command_, number_, edited->second.isUnsaved};
+  if (!edited->second.isUnsaved) forgettable_.insert(record.id);
 }
 
 void OwnEdits::NoteWritten(const Record& record) {
@@ -32,7 +33,10 @@ std::optional<uint32_t> OwnEdits::VersionOf(const tagTAVID& id) const {
 }
 
 void OwnEdits::Forget() {
-  std::erase_if(edited_, [](const auto& edited) { return !edited.second.isUnsaved; });
+  for (const tagTAVID& id : std::exchange(forgettable_, {})) {
+    const auto edited = edited_.find(id);
+    if (edited != edited_.end() && !edited->second.isUnsaved) edited_.erase(edited);
+  }
   former_.clear();
   overtaken_ = 0;
 }
@@ -57,6 +61,7 @@ void OwnEdits::NoteSave(const Versions& versionNow) {
   std::optional<uint32_t> saved;
   for (auto& [id, edited] : edited_) {
     if (!std::exchange(edited.isUnsaved, false)) continue;
+    forgettable_.insert(id);
     if (!saved) saved = versionNow(id);
     edited.version = saved.value_or(edited.version);
   }

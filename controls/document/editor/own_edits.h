@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "controls/document/text/record.h"
 
@@ -51,7 +52,8 @@ class OwnEdits {
   void KeepFormer(Edits::const_iterator edited);
 
   Edits edited_;
-  Edits former_;  // those of older commands that the last one has replaced
+  Edits former_;                    // those of older commands that the last one has replaced
+  std::set<tagTAVID> forgettable_;  // has all that are saved, and may have others
   uint32_t command_ = 0;
   uint64_t number_ = 1;
   uint64_t overtaken_ = 0;  // the last edit of this window that others had overtaken when it was noted
