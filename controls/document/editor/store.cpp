@@ -333,7 +333,7 @@ void Store::AddBeside(Record text, const tagTAVID& other, uint32_t formerIndex) 
     const int32_t code = controls::Guarded([&] { Create(text, after); });
     if (code == ZRCTRL_OK) return surroundings_.NoteStale();
     if (IsNone(after)) controls::CheckOwn(code);
-    if (!all) all.emplace(Tav_GetBinderTav(Tav_GetPageBinder(Page())));
+    if (!all) all.emplace(Tav_GetPageBinder(Page()));
     after = all->Above(after, step);
   }
 }
@@ -366,7 +366,7 @@ void Store::NeedNeighbourAbove(uint32_t first) {
 // chapter that way.
 tagTAVID Store::PlaceAbove(uint32_t first, bool comesBack) {
   if (ShowsEveryRecord() ? first > 0 : comesBack) return IdBefore(first);
-  return AllRecords(Tav_GetBinderTav(Tav_GetPageBinder(Page()))).Above(IdAt(first), 1);
+  return AllRecords(Tav_GetPageBinder(Page())).Above(IdAt(first), 1);
 }
 
 bool Store::StoreSplit(uint32_t first, const Record& old, Neighbours& made, size_t keeper, bool comesBack) {

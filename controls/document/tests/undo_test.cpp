@@ -344,6 +344,22 @@ TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   }
 }
 
+// In a large infobase that takes long.
+TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
+  Show(Numbered(9));
+  Sample().Rewrite(8, "waits");
+  Document_SetSelection(window_, 2, 1, 0, 0);
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  ASSERT_DONE(Document_Undo(window_));
+  Texts indexed;
+  const auto note = [](void* indexed, uint32_t, const char* step) -> int32_t {
+    if (std::string_view(step).starts_with("PA-01-")) static_cast<Texts*>(indexed)->push_back(step);
+    return 1;
+  };
+  Must(Tav_UpdateIndexA(Sample().infobase, note, &indexed));
+  EXPECT_EQ(indexed.size(), 4u);
+}
+
 TEST_F(UndoTest, ATableCommandLeavesTheCaretInItsCell) {
   Show({"{table}a{c}b{r}c{c}dog{/table}"});
   for (const auto change : {Document_DeleteRows, Document_DeleteCols}) {

@@ -9,6 +9,8 @@
 namespace document {
 namespace {
 
+constexpr const char* kAll = "[include:[universe][fulltext]]";
+
 uint32_t MessageOf(FragmentBuilder::Fault fault) {
   switch (fault) {
     case FragmentBuilder::Fault::kTableInTable:
@@ -39,8 +41,18 @@ Record Read(const std::function<int32_t(FragmentBuilder&)>& send) {
 }  // namespace
 
 AllRecords::AllRecords(tagTAV* infobase) {
-  constexpr const char* kAll = "[include:[universe][fulltext]]";
   controls::Check(Tav_CreateBinderA(infobase, nullptr, 1, &kAll, &page_, &binder_));
+}
+
+AllRecords::AllRecords(tagTAVBINDER* binder) {
+  controls::Check(Tav_AddPageA(binder, kAll, &page_));
+}
+
+AllRecords::~AllRecords() {
+  if (binder_)
+    Tav_DestroyBinder(binder_);
+  else
+    Tav_RemovePage(page_);
 }
 
 tagTAVID AllRecords::Above(const tagTAVID& record, uint32_t distance) const {

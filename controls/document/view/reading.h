@@ -10,7 +10,9 @@ namespace document {
 class AllRecords {
  public:
   explicit AllRecords(tagTAV* infobase);
-  ~AllRecords() { Tav_DestroyBinder(binder_); }
+  // The same by a binder that is there. A new one first brings the index up to date, which may take long.
+  explicit AllRecords(tagTAVBINDER* binder);
+  ~AllRecords();
   AllRecords(const AllRecords&) = delete;
   AllRecords& operator=(const AllRecords&) = delete;
 
@@ -20,7 +22,7 @@ class AllRecords {
 
  private:
   tagTAVPAGE* page_ = nullptr;
-  tagTAVBINDER* binder_ = nullptr;
+  tagTAVBINDER* binder_ = nullptr;  // its own
 };
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index);
