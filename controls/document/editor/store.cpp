@@ -156,6 +156,8 @@ void Store::LockRun(uint32_t first, uint32_t last, uint64_t upheavals) {
     }
     lock(last);
   } catch (...) {
+    const LongWork::WayBack wayBack(work_, 0);
+    work_.Tell();  // nobody is told while so many locks end
     EndLocks();
     throw;
   }

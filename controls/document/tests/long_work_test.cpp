@@ -190,19 +190,26 @@ TEST_F(LongWorkTest, OfVeryManyRecordsCanBeCancelledBeforeAllAreLocked) {
   constexpr uint32_t kLast = 100'001;
   const tagTAVCHARA bold = CharFormatOf("bold=1");
   std::optional<SampleInfobase> theirs;
-  platform::TestProcess other({[&] {
+  const auto lock = [&](uint32_t index) {
     theirs.emplace("sample.tav", SampleInfobase::Existing{});
-    const int32_t code = Tav_LockPageRecords(theirs->page, kLast, 1);
+    const int32_t code = Tav_LockPageRecords(theirs->page, index, 1);
     theirs.reset();
     return code;
-  }});
+  };
+  platform::TestProcess other({[&] { return lock(kLast); }, [&] { return lock(0); }});
   Show(Texts(kLast + 1, "x"));
   Reopen();
   SelectAll();
+  std::vector<std::pair<uint32_t, bool>> heard;  // and whether others could lock the first one then
   bool isLastFree = false;
-  onWork_ = [&](uint32_t) { return isLastFree = isLastFree || other.Do(0) == TAV_OK, true; };
+  onWork_ = [&](uint32_t state) {
+    if (state != DOCUMENT_WORK_DONE) heard.emplace_back(state, other.Do(1) == TAV_OK);
+    return isLastFree = isLastFree || other.Do(0) == TAV_OK, true;
+  };
   EXPECT_EQ(Document_SetCharFormat(window_, &bold), ZRCTRL_CANCELLED);
   EXPECT_TRUE(isLastFree);
+  EXPECT_THAT(heard,
+              ElementsAre(std::pair(DOCUMENT_WORK_CHANGING, false), std::pair(DOCUMENT_WORK_BACK, false)));
   EXPECT_FALSE(Tav_IsModified(Sample().infobase));
   onWork_ = nullptr;
 
