@@ -118,7 +118,7 @@ void Editor::LockSelection() {
 
 void Editor::Change(uint32_t index, Record record) {
   LoadedRecord* const before = Records().Find(index);
-  if (before && !before->isModified) before->stored = before->layout.Text();
+  if (before && !before->isModified && !before->stored) before->stored = before->layout.Text();
   LoadedRecord& loaded = Records().Put(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;

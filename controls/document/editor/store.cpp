@@ -268,6 +268,11 @@ void Store::Write(LoadedRecord& record) {
   Record text = AsStored(record.layout.Text());
   if (IsAsStored(record)) {
     if (VersionOf(text.id) != text.version) surroundings_.NoteStale();
+    // With the mark that typing has taken from a found word.
+    Record marked = *record.stored;
+    Identify(marked, record.layout.Text());
+    record.layout.SetText(std::move(marked));
+    surroundings_.RepaintText();
     return record.MarkWritten();
   }
   NeedStorable(text);

@@ -21,6 +21,7 @@ class Surroundings {
   // The page has the same records, but their hits may be others.
   virtual void NoteStaleHits() = 0;
   virtual void CatchUp() = 0;
+  virtual void RepaintText() = 0;
   // Whether there are any that their handlers have changed. Saving those of a record throws.
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;

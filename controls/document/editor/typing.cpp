@@ -17,7 +17,9 @@ namespace {
 void DropHit(Editor& editor, uint32_t index, const Place& place) {
   if (!place.run->isHit) return;
   const Extent run{place.runStart, place.RunEnd()};
-  RecordLayout& layout = editor.Records().Layout(index);
+  LoadedRecord& record = editor.Records().Get(index);
+  RecordLayout& layout = record.layout;
+  if (!record.isModified) record.stored = layout.Text();
   layout.SetText(WithRuns(layout.Text(), run, [](const Paragraph&, Run& hit) { hit.isHit = false; }));
 }
 

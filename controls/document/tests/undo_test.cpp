@@ -344,6 +344,24 @@ TEST_F(UndoTest, RecordsOutOfSightThatOthersHaveChangedKeepTheirText) {
   }
 }
 
+TEST_F(UndoTest, AFoundWordInWhichSomebodyHasTypedIsMarkedAgain) {
+  Show({"a cat", "dog"});
+  Sample().Ask("cat");
+  PutCaret(0, 4);
+  const Texts before = Painted(window_);
+  Type("x");
+  EXPECT_NE(Painted(window_), before);
+  ASSERT_DONE(Document_Undo(window_));
+  const tagTAVCHARA bold = CharFormatOf("bold=1");
+  ASSERT_DONE(Document_SetCharFormat(window_, &bold));
+  Document_Idle(window_, 6);
+  Settle();
+  EXPECT_EQ(Painted(window_), before);
+  // What was chosen for the next letter stays.
+  Type("y");
+  EXPECT_THAT(Described()[0], HasSubstr("{char"));
+}
+
 // In a large infobase that takes long.
 TEST_F(UndoTest, WhatComesBackAboveAllOthersLeavesTheIndexForLater) {
   Show(Numbered(9));

@@ -174,6 +174,7 @@ class DocumentWindow : public controls::Control, private Supplier, private Surro
   void ReportFailure();
   void NoteStale() override;
   void NoteStaleHits() override;
+  void RepaintText() override;
   bool MayJoinRecords() const override;
   bool ReportWork(uint32_t state, uint32_t percent) override;
 

@@ -102,6 +102,10 @@ void DocumentWindow::NoteStaleHits() {
   binding_.NoteNewRecords(LoadedRecords::kReload);
 }
 
+void DocumentWindow::RepaintText() {
+  desk::Wnd_Invalidate(Window());
+}
+
 bool DocumentWindow::MayJoinRecords() const {
   return binding_.Mode() != DOCUMENT_VIEW_CHECKED;
 }
