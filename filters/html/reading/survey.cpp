@@ -263,7 +263,9 @@ class LayoutTables {
     if (open_.size() > 1) open_[open_.size() - 2].innerWords += table.words;
     table.holdsTable &= table.innerWords * 2 >= table.words;
     // A heading between full rows is that of their list, and not the page's.
-    table.holdsHeading |= table.holdsLoneHeading && !table.holdsFullRow;
+    table.holdsHeading |= table.holdsLoneHeading && table.fullRows == 0;
+    // A title above several full rows is that of a list, whose entries may be long.
+    table.beginsWithHeading &= table.fullRows == 1;
     if (!table.hasGrid && (table.holdsTable || table.holdsHeading || table.beginsWithHeading))
       tables_.push_back(std::move(table));
     open_.pop_back();
@@ -290,13 +292,14 @@ class LayoutTables {
       const bool isFull = row.filledCells > 1;
       holdsHeading |= row.holdsHeading && isFull;
       holdsLoneHeading |= row.holdsHeading && !isFull;
-      beginsWithHeading |= holdsLoneHeading && !holdsFullRow;
-      holdsFullRow |= isFull;
+      beginsWithHeading |= holdsLoneHeading && fullRows == 0;
+      fullRows += isFull;
       row = {.words = row.words};
     }
 
-    bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false, holdsFullRow = false;
+    bool hasGrid, holdsTable = false, holdsHeading = false, holdsLoneHeading = false;
     bool beginsWithHeading = false;
+    size_t fullRows = 0;
     size_t words, innerWords = 0, wordsOfCell = 0;  // the last: of the longest
     Row row;
     std::vector<size_t> tags = {};

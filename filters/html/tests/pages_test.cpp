@@ -279,6 +279,9 @@ TEST_F(Pages, ATableThatArrangesThePageIsNone) {
        {"<table><tr><td><h2>a</h2><tr><td>b<td></table>", "APPLY_LEVEL('H2') 'a' | 'b'"},
        {"<table><tr><td colspan=2><h2>a</h2><tr><td>b<td>c d e f</table>",
         "APPLY_LEVEL('H2') 'a' | 'b' | 'c d e f'"},
+       {"<table><tr><td colspan=2><h2>a</h2><tr><td>b<td>c d e f g h<tr><td>i<td>j</table>",
+        "TABLE ROW CELL({}, 0x1000000) CHAR({bold=1}) 'a' ROW CELL CHAR({}) 'b' CELL 'c d e f g h' ROW CELL "
+        "'i' CELL 'j' END_TABLE({columns=[-5000 -5000]})"},
        {"<table><th>a<tr><td><h1>b",
         "TABLE ROW CELL CHAR({bold=1}) 'a' ROW CELL 'b' END_TABLE({columns=[-10000]})"}});
 }
