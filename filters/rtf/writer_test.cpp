@@ -102,6 +102,7 @@ TEST_F(WriterTest, TextAndFormats) {
        R"(P\tqdec\tldot\tx1440\tx4320\tqr\tx8640 a)"},
       {"PARAFORMAT({leftBorder={space=1} topBorder={width=20 space=5} shade={pattern=1 color=0xFF}}) 'a'",
        R"(P\brdrt\brdrs\brdrw20\brsp5\brdrcf1\brdrbtw\brdrs\brdrw20\brsp5\brdrcf1\cbpat2 a)"},
+      {"PARAFORMAT({spaceAfter=40 topBorder={space=50} bottomBorder={space=7}}) 'a'", R"(P\sb50\sa47 a)"},
       {"'a' PARAFORMAT({alignment=2 shade={pattern=2}})", R"(P\qr a)"},
       {"GENERATE(-, 1) '1' GENERATE(-, 9) GENERATE(-, 5) GENERATE(-, 2)",
        R"(P\chpgn 1{\field\fldedit{\fldinst FILENAME \\p}{\fldrslt}})"

@@ -112,8 +112,16 @@ void FormatWriter::Paragraph(Section& out, const tagTAVPARA& format) {
   if (format.mask & TAVPARA_ALIGNMENT && format.alignment < std::size(kAlignments))
     out.Word(kAlignments[format.alignment]);
   if (format.mask & (TAVPARA_LINEHEIGHT | TAVPARA_LINESPACING)) WriteLineSpacing(out, format);
-  for (const auto& [bit, member, word] : kMeasures)
-    if (format.mask & bit) out.Word(word, format.*member);
+  // Room at a side without a line, as between paragraphs in one box: RTF has it only as space outside.
+  const auto room = [&](uint32_t bit, const tagTAVBORDER& border) {
+    return format.mask & bit && border.width <= 0 ? int64_t{border.space} : 0;
+  };
+  for (const auto& [bit, member, word] : kMeasures) {
+    const int64_t more = bit == TAVPARA_SPACEBEFORE  ? room(TAVPARA_TOPBORDER, format.topBorder)
+                         : bit == TAVPARA_SPACEAFTER ? room(TAVPARA_BOTTOMBORDER, format.bottomBorder)
+                                                     : 0;
+    if (format.mask & bit || more) out.Word(word, more + (format.mask & bit ? format.*member : 0));
+  }
   if (format.mask & TAVPARA_TABS) {
     for (size_t i = 0; i < std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS); ++i)
       WriteTab(out, format.tabs[i]);
