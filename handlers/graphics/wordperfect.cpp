@@ -15,6 +15,9 @@
 #include <librevenge/librevenge.h>
 #include <libwpg/libwpg.h>
 
+#include <QBuffer>
+#include <QImageReader>
+
 #include "handlers/graphics/palette.h"
 #include "platform/cursor.h"
 
@@ -41,7 +44,12 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
                                     static_cast<unsigned>(file.size()));
     return libwpg::WPGraphics::parse(&in, this);
   }
-  std::string Svg() const { return pages.empty() ? "" : pages[0].cstr(); }
+  // An SVG has no room for a metafile, so one that the figure holds stands for all of it if nothing else
+  // shows.
+  std::string Result() const {
+    if (isBlank_ && !metafile_.empty()) return metafile_;
+    return pages.empty() ? "" : pages[0].cstr();
+  }
   std::optional<TwipSize> Size() const { return size_; }
   // A few kilobytes can ask for minutes.
   bool IsSlow() const { return effort_ > 1e5; }
@@ -57,6 +65,22 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
   void setStyle(const Properties& style) override {
     penWidth_ = std::abs(Inches(style, "svg:stroke-width").value_or(0));
     RVNGSVGDrawingGenerator::setStyle(style);
+  }
+  void drawRectangle(const Properties& rectangle) override {
+    isBlank_ = false;
+    RVNGSVGDrawingGenerator::drawRectangle(rectangle);
+  }
+  void drawEllipse(const Properties& ellipse) override {
+    isBlank_ = false;
+    RVNGSVGDrawingGenerator::drawEllipse(ellipse);
+  }
+  void startTextObject(const Properties& text) override {
+    isBlank_ = false;
+    RVNGSVGDrawingGenerator::startTextObject(text);
+  }
+  void drawGraphicObject(const Properties& object) override {
+    if (const auto* data = object["office:binary-data"]) NotePicture(data->getStr().cstr());
+    RVNGSVGDrawingGenerator::drawGraphicObject(object);
   }
   void drawPolyline(const Properties& line) override {
     NoteEffort(line.child("svg:points"));
@@ -77,8 +101,22 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
     return length ? std::optional(length->getDouble()) : std::nullopt;
   }
 
+  void NotePicture(const char* base64) {
+    QByteArray bytes = QByteArray::fromBase64(base64);
+    const std::string_view picture(bytes.data(), static_cast<size_t>(bytes.size()));
+    if (platform::IsWindowsMetafile(picture) || platform::IsEnhancedMetafile(picture)) {
+      // The library leaves out the last byte, which is 0 in every metafile.
+      if (metafile_.empty()) metafile_ = std::string(picture) + '\0';
+    } else {
+      QBuffer buffer(&bytes);
+      buffer.open(QBuffer::ReadOnly);
+      isBlank_ &= QImageReader::imageFormat(&buffer).isEmpty();
+    }
+  }
+
   // The toolkit's time for a shape grows with the square of its length, here in widths of the page.
   void NoteEffort(const librevenge::RVNGPropertyListVector* points) {
+    isBlank_ = false;
     double length = 0, x = 0, y = 0;
     for (unsigned long i = 0; points && i < points->count(); ++i) {
       const double lastX = std::exchange(x, Inches((*points)[i], "svg:x").value_or(x));
@@ -91,6 +129,8 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
 
   std::optional<TwipSize> size_;
   double penWidth_ = 0, effort_ = 0;
+  bool isBlank_ = true;
+  std::string metafile_;
 };
 
 void AppendRecord(std::string* file, Record kind, std::string_view data) {
@@ -139,7 +179,7 @@ std::optional<TwipSize> MeasureWpg(std::string_view file) {
 
 std::string ReadWpg(std::string_view file) {
   Drawing drawing;
-  return drawing.Read(file) && !drawing.IsSlow() ? drawing.Svg() : "";
+  return drawing.Read(file) && !drawing.IsSlow() ? drawing.Result() : "";
 }
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {

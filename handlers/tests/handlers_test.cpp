@@ -218,6 +218,39 @@ TEST_F(Handlers, AWordPerfectFigureIsDrawn) {
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
 }
 
+TEST_F(Handlers, AWordPerfectFigureShowsTheMetafileThatItHolds) {
+  Import("Metafile", "half.png");
+  ASSERT_EQ(Export("Metafile", "wmf", "half.wmf"), "");
+  Shell("convert -size 9x9 xc:black black.png");
+  const std::string metafile = Contents("half.wmf"), corners = "\0\0\0\0\x58\x02\x2C\x01"s;
+  const auto record = [](uint8_t kind, uint8_t parts, const std::string& data) {
+    std::string bytes;
+    platform::AppendLittle<uint8_t>(&bytes, {0, kind, parts, 0xFF});
+    platform::AppendLittle<uint16_t>(&bytes, {std::ssize(data) >> 16 | 0x8000, std::ssize(data) & 0xFFFF});
+    return bytes + data;
+  };
+  const auto held = [&](char type, const std::string& bytes) {
+    return record(0x21, 1, "\0\0"s + corners + "\1\0"s + type + std::string(7, '\0')) +
+           record(0x12, 0, "\0\0"s + bytes);
+  };
+  const std::string head = "\xFFWPC\x10\0\0\0\x01\x16\x02\0\0\0\0\0"s +
+                           record(1, 0, "\xA0\5\xA0\5\0"s + corners + corners),
+                    figure = head + held(0x1F, metafile), end = record(2, 0, "");
+
+  Store(figure + end);
+  EXPECT_EQ(Size("Picture"), "600x300");
+  EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
+  ASSERT_EQ(Export("Picture", "WMF", "out"), "");
+  EXPECT_TRUE(Contents("out") == metafile);
+
+  // What else it has must not be lost.
+  const std::string rectangle = record(0x18, 0, "\0\x20"s + corners + "\0\0\0\0"s);
+  for (const std::string& shape : {rectangle, held(0x25, Contents("black.png") + '\n')}) {
+    Store(figure + shape + end);
+    EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, 0xFF000000, 0xFF000000));
+  }
+}
+
 TEST_F(Handlers, APhotographKeepsItsCompressionOnPaper) {
   Shell("convert -size 400x200 plasma: photo.jpg");
   const std::string photo = Contents("photo.jpg");
