@@ -5,6 +5,7 @@
 #include "common/exception.h"
 #include "engine/model/access_scope.h"
 #include "engine/model/server_lock.h"
+#include "engine/storage/records/damage.h"
 #include "language/enu/strings.h"
 
 namespace engine {
@@ -64,6 +65,22 @@ int32_t RunWork(EntryKind kind, CInfobase& infobase, uint32_t* version,
   const int32_t result = kind == EntryKind::kRead ? work(infobase) : RunChange(kind, infobase, work);
   if (version && result == TAV_OK) *version = GetChangeVersion(infobase);
   return result;
+}
+
+// Another edition may have been copied over a file that is only read. Its pages need not be newer, and look
+// damaged beside what is known of the old one: then the work has to begin again.
+void CheckEdition(const CInfobase& infobase) {
+  const storage::CTransaction* changed = nullptr;
+  for (storage::CTransaction* layer = &infobase.GetFileTransaction(); layer; layer = layer->GetMaster()) {
+    auto& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
+    if (view.GetAccess() != storage::kOpenForReading) continue;
+    view.ForgetOldContent();
+    view.FlushCache(false);
+    if (view.GetVersion() == layer->GetVersion()) continue;
+    view.NotifyStampDate();
+    changed = layer;
+  }
+  if (changed) CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {changed->GetFilePath()});
 }
 
 void CopyText(const std::string& text, char* error) {
@@ -126,16 +143,25 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
   if (!infobase) return common::SetErrorString(error, SRV_ERROR_SIZE, TAV_FAILED, msg::kInvalidData);
   int restarts = 0;
   uint32_t seen = 0;
+  bool isEditionKnown = false;  // looked at once: others may save as often as this finds damage
+  const auto run = [&] {
+    try {
+      return RunWork(kind, *infobase, version, work);
+    } catch (const common::DamagedBytes&) {
+      if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
+      // Whoever found it knows no page.
+      CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
+    } catch (const storage::DamagedPage&) {
+      if (!std::exchange(isEditionKnown, true)) CheckEdition(*infobase);
+      throw;
+    }
+  };
   return RunFrame(
       error,
       [&] {
         const std::shared_ptr<CInfobase> kept = infobase->weak_from_this().lock();
         try {
-          return RunConnected([&] { return RunWork(kind, *infobase, version, work); },
-                              [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
-        } catch (const common::DamagedBytes&) {
-          // Whoever found it knows no page.
-          CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
+          return RunConnected(run, [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
         } catch (const CException& failure) {
           if (kept.use_count() != 1) throw;
           throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again

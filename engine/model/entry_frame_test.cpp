@@ -68,6 +68,26 @@ TEST_F(EntryFrameTest, BeginsAgainWhenOthersHaveSaved) {
   EXPECT_EQ(runs, 2);
 }
 
+TEST_F(EntryFrameTest, ReportsDamageThoughTheFileIsAnotherOneEachTime) {
+  std::filesystem::copy("Law.tav", "0");
+  ASSERT_EQ(ChangeEntry(tav, &version, error,
+                        [](CInfobase& infobase) {
+                          storage::RegistryLongSave(infobase.GetWorkingTransaction(), "value", 1);
+                        }),
+            0);
+  Commit(tav);
+  std::filesystem::copy("Law.tav", "1");
+  int runs = 0;
+  const auto findDamage = [&](CInfobase&) {
+    std::filesystem::copy(std::to_string(runs++ % 2), "Law.tav",
+                          std::filesystem::copy_options::overwrite_existing);
+    throw common::DamagedBytes();
+  };
+  EXPECT_EQ(ReadEntry(tav, &version, error, findDamage), 1);
+  EXPECT_THAT(error, StartsWith("A file corruption was detected"));
+  EXPECT_EQ(runs, 2);
+}
+
 TEST_F(EntryFrameTest, UndoesWhatAFailedCallChanged) {
   const auto change = [&](uint32_t value, auto&& end) {
     return ChangeEntry(tav, &version, error, [&](CInfobase& infobase) {

@@ -323,6 +323,51 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
   }
 }
 
+// The edition was made before the last correction of the infobase: none of its pages is newer.
+TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
+  enum { kPlain, kWithSameKey, kWithOtherKey };
+  for (const int edition : {kPlain, kWithSameKey, kWithOtherKey})
+    for (const char* opened : {"shelf/law.tav", "notes.sdw"}) {
+      SCOPED_TRACE(std::to_string(edition) + opened);
+      tagTAVCREATEOPTIONSA options = CreateOptions();
+      const std::string phrase = edition == kPlain ? "" : "sesame";
+      if (edition != kPlain) options.encryption = 2;
+      phrase.copy(options.passPhrase, phrase.size());
+      tagSRVTAV* law = CreateSaved("shelf/law.tav", &options);
+      for (int i = 0; i < 100; ++i) Write(law, {}, std::string(500, 'x'));
+      Commit(law);
+      options.flags = TAVCREATE_DEFINITIONS;
+      fs::copy("shelf/law.tav", "edition.tav", fs::copy_options::overwrite_existing);
+      tagSRVTAV* next = edition == kWithOtherKey ? CreateSaved("edition.tav", &options, law)
+                                                 : Open("edition.tav", 2, phrase);
+      for (int i = 0; i < 100; ++i) Write(next, {}, std::string(1500, 'y'));
+      Commit(next);
+      const std::vector<std::string> texts = Texts(next);
+      Srv_CloseInfobase(next);
+      for (int i = 0; i < 5; ++i) Write(law, {}, "corrected"), Commit(law);
+      options = CreateOptions(TAVCREATE_SHADOW);
+      Srv_CloseInfobase(CreateSaved("notes.sdw", &options, law));
+      Srv_CloseInfobase(law);
+
+      std::vector<std::string> read;
+      const auto readAll = [&](tagSRVTAV* tav) {
+        return ReadEntry(tav, &version, error, [&](CInfobase&) { read = Texts(tav); });
+      };
+      tagSRVTAV* tav = Open(opened, 1, phrase);
+      ASSERT_EQ(result, 0) << error;
+      fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
+      if (edition == kWithOtherKey) {
+        EXPECT_EQ(readAll(tav), 1);
+        EXPECT_THAT(error, HasSubstr("Close it and open it again."));
+        Srv_CloseInfobase(tav);
+        tav = Open("shelf/law.tav", 1, phrase);
+      }
+      EXPECT_EQ(readAll(tav), 0) << error;
+      EXPECT_TRUE(read == texts);
+      Srv_CloseInfobase(tav);
+    }
+}
+
 TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
   MakeLaw(false);
   ASSERT_EQ(OpenIt("shelf/law.tav"), 1);

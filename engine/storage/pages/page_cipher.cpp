@@ -148,9 +148,14 @@ CipherResult PFCipher::ChangeTavPasswordHdr(TAV_CIPHER& header, const std::strin
 }
 
 void PFCipher::SetupCipher(const TAV_CIPHER& header, const PageKey& key) {
-  std::array<uint8_t, 8> vector;
-  std::copy_n(&header[kPageIV], vector.size(), vector.begin());
-  cipher_.emplace(key, vector);
+  std::copy_n(&header[kPageIV], pageIV_.size(), pageIV_.begin());
+  cipher_.emplace(key, pageIV_);
+}
+
+bool PFCipher::IsOf(const TAV_CIPHER& header) const {
+  const bool isEncrypted = VersionOf(header) == kCipherVersion && (FlagsOf(header) & kEncrypted);
+  return isEncrypted == IsSetUp() &&
+         (!isEncrypted || std::equal(pageIV_.begin(), pageIV_.end(), &header[kPageIV]));
 }
 
 void PFCipher::Encrypt(uint8_t* data, size_t count) const {

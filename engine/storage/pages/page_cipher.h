@@ -82,6 +82,7 @@ class PFCipher {
 
   void SetupCipher(const TAV_CIPHER& header, const PageKey& key);
   bool IsSetUp() const { return cipher_.has_value(); }
+  bool IsOf(const TAV_CIPHER& header) const;  // reads the pages of the file that has this header
   // In place, a multiple of 8 bytes; each call is one message.
   void Encrypt(uint8_t* data, size_t count) const;
   void Decrypt(uint8_t* data, size_t count) const;
@@ -90,6 +91,7 @@ class PFCipher {
 
  private:
   std::optional<common::KREng> cipher_;
+  std::array<uint8_t, 8> pageIV_{};
 };
 
 // Decides for rights-managed files who may open them, and with which privileges.

@@ -214,10 +214,14 @@ bool PageFile::IsReplacedByCopy() {
 }
 
 bool PageFile::HasOtherContent() {
-  Stored id(kIdRegion.length);
+  Stored id(kIdRegion.length), info(kInfoRegion.length);
   file_.ReadSome(kIdRegion.offset, id);
-  return identity_.file != 0 && IsWhole(kIdRegion, id) &&
-         DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file;
+  if (identity_.file == 0 || !IsWhole(kIdRegion, id)) return false;
+  if (DecodeAs<FileIdentity>(kIdRegion, std::move(id)).file != identity_.file) return true;
+  file_.ReadSome(kInfoRegion.offset, info);
+  const bool isOpen = knownVersion_ != 0;  // else there is no cipher yet
+  return isOpen && IsWhole(kInfoRegion, info) &&
+         !cipher_.IsOf(DecodeAs<InfoBlock>(kInfoRegion, std::move(info)).cipherHeader);
 }
 
 void PageFile::CheckContent() {

@@ -69,8 +69,8 @@ class PageFile {
   void DeleteOnClose() { deleteOnClose_ = true; }
   // A copy of this infobase has taken its name. The lock file and undo files beside it are then the copy's.
   bool IsReplacedByCopy();
-  // Another infobase was copied into this very file. What is known of the old one is of no use, and no
-  // damage.
+  // Another infobase was copied into this very file, or an edition with another key. What is known of the old
+  // one is of no use, and no damage.
   bool HasOtherContent();
   void CheckContent();  // throws msg::kReplacedByAnother when `HasOtherContent`
   const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
@@ -201,7 +201,7 @@ class PageFile {
   void Write(Region region, Stored plain);
   void Log(Region region, BackupKind kind, CBackupFile& backup);
   template <typename T>
-  T DecodeAs(Region region, Stored stored) const;
+  T DecodeAs(Region region, Stored stored);
   template <typename T>
   T Get(Region region) {
     return DecodeAs<T>(region, ReadWhole(region));

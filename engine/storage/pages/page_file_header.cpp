@@ -107,17 +107,18 @@ void PageFile::Log(Region region, BackupKind kind, CBackupFile& backup) {
 }
 
 template <typename T>
-T PageFile::DecodeAs(Region region, Stored stored) const {
+T PageFile::DecodeAs(Region region, Stored stored) {
   try {
     return T::Decode(Decode(region, std::move(stored)));
   } catch (const common::DamagedBytes&) {
-    CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {GetPath(), 0});
+    ThrowDamaged(0);
   }
 }
-template FileType PageFile::DecodeAs(Region, Stored) const;
-template FileIdentity PageFile::DecodeAs(Region, Stored) const;
-template FileData PageFile::DecodeAs(Region, Stored) const;
-template TransData PageFile::DecodeAs(Region, Stored) const;
+template FileType PageFile::DecodeAs(Region, Stored);
+template FileIdentity PageFile::DecodeAs(Region, Stored);
+template FileData PageFile::DecodeAs(Region, Stored);
+template InfoBlock PageFile::DecodeAs(Region, Stored);
+template TransData PageFile::DecodeAs(Region, Stored);
 
 std::string PageFile::GetTitle() {
   const Stored bytes = Decode(kTitleRegion, ReadWhole(kTitleRegion));

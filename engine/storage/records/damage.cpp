@@ -15,7 +15,10 @@ void ThrowDamaged(const CTransaction& transaction, const PageHandle& page) {
 }
 
 void ThrowDamaged(const CTransaction& transaction, uint32_t page) {
-  common::CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {transaction.GetFilePath(), page});
+  char text[common::kMaxErrorText + 1];
+  common::SetErrorString(text, sizeof text, TAV_FAILED, msg::kDamagedInfobase,
+                         {transaction.GetFilePath(), page});
+  throw DamagedPage(TAV_FAILED, text);
 }
 
 PageHandle TakePage(CTransaction& transaction, uint32_t number, Intent intent) {

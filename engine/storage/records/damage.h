@@ -6,8 +6,13 @@
 
 namespace storage {
 
-// Names the file and the page. A page that somebody else has just saved is no damage: then the whole
-// operation is to be started again, which TAV_CHANGED says.
+class DamagedPage : public common::CException {
+ public:
+  using CException::CException;
+};
+
+// Throws DamagedPage, whose text names the file and the page. A page that somebody else has just saved is no
+// damage: then the whole operation is to be started again, which TAV_CHANGED says.
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, const PageHandle& page);
 [[noreturn]] void ThrowDamaged(const CTransaction& transaction, uint32_t page);
 
