@@ -132,7 +132,7 @@ void CProcessQuery::Slice(uint32_t code) {
     engine::ServerUnlock lent;
     if (!binder_.infobase.GetSession().IsContentSession()) std::this_thread::yield();
     answer = Ask(code);
-    lent.Seize();
+    if (answer != kCancel) lent.Seize();
   } else {
     answer = Ask(code);
   }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <thread>
 
+#include "engine/model/server_lock.h"
 #include "engine/retrieval/test_pages.h"
 
 namespace retrieval {
@@ -75,6 +76,41 @@ TEST_F(ProcessQueryTest, TakesWhatWasFoundOnlyWhenTheClientWants) {
   EXPECT_THAT(error, StartsWith("A thread failed to start."));
   EXPECT_EQ(Srv_UpdateAsyncQuery(binder, "odd", &version, error), 1);
   EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 1);
+  Srv_DestroyBinder(binder);
+}
+
+TEST_F(ProcessQueryTest, EndsAtOnceWhenItIsCancelledWhileOthersSave) {
+  AppendMany(50);
+  std::filesystem::copy("Law.tav", "Later.tav");
+  tagSRVTAV* later = Open("Later.tav", 2);
+  Write(later, {}, "cat");
+  Commit(later);
+  Srv_CloseInfobase(later);
+  tagSRVBINDER* binder = Ask("odd", {kHits});
+  int asked = 0;
+  const Answer saveAndCancel = [&](uint32_t, uintptr_t) {
+    ++asked;
+    std::filesystem::copy_file("Later.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
+    return -1;
+  };
+  EXPECT_EQ(Change(binder, "cat", saveAndCancel), 1);
+  EXPECT_THAT(error, StartsWith("Current operation has been canceled."));
+  EXPECT_EQ(asked, 1);
+
+  // Another thread begins its work again while this one has lent it the lock.
+  Srv_SetContentSession(session);
+  std::thread other;
+  Answer cancel = [&](uint32_t, uintptr_t) {
+    if (++asked > 1) return 0;
+    other = std::thread([] { engine::ServerLock::Get().StampDateThrown(); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return -1;
+  };
+  asked = 0;
+  EXPECT_EQ(Srv_BeginAsyncQuery(binder, "word1*", Proc, &cancel, &version, error), 0) << error;
+  other.join();
+  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(Srv_EndAsyncQuery(binder, 1, &version, error), 0) << error;
   Srv_DestroyBinder(binder);
 }
 
