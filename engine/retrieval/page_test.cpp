@@ -214,5 +214,36 @@ TEST_F(PageTest, TellsNothingOfHiddenRecordsButTheirHeadings) {
   Srv_DestroyBinder(binder);
 }
 
+TEST_F(PageTest, TellsEachHeadingAboveARecordOnceWhenOthersSaveMeanwhile) {
+  const STAVID section = AddLevel(tav, "Section"), chapter = AddLevel(tav, "Chapter", "Section");
+  Append("\7Pets\7", chapter);
+  Append("\7Cats\7", section);
+  const STAVID text = Append("black");
+  Commit(tav);
+  tagSRVBINDER* binder = Ask("", {"[include:[universe]]"});
+
+  struct OthersSave final : storage::ShareTime {
+    OthersSave() : ShareTime(1) {}
+    void TimeSlice() override {
+      if (std::exchange(isNow, false)) throw common::CException(TAV_CHANGED, "");
+    }
+    bool isNow = false;
+    std::vector<std::string> headings;
+  } others;
+  const TavParentProc hear = [](void* user, const tagTAVID*, const tagTAVID*, const char* text,
+                                uint32_t size) -> int32_t {
+    auto& others = *static_cast<OthersSave*>(user);
+    others.isNow = others.headings.empty();
+    others.headings.emplace_back(text, size);
+    return 1;
+  };
+  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searched;
+  infobase.SetTimeObj(&others);
+  EXPECT_EQ(Srv_EnumParents(pages[0], &text, hear, &others, &version, error), 0) << error;
+  infobase.SetTimeObj(nullptr);
+  EXPECT_THAT(others.headings, ElementsAre("Pets", "Cats"));
+  Srv_DestroyBinder(binder);
+}
+
 }  // namespace
 }  // namespace retrieval

@@ -265,10 +265,16 @@ int32_t Srv_EnumParents(tagSRVPAGE* page, const tagTAVID* record, TavParentProc 
       if (failure.GetCode() != TAV_NOT_FOUND) throw;
       throw CException(TAV_EXISTS, failure.GetText());
     }
-    infobase.Get<engine::Headings>().IterateParents(position, [&](const storage::CBHeading& heading,
-                                                                  const std::string& text) {
-      return proc(user, &heading.level, &heading.record, text.c_str(), static_cast<uint32_t>(text.size()));
-    });
+    // Others may save while the texts are read, and then this begins again.
+    std::vector<std::pair<storage::CBHeading, std::string>> parents;
+    infobase.Get<engine::Headings>().IterateParents(
+        position, [&](const storage::CBHeading& heading, const std::string& text) {
+          parents.emplace_back(heading, text);
+          return 1;
+        });
+    for (const auto& [heading, text] : parents)
+      if (!proc(user, &heading.level, &heading.record, text.c_str(), static_cast<uint32_t>(text.size())))
+        return;
   });
 }
 
