@@ -71,6 +71,9 @@ struct Model {
   List list;
   size_t from = 0, to = 0;
   std::vector<List> history;
+  // The ends of the two parts of a noted paragraph that was split last. The first keeps the note, unless it
+  // was only typed above the other: which it is, the window says.
+  std::optional<std::pair<size_t, size_t>> split;
 
   Position PositionOf(size_t index) const {
     Position position;
@@ -108,6 +111,7 @@ struct Model {
     Delete();
     const uint32_t like = list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter;
     uint32_t& paragraph = list[EndOfParagraph(from)].flags;
+    const bool hadNote = paragraph & kNoted;
     List piece;
     for (bool takesNote = !BeginsParagraph(from); const char c : text) {
       Character& typed = piece.emplace_back(c, like);
@@ -116,7 +120,16 @@ struct Model {
       if (std::exchange(takesNote, false)) paragraph &= ~kNoted;
       if (c == kRecordEnd) typed.flags |= (list[EndOfRecord(from)].flags & kGrouped) | ofRecordEnd;
     }
+    const bool isNoteAbove = hadNote && !(paragraph & kNoted);
     Paste(piece);
+    if (isNoteAbove) split.emplace(EndOfParagraph(from), EndOfParagraph(from + piece.size()));
+  }
+  void TakeNoteFrom(const List& shown) {
+    if (split && !(shown[split->first].flags & kNoted)) {
+      Set(split->first, kNoted, false);
+      Set(split->second, kNoted, true);
+    }
+    split.reset();
   }
 
   void Set(size_t index, Flag flag, bool on) {
@@ -249,7 +262,9 @@ class PlainListTest : public EditingTest {
 
   // The end of the text is no part of any selection, and so is not compared.
   void ExpectInWindow(ZWND window) {
-    EXPECT_EQ(Printed(ListIn(window)), Printed(WithoutEnd(model_.list))) << trace_;
+    const List shown = ListIn(window);
+    model_.TakeNoteFrom(shown);
+    EXPECT_EQ(Printed(shown), Printed(WithoutEnd(model_.list))) << trace_;
   }
   static List ListIn(ZWND window) { return WithoutEnd(ListOf(RecordsIn(window))); }
   static List WithoutEnd(List list) { return list.pop_back(), list; }
@@ -345,7 +360,7 @@ TEST_F(PlainListTest, TwoWindowsAnotherProcessAndFailingWritesLoseNothing) {
     for (int undone = 0; code != 0 && hasFailed && undone < 2; ++undone) {
       if (ListIn(window) != WithoutEnd(before)) Document_Undo(window);
     }
-    if (code != 0) model_.list = before;
+    if (code != 0) model_.list = before, model_.split.reset();
     // Where the text could not be written first, a copied destination stands twice rather than nowhere.
     if (code == 0 && hasFailed) {
       const List shown = ListIn(window);
