@@ -135,8 +135,8 @@ class PlainList {
     for (auto& [mark, isThere] : life.changes) {
       const Entry& entry = entries_[mark];
       const bool isFound = places.contains(mark);
-      const bool isDecidedHere =
-          !entry.isDeleted && !entry.isDoubled && entry.isSaved != isThere && undecided.at(mark) == 1;
+      const bool isDecidedHere = !entry.isDeleted && !entry.isDoubled && !entry.mayBeGone &&
+                                 entry.isSaved != isThere && undecided.at(mark) == 1;
       if (isDecidedHere) outcomes.insert(isFound == isThere);
       if (isFound != isThere) journal << name << (isFound ? " has " : " lacks ") << mark << '\n';
       isThere = isFound;

@@ -388,6 +388,8 @@ class User : public ViewTest {
                                     << ShownText();
       // Joining paragraphs moves a note to their start, and equal links that touch become one.
       if (typed.isNote || typed.isPopup) typed.before = long_run::kNoMark;
+      // What is added to a note stands where that does.
+      if (typed.isNote && typed.beside != long_run::kNoMark) typed.behind = long_run::kNoMark;
       // What others have moved shows in both places until the window is refreshed.
       for (std::string* const neighbour : {&typed.before, &typed.behind})
         if (Count(*neighbour) != 1) *neighbour = long_run::kNoMark;
