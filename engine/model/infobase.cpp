@@ -218,7 +218,9 @@ void CInfobase::TestReconcileNeeded() {
   if (masters_.empty()) return;
   auto shadow = CPageFileView::GetShadowInfo(*working_);
   if (!shadow) shadow = CPageFileView::GetShadowInfo(*file_);
-  isReconcileNeeded_ = shadow && masters_.front()->GetVersion() > shadow->masterVersion;
+  const uint32_t version = masters_.front()->GetVersion();
+  isReconcileNeeded_ = shadow && version != shadow->masterVersion;
+  isMasterOlder_ = shadow && version < shadow->masterVersion;
 }
 
 void CInfobase::FlushRequested() {

@@ -134,8 +134,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint32_t GetSizeInPages() const { return base_->GetView().GetFileSizeInPages(); }
   const storage::TAVUSERSESSIONRIGHTS& GetRights() const { return rights_; }
   void CheckRights() const;  // throws msg::kMissingRights unless every right was granted
-  // Whether the master has changed since its shadow was made or last reconciled.
+  // Whether the master is another than when its shadow was made or last reconciled. An older one may be an
+  // old copy, or an edition that was begun before the last correction of the one before.
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
+  bool IsMasterOlder() const { return isMasterOlder_; }
   void TestReconcileNeeded();
   const STAVID& GetDefaultPartition();  // a level; zero when there is none
   void SetDefaultPartition(const STAVID* level);
@@ -269,7 +271,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   Callbacks callbacks_ = Callbacks::kEverything;
   bool isWriting_ = false;   // what changes in the file is known
   uint32_t scopeDepth_ = 0;  // entry points at work, one called from the other
-  bool isReconcileNeeded_ = false;
+  bool isReconcileNeeded_ = false, isMasterOlder_ = false;
   bool hasHeadings_ = false;
   uint16_t compression_ = 1;
   uint32_t maxTumbler_ = 1;  // what is stored is no less

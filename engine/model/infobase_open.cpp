@@ -75,6 +75,7 @@ void CInfobase::Open(const std::string& path, const tagTAVOPENOPTIONSA& options,
   file_ = base_ = ownFile_.get();
   if (view.IsShadow() && masterDepth_ != 1) OpenMasters(options, locate, user);
   BeginWork();
+  TestReconcileNeeded();
 
   SetWordRule(ReadWordRule(*base_));  // a shadow shows what its master's index says
   if (!FindSystemFields()) CException::Throw(TAV_FAILED, msg::kMissingTextField);
@@ -102,8 +103,6 @@ void CInfobase::OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc loc
     base_ = masters_.back().get();
     shadow.SetMaster(base_);
     base_->StartSubtransaction();
-    if (base_->GetVersion() < info->masterVersion) CException::Throw(TAV_FAILED, msg::kOlderMaster);
-    if (masters_.size() == 1) isReconcileNeeded_ = base_->GetVersion() > info->masterVersion;
     if (!base_->IsShadow() || --depth == 0) return;
   }
 }

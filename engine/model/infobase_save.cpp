@@ -1,4 +1,5 @@
 // Saving the work on an infobase, and giving it up.
+#include <algorithm>
 #include <filesystem>
 
 #include "common/exception.h"
@@ -36,15 +37,20 @@ common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// Stores where the master was found: it may have been moved since the last save. The rest of the info is
-// written again as it was read. Only reconciling changes that, and needs the shadow for itself.
+// Stores where the master was found: it may have been moved since the last save. What is written above an
+// older master does not know the text of the one that was read before. So the stored version is lowered, and
+// reconciling is needed when that is back. It stays above the older one, of which the user must still hear.
+// The rest of the info is written again as it was read. Only reconciling changes that, and needs the shadow
+// for itself.
 void StoreMastersPath(CInfobase& shadow) {
   storage::CTransaction &work = shadow.GetWorkingTransaction(), &file = shadow.GetFileTransaction();
   auto info = storage::CPageFileView::GetShadowInfo(work);
   if (!info) info = storage::CPageFileView::GetShadowInfo(file);
   const std::string path = file.GetMaster()->GetFilePath();
-  if (!info || info->masterPath == path) return;
+  const uint32_t highest = file.GetMaster()->GetVersion() + 1;
+  if (!info || (info->masterPath == path && info->masterVersion <= highest)) return;
   info->masterPath = path;
+  info->masterVersion = std::min(info->masterVersion, highest);
   storage::CPageFileView::UpdateShadowInfo(work, *info);
 }
 

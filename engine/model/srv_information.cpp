@@ -82,7 +82,8 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
         PutText(found.masterLocator, shadow->masterPath);
     PutText(found.revisionDate, engine::WidenYear(ReadText(infobase, engine::kRevisionDateValue)));
     found.isWriteable = infobase.CanWrite();
-    found.isReconcileNeeded = infobase.IsReconcileNeeded();
+    found.isReconcileNeeded =
+        infobase.IsMasterOlder() ? uint32_t{SRV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
     found.isOpenedAsOwner = infobase.GetRights().granted;
     found.isRightsManaged = infobase.GetView().IsRightsManaged();
     PutText(found.localeName, infobase.GetLanguageInfo().GetFile());

@@ -472,6 +472,76 @@ TEST_F(ReconcileTest, ANoteLearnsOfACorrectionThatReplacesAnother) {
   EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
 }
 
+class OlderMaster : public ReconcileTest {
+ protected:
+  void SetUp() override {
+    ReconcileTest::SetUp();
+    id = Write(master, {}, "three months");
+    Commit(master);
+  }
+  // What this copy becomes is older than a master that was corrected several times.
+  void CopyTo(const char* file) {
+    Srv_CloseInfobase(std::exchange(master, nullptr));
+    std::filesystem::copy_file("Law.tav", file);
+    master = Open("Law.tav", 2);
+  }
+  void Correct(const std::vector<std::string>& texts) {
+    for (const std::string& text : texts) {
+      Rewrite(master, id, text);
+      Commit(master);
+    }
+  }
+  void Release(const char* file) {
+    Commit(shadow);
+    Srv_CloseInfobase(std::exchange(shadow, nullptr));
+    Srv_CloseInfobase(std::exchange(master, nullptr));
+    std::filesystem::rename(file, "Law.tav");
+    OpenShadow();
+  }
+
+  STAVID id{};
+};
+
+TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
+  Publish();
+  Write(shadow, id, "mine");
+  CopyTo("Next.tav");
+  tagSRVTAV* next = Open("Next.tav", 2);
+  Write(next, id, "new");
+  Commit(next);
+  Srv_CloseInfobase(next);
+  Correct({"3 months", "four months", "five months"});
+  Commit(shadow);
+  Reconcile(0, 0);
+  ASSERT_EQ(result, 0) << error;
+
+  ASSERT_NO_FATAL_FAILURE(Release("Next.tav"));
+  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+  Reconcile(0, 0);
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_FALSE(shadow->infobase->IsReconcileNeeded());
+  EXPECT_THAT(Texts(shadow), ElementsAre("three months", "mine", "new"));
+  Commit(shadow);
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
+TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
+  CopyTo("Old.tav");
+  Correct({"3 months", "four months", "five months"});
+  Publish();
+  CopyTo("Right.tav");
+  ASSERT_NO_FATAL_FAILURE(Release("Old.tav"));
+  Rewrite(shadow, id, "three months, I think");
+  Commit(shadow);
+  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+
+  ASSERT_NO_FATAL_FAILURE(Release("Right.tav"));
+  EXPECT_TRUE(shadow->infobase->IsReconcileNeeded());
+  EXPECT_FALSE(shadow->infobase->IsMasterOlder());
+  Reconcile(0, 0);
+  EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
+}
+
 // The version changes with the names of fields: by it clients know that the names they have kept are out of
 // date.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {

@@ -40,7 +40,7 @@ enum UNIQUE_ID_SPACE : uint32_t {
 // How a shadow knows its master.
 struct ShadowInfo {
   uint64_t masterReplica = 0;
-  uint32_t masterVersion = 0;  // when the shadow was made or last reconciled
+  uint32_t masterVersion = 0;  // when made or last reconciled; lower after a save above an older one
   std::string masterPath;
   std::string masterTitle;
 };

@@ -430,5 +430,53 @@ TEST_F(OpeningTest, AMasterMaySayHowItsShadowsAreReconciled) {
   EXPECT_THAT(Wnd_GetText(home), testing::HasSubstr("not reconciled"));
 }
 
+TEST_F(OpeningTest, AnOlderMasterIsTakenOnlyWhenTheUserSaysSo) {
+  const uint32_t all[] = {TAVRECONCILE_ALL, TAVRECONCILE_WITH_SHADOW}, nothing[] = {0, 0};
+  const auto stored = [](const uint32_t(&words)[2]) {
+    return std::string(reinterpret_cast<const char*>(words), sizeof words);
+  };
+  const struct {
+    std::string name;
+    std::map<std::string, std::string> properties;
+    bool asks;
+  } cases[] = {{"free", {}, true},
+               {"all", {{"RECONCILE", stored(all)}}, true},
+               {"nothing", {{"RECONCILE", stored(nothing)}}, false}};
+  MakeBook("home.tav");
+  Start("home.tav");
+  AllowDialog(10020), AllowDialog(10022);
+  for (const auto& [name, properties, asks] : cases) {
+    SCOPED_TRACE(name);
+    MakeBook(name + ".tav", properties);
+    std::filesystem::copy_file(name + ".tav", "old.tav", std::filesystem::copy_options::overwrite_existing);
+    ASSERT_TRUE(TavView_Open(name + ".tav"));
+    for (const char* group : {"One", "Two", "Three"}) {
+      AddGroup(group);
+      Command("Save");
+    }
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+    ASSERT_TRUE(TavView_Create(name + ".sdw", options, false, false)) << uikit::Brevio_GetError();
+    Command("Close");
+    Command("Close");
+    std::filesystem::rename("old.tav", name + ".tav");
+
+    for (const char* answer : {"No", "Yes"}) {
+      const size_t before = Messages().size();
+      if (asks) OnMessage(answer);
+      if (asks && *answer == 'Y' && properties.empty()) Answer(kSheetDialog, kIdOk);
+      ASSERT_TRUE(TavView_Open(name + ".sdw")) << uikit::Brevio_GetError();
+      Settle();
+      EXPECT_EQ(IsEnabled("Reconcile Shadow"), !asks || *answer == 'N');
+      ASSERT_EQ(Messages().size(), before + asks);
+      if (asks) {
+        EXPECT_THAT(Messages().back(), HasSubstr("somebody has put back an old copy"));
+      }
+      TavView_Close(View(), false);
+      Settle();
+    }
+  }
+}
+
 }  // namespace
 }  // namespace reader::test

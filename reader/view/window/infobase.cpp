@@ -137,23 +137,28 @@ bool IsShownElsewhere(const tagTAVVIEW* view) {
   });
 }
 
-// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. A shadow that can't be
-// reconciled, since it is read-only or somebody edits it, is read as it is. A further window asks nothing:
-// the user has answered in the first.
+bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
+  return Dlg_MessageBox(Frame_GetWindow(), uikit::FormatString(question, {NameInQuestions(infobase)}),
+                        uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) == kIdYes;
+}
+
+// "RECONCILE" holds the kind, of which 0 leaves the shadow alone, and the options. Then the user is asked
+// only about a master that may be an old copy. A shadow that can't be reconciled, since it is read-only or
+// somebody edits it, is read as it is. A further window asks nothing: the user has answered in the first.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
-  if (!Tav_IsReconcileNeeded(infobase) || IsShownElsewhere(view)) return true;
+  const int32_t need = Tav_IsReconcileNeeded(infobase);
+  if (!need || IsShownElsewhere(view)) return true;
+  const bool isOlder = need == TAV_MASTER_IS_OLDER;
   if (const auto stored = ReadProperty(infobase, "RECONCILE");
       stored && stored->size() == 2 * sizeof(uint32_t)) {
     common::ByteReader bytes = ReaderOf(*stored);
     const uint32_t kind = bytes.U32();
-    return kind == 0 || TavView_Reconcile(view, kind, bytes.U32()) || Tav_IsReconcileNeeded(infobase);
+    if (kind == 0 || (isOlder && !AskAboutMaster(infobase, msg::kMasterIsOlder))) return true;
+    return TavView_Reconcile(view, kind, bytes.U32()) || Tav_IsReconcileNeeded(infobase);
   }
-  const std::string question = uikit::FormatString(msg::kMasterHasChanged, {NameInQuestions(infobase)});
-  if (Dlg_MessageBox(Frame_GetWindow(), question, uikit::Brevio_GetTitle(), kBoxYesNo | kIconInformation) ==
-      kIdYes) {
+  if (AskAboutMaster(infobase, isOlder ? msg::kMasterIsOlder : msg::kMasterHasChanged))
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdReconcileShadow);
-  }
   return true;
 }
 
