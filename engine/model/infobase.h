@@ -139,6 +139,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool IsReconcileNeeded() const { return isReconcileNeeded_; }
   bool IsMasterOlder() const { return isMasterOlder_; }
   void TestReconcileNeeded();
+  std::string GetMasterPath();          // of a shadow: where its master is, or would be looked for first
   const STAVID& GetDefaultPartition();  // a level; zero when there is none
   void SetDefaultPartition(const STAVID* level);
   uint32_t GetLocale() const { return locale_; }
@@ -225,6 +226,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   Master Attach(storage::CPageFileView& view, storage::TAV_OPENTYPE access);
   storage::ENCRYPTIONINFO MakeSecurity(const std::string& passPhrase) const;
   void OpenMasters(const tagTAVOPENOPTIONSA& options, SrvLocateProc locate, void* user);
+  std::string FindMaster(const storage::ShadowInfo& info) const;
   Master ConnectMaster(const storage::ShadowInfo& info, const std::string& passPhrase, SrvLocateProc locate,
                        void* user);
   bool IsMaster(const storage::CPageFileView& view) const;

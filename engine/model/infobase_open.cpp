@@ -1,5 +1,6 @@
 // Opening an infobase: its file, the masters of a shadow, its settings.
 #include <algorithm>
+#include <utility>
 
 #include "common/exception.h"
 #include "engine/model/infobase.h"
@@ -11,6 +12,7 @@
 #include "engine/model/user_texts.h"
 #include "engine/storage/items/registry.h"
 #include "language/enu/strings.h"
+#include "platform/path.h"
 
 namespace engine {
 
@@ -115,24 +117,53 @@ bool CInfobase::IsMaster(const CPageFileView& view) const {
   return view.GetIdentity().file == GetView().GetIdentity().file;
 }
 
+// Notes that were copied with their folder belong to the book that lies beside them, and not to the one in
+// the folder from which they come. There a file of their name and identity still lies beside the book.
+std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
+  const auto beside = [](const std::string& path, const std::string& other) {
+    return platform::GetDir(path) + '/' + platform::GetFileName(other);
+  };
+  CPageFileView& view = GetView();
+  const std::string original = beside(info.masterPath, view.GetPath());
+  if (view.GetFile().IsAt(original) || view.ReadIdentityOf(original) != view.GetIdentity())
+    return info.masterPath;
+  const std::string book = beside(view.GetPath(), info.masterPath);
+  const auto found = view.ReadIdentityOf(book);
+  return found && found->file == view.GetIdentity().file ? book : info.masterPath;
+}
+
+std::string CInfobase::GetMasterPath() {
+  if (!masters_.empty()) return masters_.front()->GetFilePath();
+  const auto info = GetView().GetShadowInfo();
+  return info ? FindMaster(*info) : std::string();
+}
+
 std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::ShadowInfo& info,
                                                                const std::string& passPhrase,
                                                                SrvLocateProc locate, void* user) {
   const STAVID master = MakeInfobaseID({GetView().GetIdentity().file, info.masterReplica});
   char path[TAV_PATH_SIZE] = {};
-  info.masterPath.copy(path, sizeof path - 1);
-  const auto isGivenUp = [&](uint32_t attempt) {
+  const std::string first = FindMaster(info);
+  first.copy(path, sizeof path - 1);
+  bool mayBePart = first != info.masterPath;  // of a copy or download that is not finished
+  uint32_t attempt = 0;
+  const auto isGivenUp = [&] {
+    if (std::exchange(mayBePart, false)) {
+      path[info.masterPath.copy(path, sizeof path - 1)] = 0;
+      --attempt;
+      return false;
+    }
     path[sizeof path - 1] = 0;
     return !locate || locate(user, &master, nullptr, attempt, path, nullptr) != 0;
   };
 
   ENCRYPTIONINFO security = MakeSecurity("");
-  for (uint32_t attempt = 0;; ++attempt) {
+  for (;; ++attempt) {
     try {
       storage::TAVUSERSESSIONRIGHTS rights;
       CPageFileView& view = CPageFileView::Connect(path, storage::kInfobaseFile, storage::kOpenForReading,
                                                    {&security, {}, &rights, nullptr});
-      if (IsMaster(view)) {
+      if (IsMaster(view) && !(mayBePart && view.GetSize() < view.GetFileSizeInPages())) {
         auto transaction = Attach(view, storage::kOpenForReading);
         if (view.IsRightsManaged() && !rights.granted)
           rights_ = {rights.privileges, rights.privileges, rights.userName, false};
@@ -146,7 +177,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         --attempt;
         continue;
       }
-      if (!isGivenUp(attempt)) continue;
+      if (!(mayBePart && failure.GetCode() == TAV_PASS_PHRASE) && !isGivenUp()) continue;
       // A shadow mostly has no pass phrase of its own: its user is asked for the master's.
       const bool isAskedAgain = failure.GetCode() == TAV_PASS_PHRASE && GetProtection(*this) == 0;
       if (!security.passPhrase.empty())
@@ -156,7 +187,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       if (attempt < kMostAttempts) continue;
       CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
     }
-    if (isGivenUp(attempt)) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
+    if (isGivenUp()) CException::Throw(TAV_FAILED, msg::kMissingMaster, {path});
   }
 }
 

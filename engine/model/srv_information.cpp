@@ -77,9 +77,7 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
     found.id = infobase.GetID();
     found.defaultPartition = infobase.GetDefaultPartition();
     PutText(found.locator, infobase.GetPath());
-    if (infobase.IsShadow())
-      if (const auto shadow = infobase.GetView().GetShadowInfo())
-        PutText(found.masterLocator, shadow->masterPath);
+    if (infobase.IsShadow()) PutText(found.masterLocator, infobase.GetMasterPath());
     PutText(found.revisionDate, engine::WidenYear(ReadText(infobase, engine::kRevisionDateValue)));
     found.isWriteable = infobase.CanWrite();
     found.isReconcileNeeded =

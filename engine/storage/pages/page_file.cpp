@@ -213,6 +213,15 @@ bool PageFile::IsReplacedByCopy() {
   return ours == theirs;
 }
 
+std::optional<FileIdentity> PageFile::ReadIdentityOf(const std::string& path) {
+  CEZFile file;
+  Stored id(kIdRegion.length);
+  if (file.TryOpen(platform::kOpenShared, path) != 0) return {};
+  file.ReadSome(kIdRegion.offset, id.data(), id.size());
+  if (!IsWhole(kIdRegion, id)) return {};
+  return DecodeAs<FileIdentity>(kIdRegion, std::move(id));
+}
+
 bool PageFile::HasOtherContent() {
   Stored id(kIdRegion.length), info(kInfoRegion.length);
   file_.ReadSome(kIdRegion.offset, id);

@@ -69,6 +69,8 @@ class PageFile {
   void DeleteOnClose() { deleteOnClose_ = true; }
   // A copy of this infobase has taken its name. The lock file and undo files beside it are then the copy's.
   bool IsReplacedByCopy();
+  // Of any file; none when it is no infobase. Needs no pass phrase.
+  std::optional<FileIdentity> ReadIdentityOf(const std::string& path);
   // Another infobase was copied into this very file, or an edition with another key. What is known of the old
   // one is of no use, and no damage.
   bool HasOtherContent();

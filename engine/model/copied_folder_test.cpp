@@ -1,0 +1,142 @@
+// A folder with a book and a reader's notes is copied, and one of the two gets another edition.
+#include <fstream>
+
+#include "engine/model/test_records.h"
+
+namespace engine {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class CopiedFolder : public RecordsTest {
+ protected:
+  // In 2026 lie a book and its notes, in the folder "editions" others that continue the book.
+  void MakeFolders(const std::string& passPhrase = "") {
+    for (const char* folder : {"2026", "2027", "editions"}) {
+      fs::remove_all(folder);
+      fs::create_directory(folder);
+    }
+    tagTAVCREATEOPTIONSA options = CreateOptions();
+    options.encryption = passPhrase.empty() ? 0 : 2;
+    passPhrase.copy(options.passPhrase, sizeof options.passPhrase - 1);
+    tagSRVTAV* book = CreateSaved("2026/law.tav", &options);
+    id = Write(book, {}, "first");
+    Commit(book);
+    Srv_CloseInfobase(book);
+    fs::copy_file("2026/law.tav", "editions/lower.tav");
+    Edit("editions/lower.tav", {"lower"}, passPhrase);
+    Edit("2026/law.tav", {"1", "2", "2026"}, passPhrase);
+    fs::copy_file("2026/law.tav", "editions/higher.tav");
+    Edit("editions/higher.tav", {"higher"}, passPhrase);
+
+    book = Open("2026/law.tav", 1, passPhrase);
+    options = CreateOptions(TAVCREATE_SHADOW);
+    Srv_CloseInfobase(CreateSaved("2026/notes.sdw", &options, book));
+    Srv_CloseInfobase(book);
+  }
+  void Edit(const char* file, const std::vector<std::string>& texts, const std::string& passPhrase) {
+    tagSRVTAV* book = Open(file, 2, passPhrase);
+    ASSERT_EQ(result, 0) << error;
+    for (const std::string& text : texts) {
+      Rewrite(book, id, text);
+      Commit(book);
+    }
+    Srv_CloseInfobase(book);
+  }
+  static void CopyNotes() { fs::copy_file("2026/notes.sdw", "2027/notes.sdw"); }
+  static void PutBeside(const std::string& edition) {
+    fs::copy_file("editions/" + edition, "2027/law.tav", fs::copy_options::overwrite_existing);
+  }
+  std::string FindMaster(tagSRVTAV* tav) {
+    tagBRIXASRVINFO info{};
+    info.size = sizeof info;
+    EXPECT_EQ(Srv_GetInfo(tav, &info, &version, error), 0) << error;
+    return info.masterLocator;
+  }
+  static std::string ReadFile(const char* path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+
+  STAVID id{};
+};
+
+TEST_F(CopiedFolder, HasItsOwnBook) {
+  const struct {
+    const char* name;
+    std::function<void()> prepare;
+    const char* text;
+    const char* notes = "2027/notes.sdw";
+  } cases[] = {
+      {"a newer edition", [] { CopyNotes(), PutBeside("higher.tav"); }, "higher"},
+      {"an older one", [] { CopyNotes(), PutBeside("lower.tav"); }, "lower"},
+      {"a link to the notes",
+       [] {
+         CopyNotes(), PutBeside("higher.tav"), fs::create_symlink("../2027/notes.sdw", "editions/link.sdw");
+       },
+       "higher", "editions/link.sdw"},
+      {"another book",
+       [this] {
+         CopyNotes();
+         Srv_CloseInfobase(CreateSaved("2027/law.tav"));
+       },
+       "2026"},
+      {"an empty file", [] { CopyNotes(), std::ofstream("2027/law.tav"); }, "2026"},
+      {"half a download",
+       [] {
+         CopyNotes(), PutBeside("higher.tav");
+         fs::resize_file("2027/law.tav", fs::file_size("2027/law.tav") / 2);
+       },
+       "2026"},
+      {"no book", CopyNotes, "2026"},
+      {"notes of one's own, and an old copy of the book",
+       [] { fs::rename("2026/notes.sdw", "2027/notes.sdw"), PutBeside("lower.tav"); }, "2026"},
+  };
+  for (const auto& [name, prepare, text, notes] : cases) {
+    SCOPED_TRACE(name);
+    MakeFolders();
+    prepare();
+    const std::string original = ReadFile("2026/notes.sdw");
+    tagSRVTAV* tav = Open(notes, 2);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_THAT(Texts(tav), ElementsAre(text));
+    EXPECT_THAT(FindMaster(tav), HasSubstr(*text == '2' ? "2026/law.tav" : "2027/law.tav"));
+
+    Rewrite(tav, id, "mine");
+    Commit(tav);
+    EXPECT_EQ(ReadFile("2026/notes.sdw"), original);
+    if (!original.empty()) {
+      EXPECT_EQ(platform::DeleteFile("2026/notes.sdw"), 0) << "nobody has it open";
+    }
+    Srv_CloseInfobase(tav);
+  }
+}
+
+// Also while the other folder's book is open here.
+TEST_F(CopiedFolder, AsksForThePassPhraseOfItsOwnBook) {
+  MakeFolders("secret");
+  CopyNotes();
+  PutBeside("higher.tav");
+  tagSRVTAV* book = Open("2027/law.tav", 3, "secret");
+  ASSERT_EQ(Srv_ChangePassPhrase(book, "secret", "new", &version, error), 0) << error;
+  Commit(book);
+  Srv_CloseInfobase(book);
+  Open("2026/law.tav", 1, "secret");
+  ASSERT_EQ(result, 0) << error;
+
+  Open("2027/notes.sdw", 1, "secret");
+  EXPECT_NE(result, 0);
+  EXPECT_THAT(error, HasSubstr("2027/law.tav"));
+  tagSRVTAV* alone = Open("2027/notes.sdw", 1, "secret", 1);
+  EXPECT_THAT(FindMaster(alone), HasSubstr("2027/law.tav"));
+  Srv_CloseInfobase(alone);
+  Open("2027/law.tav", 1, "new");
+  tagSRVTAV* notes = Open("2027/notes.sdw", 1, "secret");
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Texts(notes), ElementsAre("higher"));
+}
+
+}  // namespace
+}  // namespace engine
