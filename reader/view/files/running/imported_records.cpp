@@ -137,6 +137,8 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
 
 void ShowImported(ZWND document, const ImportedRecords& imported) {
   if (!imported.last) return;
+  // Undo could take back only what was done before.
+  Document_SetUndoLevels(document, Document_SetUndoLevels(document, 0));
   if (!FindInView(document, *imported.last)) Document_SetViewRecords(document, DOCUMENT_VIEW_ALL);
   const std::optional<uint32_t> before =
       imported.before ? FindInView(document, *imported.before) : std::nullopt;

@@ -8,6 +8,7 @@
 
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
+#include "controls/document_editing.h"
 #include "filters/tavflt.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/testing/driver.h"
@@ -124,6 +125,20 @@ TEST_F(Files, ImportGoesBehindTheRecordAtTheCaretOrBeforeAll) {
   EXPECT_THAT(Exported(), ElementsAre("new", "Trees", "Oaks", "acorn", "new", "Ashes", "key"));
   EXPECT_EQ(Document_GetRecordCount(view_->document), 7u);
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
+}
+
+TEST_F(Files, UndoTakesBackOnlyWhatFollowsAnImport) {
+  std::ofstream("in.txt") << "new\n";
+  const auto canUndo = [&] { return Document_CanUndo(view_->document) != 0; };
+  Document_SetSelection(view_->document, 4, 0, 4, 0);
+  Type("old ");
+  EXPECT_TRUE(canUndo());
+  Run(kImport, kText, "in.txt");
+  EXPECT_FALSE(canUndo());
+  Type("er");
+  EXPECT_TRUE(canUndo());
+  Document_Undo(view_->document);
+  EXPECT_THAT(Exported(), ElementsAre("Trees", "Oaks", "acorn", "Ashes", "old", "key", "new"));
 }
 
 TEST_F(Files, WhatIsImportedNextFollows) {
