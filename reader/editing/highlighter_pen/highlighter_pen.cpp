@@ -244,7 +244,7 @@ bool Highlighter_IsTracking(ZWND pen) {
 
 void HighlightSelection(ZWND document, const tagTAVID& highlighter) {
   if (!uikit::ControlDid(Document_SetHighlighter(document, &highlighter))) {
-    uikit::Brevio_ErrorMessageBox(document, kIconWarning);
+    if (*uikit::Brevio_GetError()) uikit::Brevio_ErrorMessageBox(document, kIconWarning);
     return;
   }
   const uint32_t record = Document_GetCaretRecord(document), offset = Document_GetCaretPos(document);

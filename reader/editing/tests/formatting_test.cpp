@@ -222,6 +222,20 @@ TEST_F(Formatting, ThePensListChangesSomethingOnlyWhenAnEntryIsChosen) {
   EXPECT_EQ(HighlighterOf(kMarked, 0, 6), names_["Yellow"]);
 }
 
+TEST_F(Formatting, ACancelledPenSaysNothingAndKeepsTheSelection) {
+  const Texts before = Stored();
+  Document_SetSelection(Text(), kPlain, 0, kParagraphs, 3);
+  const auto cancel = [](void*, uint32_t event, uintptr_t, uintptr_t) -> int32_t {
+    return event == DOCUMENT_EVENT_WORK;
+  };
+  Document_SetEventHandler(Text(), cancel, nullptr);
+  ClickPen(kArrowPart);
+  Press(VK_DOWN);
+  Press(VK_RETURN);
+  EXPECT_TRUE(Document_IsSelection(Text()));
+  EXPECT_EQ(Stored(), before);
+}
+
 TEST_F(Formatting, TheLatchedPenMarksWhatIsDraggedOverUntilItsHighlighterGoes) {
   PutCaret(kPlain, 0);
   ClickPen(kArrowPart);
