@@ -454,6 +454,36 @@ TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
   kill(owner, SIGKILL);
 }
 
+TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToIt) {
+  const auto shows = [&](int windows) {
+    const std::string count = "sh -c \"xdotool search --onlyvisible --name '^(Showcase|Over)$' | wc -l\"";
+    for (int tries = 0; tries < 300; ++tries, usleep(100'000))
+      if (std::stoi(Desktop("run", count)) == windows) return true;
+    return false;
+  };
+  Desktop("start", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  Desktop("run", "xdotool key F2");
+  ASSERT_TRUE(HasSaid("key 113 0\n"));
+  EXPECT_THAT(OutputOf("cat */log"), testing::Not(HasSubstr("hidden"))) << "a new window has no place yet";
+  ASSERT_TRUE(shows(2));
+
+  // Keys for it also while nobody sees it.
+  const int window = std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^Showcase$"));
+  const std::string press = "xdotool key --window " + std::to_string(window) + " ";
+  Desktop("run", "xdotool set_desktop 1");
+  ASSERT_TRUE(shows(0));
+  Desktop("run", press + "F3");
+  EXPECT_TRUE(shows(2));
+
+  Desktop("run", "xdotool set_desktop 2");
+  ASSERT_TRUE(shows(0));
+  Desktop("run", press + "F4");
+  ASSERT_TRUE(HasSaid("activated\n"));
+  const std::string log = OutputOf("cat */log");
+  EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
+}
+
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
   for (const std::string display : {"-u DISPLAY", "DISPLAY=:60000"})
     EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY " + display + " LC_ALL=C.UTF-8 " +

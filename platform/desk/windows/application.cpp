@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QThread>
 #include <QUrl>
+#include <QWindow>
 #include <clocale>
 #include <cstdio>
 
@@ -21,6 +22,8 @@
 
 namespace desk {
 namespace {
+
+constexpr char kHasAppeared[] = "hasAppeared";
 
 int paintDepth = 0;
 bool offscreenByChoice = false;
@@ -100,7 +103,11 @@ class Application : public QApplication {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
     const Dispatching dispatching;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) ForgetSessionEnd();
-    if (receiver->isWindowType()) NoteKey(*event);  // on its way to a widget
+    if (receiver->isWindowType()) {
+      NoteKey(*event);  // on its way to a widget
+      if (event->type() == QEvent::Expose && static_cast<QWindow*>(receiver)->isExposed())
+        receiver->setProperty(kHasAppeared, true);
+    }
     if (!receiver->isWidgetType()) return QApplication::notify(receiver, event);
 
     auto* widget = static_cast<QWidget*>(receiver);
@@ -130,6 +137,7 @@ class Application : public QApplication {
 
  private:
   static void NoteWindow(QWidget* window, bool shown) {
+    if (QWindow* native = window->windowHandle()) native->setProperty(kHasAppeared, false);
     if (window->isModal()) NoteModalDialog(window, shown);
     if (shown && (window->isModal() || window->windowType() == Qt::Popup)) CancelMouseModes(window);
   }
@@ -175,6 +183,10 @@ bool Guarded(const std::function<void()>& call) {
     std::fputs("A window's work failed.\n", stderr);
   }
   return false;
+}
+
+bool HasAppeared(const QWidget* window) {
+  return window->windowHandle() && window->windowHandle()->property(kHasAppeared).toBool();
 }
 
 bool IsPainting() {

@@ -27,6 +27,9 @@ class Dispatching {
 // Runs code of others from which no exception may reach the toolkit. False when one came; it is reported.
 bool Guarded(const std::function<void()>& call);
 
+// Whether the desktop has put this window on the screen since it was last shown, which takes a while.
+bool HasAppeared(const QWidget* window);
+
 bool IsPainting();
 
 // In the files named for them.

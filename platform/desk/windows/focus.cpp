@@ -48,6 +48,15 @@ bool IsBehindModalDialog(const QWidget* widget) {
   return modal && !widget;
 }
 
+// With the windows that it owns, or those would stay where they are.
+void ShowAnew(QWidget* window) {
+  QWidgetList all = window->findChildren<QWidget*>();
+  all.prepend(window);
+  all.removeIf([](const QWidget* one) { return !one->isWindow() || !one->isVisible(); });
+  for (QWidget* one : all) one->hide();
+  for (QWidget* one : all) one->show();
+}
+
 }  // namespace
 
 void StartFocus() {
@@ -82,11 +91,10 @@ void Wnd_Activate(ZWND window) {
   QWidget* top = widget->window();
   if (top->isMinimized()) top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
   // Some window managers leave a window on the workspace where nobody sees it, and show a new one on this.
-  if (QApplication::platformName() == "xcb" && top->isVisible() && !top->isModal() &&
-      !top->windowHandle()->isExposed()) {
-    top->hide();
-    top->show();
-  }
+  // One that was shown just now only waits for its place; and what a dialog covers is of no use without that.
+  if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
+      HasAppeared(top) && !top->windowHandle()->isExposed())
+    ShowAnew(top);
   top->raise();
   top->activateWindow();
 }

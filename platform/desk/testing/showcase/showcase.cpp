@@ -1,10 +1,11 @@
 // A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
 // prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
-// outline.
+// outline. F2 opens a window over this one; F3 activates this one, and F4 does so while a message is up.
 #include <cstdio>
 
 #include "platform/code_page.h"
 #include "platform/desk/clipboard.h"
+#include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/loop.h"
@@ -114,7 +115,23 @@ void Copy() {
   Say("copied");
 }
 
-void OnKey(uint32_t key) {
+void OpenOver(ZWND window) {
+  Wnd_Activate(Wnd_Create({.className = "Showcase",
+                           .text = "Over",
+                           .rect = {50, 50, 250, 150},
+                           .parent = window,
+                           .kind = WindowKind::kTool}));
+}
+
+void ActivateBehindMessage(ZWND window) {
+  Loop_Post([=] { Dlg_MessageBox(window, "A message", "Message"); });
+  Loop_Post([=] { Wnd_Activate(window), Say("activated"); });
+}
+
+void OnKey(ZWND window, uint32_t key) {
+  if (key == VK_F2) OpenOver(window);
+  if (key == VK_F3) Wnd_Activate(window);
+  if (key == VK_F4) ActivateBehindMessage(window);
   if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
   if (Key_Modifiers() == kWithCtrl && key == 'V')
     return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
@@ -147,9 +164,12 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
     case WM_ACTIVATE:
       if (wparam) Say("active");
       return 0;
+    case WM_SHOWWINDOW:
+      if (!wparam) Say("hidden");
+      return 0;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
-      OnKey(static_cast<uint32_t>(wparam));
+      OnKey(window, static_cast<uint32_t>(wparam));
       return 0;
     case WM_CHAR:
       Say("char " + platform::ToUtf8(std::string(1, static_cast<char>(wparam))));
