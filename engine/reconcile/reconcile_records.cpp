@@ -222,10 +222,10 @@ bool RecordReconcile::HasNews(const CBRecord& masters) const {
 // has it.
 bool RecordReconcile::HasOwnLevel(const CBRecord& record, const CBRecord* masters) const {
   if (masters && record.level == masters->level) return false;
-  if (masters && !HasNews(*masters)) return true;
   if (!IsNone(record.level))
     return PhysicalRetrieve(layers_.file, CBHeading::OfLevel(record.level, record.position)) !=
            EntryStatus::NotFound;
+  if (masters && !HasNews(*masters)) return true;
   // The file also holds headings of a new edition whose surroundings the reader has changed.
   return IsMarker(PhysicalRetrieve(layers_.file, CBHeading::At(record.position)));
 }

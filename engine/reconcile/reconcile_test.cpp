@@ -525,6 +525,33 @@ TEST_F(OlderMaster, IsAnEditionThatWaitedWhileTheOneBeforeWasCorrected) {
   EXPECT_EQ(Confirm(shadow), "");
 }
 
+TEST_F(OlderMaster, GivesItsLevelToAHeadingWithANote) {
+  const STAVID article = AddLevel(master, "Article"), part = AddLevel(master, "Part", "Article");
+  Rewrite(master, id, "Rent", article);
+  Publish();
+  Rewrite(shadow, id, "Rent, mine", article);
+  CopyTo("Next.tav");
+  tagSRVTAV* next = Open("Next.tav", 2);
+  Rewrite(next, id, "Rent", part);
+  Commit(next);
+  Srv_CloseInfobase(next);
+  const STAVID other = Write(master, id, "other");
+  for (const char* text : {"1", "2", "3"}) {
+    Rewrite(master, other, text);
+    Commit(master);
+  }
+  Commit(shadow);
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+
+  ASSERT_NO_FATAL_FAILURE(Release("Next.tav"));
+  EXPECT_TRUE(shadow->infobase->IsMasterOlder());
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(RecordGet(*shadow->infobase, id).level, part);
+  EXPECT_EQ(Show(shadow, id), "Rent, mine");
+}
+
 TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
   CopyTo("Old.tav");
   Correct({"3 months", "four months", "five months"});

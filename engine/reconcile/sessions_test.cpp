@@ -201,8 +201,10 @@ class Sessions : public ShadowTest {
       const Record* master = Find(theirs, record.id);
       const auto before = saved.find(record.id);
       const Words old = before == saved.end() ? Words{} : before->second.words;
-      // Of an older copy nobody knows whose level it is when nothing else differs: the reader's stays.
-      const bool isUnclear = isOlderCopy && master && master->words == old && master->level != record.level;
+      // In an older copy nobody knows who has made no heading of a text when nothing else differs: the
+      // reader's stays.
+      const bool isUnclear =
+          isOlderCopy && master && master->words == old && IsNone(record.level) && !IsNone(master->level);
       const bool isOwnLevel = isUnclear || hasOwnLevel.contains(record.id);
       if (before != saved.end() && before->second.text == record.text &&
           (!isOwnLevel || (master && master->level == record.level))) {
