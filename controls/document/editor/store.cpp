@@ -37,6 +37,20 @@ class PlaceInUse : public common::CException {
   using CException::CException;
 };
 
+// A heading whose marked text was deleted takes the first paragraph for it. What is hidden at the end of that
+// may be an older version of the heading.
+Record TextToStore(const RecordLayout& layout) {
+  const Record& text = layout.Text();
+  HeadingText heading = HeadingOf(text);
+  uint32_t shownEnd = 0;
+  const bool isUnmarked = text.ForEachRun(heading.from, heading.to, [&](const Place& place) {
+    if (!layout.IsHidden(place)) shownEnd = place.RunEnd();
+    return !place.run->isHeading;
+  });
+  if (isUnmarked && shownEnd > 0) heading.to = std::min(heading.to, shownEnd);
+  return WithHeading(text, heading);
+}
+
 }  // namespace
 
 PageMoved::PageMoved() : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
@@ -265,7 +279,7 @@ void Store::Write(LoadedRecord& record) {
   if (!Records().IsDirty(&record)) return;
   record.hasChangedObjects = false;
   if (!record.isModified) return;
-  Record text = AsStored(record.layout.Text());
+  Record text = TextToStore(record.layout);
   if (IsAsStored(record)) {
     if (VersionOf(text.id) != text.version) surroundings_.NoteStale();
     // With the mark that typing has taken from a found word.

@@ -37,6 +37,25 @@ TEST_F(EditingTest, AWindowThatGoesWritesItsTextAndAHeadingEndsWithItsParagraph)
   EXPECT_FALSE(record.Locate(6).run->isHeading);
 }
 
+// As reconciling shows an annotated heading that has got other words.
+TEST_F(EditingTest, WhoDeletesTheNewerVersionOfAHeadingKeepsHisOwnInTheContents) {
+  Sample().AddLevel("Chapter", "");
+  Show({"{level Chapter}mine{p}{char hidden=1}old{p}{char}{heading}new{/heading}"});
+  Select(9, 12);
+  Press(VK_DELETE);
+  Press(VK_BACK);
+  Record record = Flushed()[0];
+  EXPECT_EQ(TextOf(record), "mineold||");
+  EXPECT_TRUE(record.Locate(3).run->isHeading);
+  EXPECT_FALSE(record.Locate(4).run->isHeading);
+
+  Show({"{level Chapter}one{char hidden=1}two{char}three"});
+  Select(0, 0);
+  Type("a");
+  record = Flushed()[0];
+  EXPECT_TRUE(record.Locate(8).run->isHeading) << "hidden words in its middle do not cut it off";
+}
+
 TEST_F(EditingTest, ATableInAHeadingDoesNotCutItOff) {
   Sample().AddLevel("Chapter", "");
   Show({"{level Chapter}{heading}Title{/heading}"});
