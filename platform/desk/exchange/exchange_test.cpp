@@ -476,6 +476,13 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   Desktop("run", press + "F3");
   EXPECT_TRUE(shows(2));
 
+  for (int times = 0; times < 5; ++times) {
+    Desktop("run", "xdotool windowminimize " + std::to_string(window));
+    ASSERT_TRUE(shows(0));
+    Desktop("run", press + "F3");
+    ASSERT_TRUE(shows(2)) << times;
+  }
+
   Desktop("run", "xdotool set_desktop 2");
   ASSERT_TRUE(shows(0));
   Desktop("run", press + "F4");

@@ -48,12 +48,17 @@ bool IsBehindModalDialog(const QWidget* widget) {
   return modal && !widget;
 }
 
-// With the windows that it owns, or those would stay where they are.
+// With the windows that it owns, or those would stay where they are. What was minimized must come back in the
+// same step: the window manager might carry out one of two after the other, and leave the window out of
+// sight.
 void ShowAnew(QWidget* window) {
   QWidgetList all = window->findChildren<QWidget*>();
   all.prepend(window);
   all.removeIf([](const QWidget* one) { return !one->isWindow() || !one->isVisible(); });
-  for (QWidget* one : all) one->hide();
+  for (QWidget* one : all) {
+    one->hide();
+    one->setWindowState(one->windowState() & ~Qt::WindowMinimized);
+  }
   for (QWidget* one : all) one->show();
 }
 
@@ -89,12 +94,14 @@ void Wnd_Activate(ZWND window) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
   QWidget* top = widget->window();
-  if (top->isMinimized()) top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
   // Some window managers leave a window on the workspace where nobody sees it, and show a new one on this.
   // One that was shown just now only waits for its place; and what a dialog covers is of no use without that.
   if (QApplication::platformName() == "xcb" && top->isVisible() && !QApplication::activeModalWidget() &&
-      HasAppeared(top) && !top->windowHandle()->isExposed())
+      HasAppeared(top) && !top->windowHandle()->isExposed()) {
     ShowAnew(top);
+  } else if (top->isMinimized()) {
+    top->setWindowState(top->windowState() & ~Qt::WindowMinimized);
+  }
   top->raise();
   top->activateWindow();
 }
