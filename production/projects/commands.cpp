@@ -1,7 +1,6 @@
 #include "production/projects/commands.h"
 
 #include <algorithm>
-#include <cctype>
 #include <filesystem>
 
 #include "filters/kit/files.h"
@@ -74,11 +73,9 @@ std::string Resolve(fs::path path) {
 
 // Nothing in it is an escape, a host or the like.
 bool IsPlainPath(std::string_view address) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/-._";
   return address.starts_with('/') && address.find("..") == address.npos &&
-         std::ranges::all_of(address, [](char c) {
-           return std::isalnum(static_cast<unsigned char>(c)) ||
-                  std::string_view("/-._").find(c) != std::string_view::npos;
-         });
+         address.find_first_not_of(kPlain) == address.npos;
 }
 
 // Where a source lies that may hold keys or passwords, else empty. The address of a file counts unless it is
