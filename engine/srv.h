@@ -54,9 +54,6 @@ typedef struct tagSRVPAGE tagSRVPAGE;
 typedef struct tagSRVOBJECT tagSRVOBJECT;
 typedef struct tagSRVRECORD tagSRVRECORD;
 
-/* The master of a shadow has a lower version than when the shadow was made or last reconciled. */
-enum { SRV_MASTER_IS_OLDER = 2 };
-
 typedef struct tagBRIXASRVINFO {
   uint32_t size; /* 1352, set by the caller */
   uint32_t unused;
@@ -67,7 +64,7 @@ typedef struct tagBRIXASRVINFO {
   char masterLocator[512]; /* empty unless a shadow */
   char revisionDate[128];
   uint32_t isWriteable;
-  uint32_t isReconcileNeeded; /* 0, 1 or SRV_MASTER_IS_OLDER */
+  uint32_t isReconcileNeeded; /* 0, 1 or TAV_MASTER_IS_OLDER */
   uint32_t isBound;           /* 0 */
   uint32_t isOpenedAsOwner;
   uint32_t isRightsManaged;

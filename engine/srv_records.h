@@ -34,6 +34,9 @@ enum {
 /* The client's infobase handle. Only the manager looks behind it. */
 typedef struct tagTAV tagTAV;
 
+/* The master of a shadow has a lower version than when the shadow was made or last reconciled. */
+enum { TAV_MASTER_IS_OLDER = 2 };
+
 /* Flags of tagTAVCREATEOPTIONSA. */
 enum {
   TAVCREATE_SHADOW = 1,       /* a shadow of the master */

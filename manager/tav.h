@@ -227,7 +227,6 @@ TAV_EXPORT int32_t Tav_IsBound(tagTAV* infobase, uint32_t* flag);
 /* Nonzero for a shadow whose master is another than when the shadow was made or last reconciled.
    TAV_MASTER_IS_OLDER: it has a lower version. It may be an old copy, or a new edition that was begun before
    the last correction of the one before. */
-enum { TAV_MASTER_IS_OLDER = 2 };
 TAV_EXPORT int32_t Tav_IsReconcileNeeded(tagTAV* infobase);
 /* The level by which queries group their hits; zero when none. */
 TAV_EXPORT int32_t Tav_GetDefPartitionID(tagTAV* infobase, tagTAVID* level);

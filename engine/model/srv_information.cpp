@@ -81,7 +81,7 @@ int32_t Srv_GetInfo(tagSRVTAV* tav, tagBRIXASRVINFO* info, uint32_t* version, ch
     PutText(found.revisionDate, engine::WidenYear(ReadText(infobase, engine::kRevisionDateValue)));
     found.isWriteable = infobase.CanWrite();
     found.isReconcileNeeded =
-        infobase.IsMasterOlder() ? uint32_t{SRV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
+        infobase.IsMasterOlder() ? uint32_t{TAV_MASTER_IS_OLDER} : infobase.IsReconcileNeeded();
     found.isOpenedAsOwner = infobase.GetRights().granted;
     found.isRightsManaged = infobase.GetView().IsRightsManaged();
     PutText(found.localeName, infobase.GetLanguageInfo().GetFile());
