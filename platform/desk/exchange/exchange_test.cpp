@@ -402,6 +402,19 @@ class DisplayTest : public platform::TestFolder {
     ADD_FAILURE() << "not in:\n" << OutputOf("cat */log");
     return false;
   }
+  bool Shows(int windows) const {
+    const std::string count = "sh -c \"xdotool search --onlyvisible --name '^(Showcase|Over)$' | wc -l\"";
+    for (int tries = 0; tries < 300; ++tries, usleep(100'000))
+      if (std::stoi(Desktop("run", count)) == windows) return true;
+    return false;
+  }
+  std::string Window() const {
+    return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^Showcase$")));
+  }
+  // A key for it also while nobody sees it.
+  void Press(const std::string& window, const std::string& key) const {
+    Desktop("run", "xdotool key --window " + window + " " + key);
+  }
 
   const std::string showcase_ = "'" + platform::BuiltFile("tests/showcase") + "'";
 };
@@ -455,40 +468,47 @@ TEST_F(DisplayTest, AClipboardOwnerWhoDoesNotAnswerIsWaitedForOnce) {
 }
 
 TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToIt) {
-  const auto shows = [&](int windows) {
-    const std::string count = "sh -c \"xdotool search --onlyvisible --name '^(Showcase|Over)$' | wc -l\"";
-    for (int tries = 0; tries < 300; ++tries, usleep(100'000))
-      if (std::stoi(Desktop("run", count)) == windows) return true;
-    return false;
-  };
   Desktop("start", showcase_);
   ASSERT_TRUE(HasSaid("active\n"));
   Desktop("run", "xdotool key F2");
   ASSERT_TRUE(HasSaid("key 113 0\n"));
   EXPECT_THAT(OutputOf("cat */log"), testing::Not(HasSubstr("hidden"))) << "a new window has no place yet";
-  ASSERT_TRUE(shows(2));
+  ASSERT_TRUE(Shows(2));
 
-  // Keys for it also while nobody sees it.
-  const int window = std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^Showcase$"));
-  const std::string press = "xdotool key --window " + std::to_string(window) + " ";
+  const std::string window = Window();
   Desktop("run", "xdotool set_desktop 1");
-  ASSERT_TRUE(shows(0));
-  Desktop("run", press + "F3");
-  EXPECT_TRUE(shows(2));
+  ASSERT_TRUE(Shows(0));
+  Press(window, "F3");
+  EXPECT_TRUE(Shows(2));
 
   for (int times = 0; times < 5; ++times) {
-    Desktop("run", "xdotool windowminimize " + std::to_string(window));
-    ASSERT_TRUE(shows(0));
-    Desktop("run", press + "F3");
-    ASSERT_TRUE(shows(2)) << times;
+    Desktop("run", "xdotool windowminimize " + window);
+    ASSERT_TRUE(Shows(0));
+    Press(window, "F3");
+    ASSERT_TRUE(Shows(2)) << times;
   }
 
+  sleep(1);  // for a moment it would follow
   Desktop("run", "xdotool set_desktop 2");
-  ASSERT_TRUE(shows(0));
-  Desktop("run", press + "F4");
+  ASSERT_TRUE(Shows(0));
+  Press(window, "F4");
   ASSERT_TRUE(HasSaid("activated\n"));
   const std::string log = OutputOf("cat */log");
   EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
+}
+
+TEST_F(DisplayTest, AWindowThatItsManagerForgetsComesBack) {
+  Desktop("start");
+  Desktop("run", "sh -c 'icewm --replace >/dev/null 2>&1 &'");
+  Desktop("open", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  const std::string window = Window();
+  for (int times = 0; times < 20; ++times) {
+    Desktop("run", "xdotool windowminimize " + window);
+    ASSERT_TRUE(Shows(0));
+    Press(window, "F3");
+    ASSERT_TRUE(Shows(1)) << times;
+  }
 }
 
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {

@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QPointer>
+#include <QTimer>
 #include <QWindow>
 
 #include "platform/desk/windows/application.h"
@@ -48,18 +49,32 @@ bool IsBehindModalDialog(const QWidget* widget) {
   return modal && !widget;
 }
 
-// With the windows that it owns, or those would stay where they are. What was minimized must come back in the
-// same step: the window manager might carry out one of two after the other, and leave the window out of
-// sight.
+// What was minimized must come back in the same step: the window manager might carry out one of two after the
+// other, and leave the window out of sight.
+void HideForNewPlace(QWidget* window) {
+  window->hide();
+  window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+}
+
+// Some window managers forget a window that is hidden and shown at once, also after they have shown it.
+void ShowUntilItAppears(QWidget* window) {
+  constexpr int kPatience = 500;
+  window->show();
+  QTimer::singleShot(kPatience, window, [window] {
+    if (!window->isVisible() || window->windowHandle()->isExposed()) return;
+    if (HasAppeared(window) && window->isMinimized()) return;  // by the user
+    if (!QApplication::activeModalWidget()) HideForNewPlace(window);
+    ShowUntilItAppears(window);
+  });
+}
+
+// With the windows that it owns, or those would stay where they are.
 void ShowAnew(QWidget* window) {
   QWidgetList all = window->findChildren<QWidget*>();
   all.prepend(window);
   all.removeIf([](const QWidget* one) { return !one->isWindow() || !one->isVisible(); });
-  for (QWidget* one : all) {
-    one->hide();
-    one->setWindowState(one->windowState() & ~Qt::WindowMinimized);
-  }
-  for (QWidget* one : all) one->show();
+  for (QWidget* one : all) HideForNewPlace(one);
+  for (QWidget* one : all) ShowUntilItAppears(one);
 }
 
 }  // namespace
