@@ -495,6 +495,8 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   ASSERT_TRUE(HasSaid("activated\n"));
   const std::string log = OutputOf("cat */log");
   EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
+  EXPECT_THAT(Desktop("stop"), testing::EndsWith("hidden\nhidden\nclosing\n"))
+      << "its question would be away";
 }
 
 TEST_F(DisplayTest, AWindowThatItsManagerForgetsComesBack) {

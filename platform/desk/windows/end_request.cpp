@@ -67,6 +67,7 @@ void CloseWhenFree() {
     return CancelDialog();
   }
   closePending = false;
+  Wnd_Activate(mainWindow);  // not later: one that is moved behind its question takes no input
   QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
   Wnd_Send(mainWindow, WM_CLOSE);
 }
@@ -81,7 +82,10 @@ void AskForSessionEnd(QSessionManager& session) {
   sessionIsEnding = false;
   // When no question is allowed, another program has already kept the session.
   if (!Wnd_Exists(mainWindow) || !session.allowsInteraction()) return;
-  if (Loop_IsBusy()) BringQuestionToFront();
+  if (Loop_IsBusy())
+    BringQuestionToFront();
+  else
+    Wnd_Activate(mainWindow);
   sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
   if (sessionIsEnding)
     session.release();
