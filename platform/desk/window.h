@@ -174,6 +174,9 @@ DESK_EXPORT bool Wnd_IsVisible(ZWND window);  // it and all above it
 DESK_EXPORT void Wnd_Raise(ZWND window);
 // Brings its top-level window to the front, also from being minimised.
 DESK_EXPORT void Wnd_Activate(ZWND window);
+// The same for what the user has opened in another program, unless he goes on typing there. Takes a moment,
+// in which windows only paint.
+DESK_EXPORT void Wnd_ActivateFromOutside(ZWND window);
 DESK_EXPORT ZWND Wnd_GetActive();
 // Greys it and all within it; the toolkit counts owned windows among those.
 DESK_EXPORT void Wnd_Enable(ZWND window, bool enable);

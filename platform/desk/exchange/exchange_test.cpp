@@ -513,6 +513,17 @@ TEST_F(DisplayTest, AWindowThatItsManagerForgetsComesBack) {
   }
 }
 
+TEST_F(DisplayTest, WhatAnotherProgramAsksForIsDatedByThatMoment) {
+  Desktop("start", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  const std::string dated = "sh -c 'obxprop --id " + Window() + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'";
+  Desktop("run", "xdotool key F5");
+  ASSERT_TRUE(HasSaid("key 116 0\n"));
+  const unsigned long lastKey = std::stoul(Desktop("run", dated));
+  ASSERT_TRUE(HasSaid("asked\n"));
+  EXPECT_GE(std::stoul(Desktop("run", dated)), lastKey + 1400);
+}
+
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
   for (const std::string display : {"-u DISPLAY", "DISPLAY=:60000"})
     EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY " + display + " LC_ALL=C.UTF-8 " +

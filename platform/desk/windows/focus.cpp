@@ -10,6 +10,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include "platform/desk/loop.h"
 #include "platform/desk/windows/application.h"
 #include "platform/desk/windows/handles.h"
 #include "platform/desk/windows/own_widget.h"
@@ -119,6 +120,19 @@ void Wnd_Activate(ZWND window) {
   }
   top->raise();
   top->activateWindow();
+}
+
+// Some desktops refuse a request that is older than the user's last key, and the toolkit dates it by what
+// this program saw last. A title that is set anew tells it the present time: then a second request is
+// granted, unless the user has pressed a key since.
+void Wnd_ActivateFromOutside(ZWND window) {
+  constexpr int32_t kLongestPauseBetweenLetters = 300;
+  const QWidget* widget = Wnd_Widget(window);
+  if (!widget) return;
+  Wnd_Activate(window);
+  if (QWindow* native = widget->window()->windowHandle()) native->setTitle(native->title());
+  Loop_PumpOnly(nullptr, kLongestPauseBetweenLetters);
+  Wnd_Activate(window);
 }
 
 ZWND Wnd_GetActive() {

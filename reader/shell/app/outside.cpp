@@ -96,7 +96,7 @@ void CarryOut(const HandOver& handOver) {
 
 void OnDDEExecute(const OutsideCommand& command) {
   if (std::holds_alternative<std::monostate>(command)) return;
-  Wnd_Activate(Frame_GetWindow());
+  Wnd_ActivateFromOutside(Frame_GetWindow());
   Frame_PostRequest([command] {
     uikit::Brevio_SetError({});
     std::visit([](const auto& one) { CarryOut(one); }, command);

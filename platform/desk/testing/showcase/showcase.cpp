@@ -1,6 +1,7 @@
 // A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
 // prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
-// outline. F2 opens a window over this one; F3 activates this one, and F4 does so while a message is up.
+// outline. F2 opens a window over this one; F3 activates this one, F4 does so while a message is up, and F5
+// as when another program asks for it.
 #include <cstdio>
 
 #include "platform/code_page.h"
@@ -132,6 +133,7 @@ void OnKey(ZWND window, uint32_t key) {
   if (key == VK_F2) OpenOver(window);
   if (key == VK_F3) Wnd_Activate(window);
   if (key == VK_F4) ActivateBehindMessage(window);
+  if (key == VK_F5) Wnd_SetTimer(window, 1, 1500);
   if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
   if (Key_Modifiers() == kWithCtrl && key == 'V')
     return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
@@ -182,6 +184,11 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       return 0;
     case WM_VSCROLL:
       if (LowWord(wparam) == SB_THUMBTRACK) ScrollTo(window, ScrollPositionOf(wparam));
+      return 0;
+    case WM_TIMER:
+      Wnd_KillTimer(window, wparam);
+      Wnd_ActivateFromOutside(window);
+      Say("asked");
       return 0;
     case WM_CLOSE:
       Say("closing");
