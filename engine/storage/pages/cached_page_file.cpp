@@ -4,6 +4,10 @@
 #include <array>
 #include <cstring>
 
+#include "common/exception.h"
+#include "language/enu/strings.h"
+#include "platform/clock.h"
+
 namespace storage {
 
 void CachedPageFile::Construct(const std::string& path, const PageFileOptions& options) {
@@ -12,18 +16,19 @@ void CachedPageFile::Construct(const std::string& path, const PageFileOptions& o
   TakeOver(GetTransData());
 }
 
+// A stamp is the lower half of the version that has changed a page of the class: after many saves the same
+// one may stand for a later version.
+bool CachedPageFile::IsLaterThanKnown(uint16_t stamp, const TransData& now) const {
+  return static_cast<uint16_t>(stamp - state_.version - 1) < now.version - state_.version;
+}
+
 bool CachedPageFile::FlushCache() {
   TransData now = GetTransData();
   const bool isNewer = now.version != state_.version;
   if (isNewer) {
-    // A stamp is the lower half of the version that has changed a page of the class: after many saves the
-    // same one may stand for a later version.
-    const uint32_t saves = now.version - state_.version;
-    for (size_t i = 0; i < now.stamps.size(); ++i) {
-      const auto savesBefore = static_cast<uint16_t>(now.stamps[i] - state_.version - 1);
-      if (now.stamps[i] != state_.stamps[i] || savesBefore < saves)
+    for (size_t i = 0; i < now.stamps.size(); ++i)
+      if (now.stamps[i] != state_.stamps[i] || IsLaterThanKnown(now.stamps[i], now))
         pages_->ForgetClass(static_cast<uint8_t>(i));
-    }
   } else {
     now.stamps = state_.stamps;
   }
@@ -63,8 +68,33 @@ void CachedPageFile::CacheAhead(uint32_t first) {
   }
 }
 
+// What others save in the known state shows by its pages: whoever began again at each new version might never
+// end.
+//
+// The header is read so seldom that this takes less than a hundredth of the time, also in a slow network
+// folder.
+bool CachedPageFile::IsOtherEdition() {
+  const uint64_t start = platform::Microseconds();
+  if (start < nextLook_ || !OthersMayWritePages()) return false;
+  uint64_t shortestPause = 100'000;  // in microseconds
+  TransData now = state_;
+  try {
+    now = GetTransData();
+  } catch (const common::CException&) {
+    shortestPause = 0;  // an edition may just be on its way; else whoever needs the file says what is wrong
+  }
+  const uint64_t end = platform::Microseconds();
+  nextLook_ = end + std::clamp<uint64_t>(200 * (end - start), shortestPause, 10'000'000);
+  if (now.version == state_.version) return false;
+  bool isOther = now.version - state_.version > UINT16_MAX;  // or later than the stamps can tell
+  for (size_t i = 0; i < now.stamps.size(); ++i)
+    isOther |= now.stamps[i] != state_.stamps[i] && !IsLaterThanKnown(now.stamps[i], now);
+  return isOther;
+}
+
 PageLock CachedPageFile::GetPage(uint32_t number) {
   if (PageId cached = pages_->Find(number)) return PageLock(cached);
+  if (IsOtherEdition()) common::CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {GetPath()});
   CacheAhead(number);
   if (PageId cached = pages_->Find(number)) return PageLock(cached);
   PageLock page(pages_->Allocate());

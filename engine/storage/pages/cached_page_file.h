@@ -27,7 +27,11 @@ class CachedPageFile : public PageFile {
   const TransData& GetState() const { return state_; }
   const NamedRoots& GetRoots() const { return state_.roots; }
 
-  // The shared page, for reading only.
+  // Whether another edition was copied over the file. Its pages need not be newer than those in memory, and
+  // would be taken for theirs. Looks only now and then; `FlushCache` takes the edition in.
+  bool IsOtherEdition();
+
+  // The shared page, for reading only. Throws TAV_CHANGED when it is of another edition.
   PageLock GetPage(uint32_t number);
   // A copy of the page that `owner` may change, under the page's number. Writes the old image to the undo
   // file, if one is given.
@@ -37,8 +41,10 @@ class CachedPageFile : public PageFile {
  private:
   void OnPageChanged(uint32_t number) override { ForgetPage(number); }
   void CacheAhead(uint32_t first);
+  bool IsLaterThanKnown(uint16_t stamp, const TransData& now) const;
 
   TransData state_;
+  uint64_t nextLook_ = 0;  // of `IsOtherEdition`
   std::unique_ptr<PageOwner> pages_;
   PageRun lastRead_;
   std::unique_ptr<uint8_t[]> ahead_;  // room for pages that are read together

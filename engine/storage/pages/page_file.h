@@ -174,6 +174,7 @@ class PageFile {
   SharedFile file_{[this] { return AreUsersThere(); }};
   uint32_t knownVersion_ = 0;  // of the transaction data from which callers know their pages
   bool isOnlyEditor_ = false;  // a user of this program has edit control: no other program writes pages
+  bool OthersMayWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }
 
  private:
   using Stored = std::vector<uint8_t>;  // a region as it stands in the file, with its check value
@@ -186,7 +187,6 @@ class PageFile {
   void DeleteUnfinished();
   static void VerifyIsInfobase(SharedFile& file);
   void SetOpenTypeAsGranted(TAV_OPENTYPE asked);
-  bool OthersMayWritePages() const { return file_.IsOpenToOthers() && !isOnlyEditor_; }
 
   uint16_t SeedOf(Region region) const;
   bool IsWhole(Region region, common::Bytes stored) const;

@@ -311,7 +311,8 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
     try {
       return view_.GetPage(number);
     } catch (const CException& failure) {
-      // The file no longer has the page. The new state has to be there before the operation starts again.
+      // The file no longer has the page, or is another edition. The new state has to be there before the
+      // operation starts again.
       if (failure.GetCode() == TAV_CHANGED) {
         view_.FlushCache(false);
         ResetVersion();

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <ranges>
 
 #include "common/exception.h"
 #include "engine/storage/pages/locked_users.h"
@@ -265,6 +266,72 @@ TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
     }
     EXPECT_EQ(ErrorOf(read), "no error") << step;
     view.Disconnect(kOpenForReading);
+  }
+}
+
+// Pages of another edition that was copied over the file need not be newer than what a reader knows. Others
+// who save all the time must not keep him from ever ending.
+TEST_F(Views, OwnTransactionStartsAgainInAnotherEdition) {
+  constexpr YELLOW_NAME kFirstPage = 1;
+  constexpr uint32_t kPages = 40, kUnchanged = 30;
+  struct Save {
+    uint32_t version, page;
+  };
+  const auto save = [](const char* name, const Save& what) {
+    CPageFileView& view = CPageFileView::Connect(name, kInfobaseFile, kOpenForEditing);
+    CPageFileTransaction transaction(view, nullptr, {"author", kOpenForEditing, false, true});
+    transaction.SetLeastNextVersion(what.version);
+    transaction.StartSubtransaction();
+    if (transaction.GetAddress(kFirstPage) == 0) {
+      const uint32_t first = transaction.ReservePages(kPages).first;
+      for (uint32_t i = 0; i < kPages; ++i) transaction.GetPage(first + i, Intent::kWrite).Edit()[0] = 7;
+      transaction.SetAddress(kFirstPage, first);
+    }
+    ++transaction.GetPage(transaction.GetAddress(kFirstPage) + what.page, Intent::kWrite).Edit()[8];
+    transaction.Commit();
+  };
+  const auto copy = [](const char* from, const char* to) {
+    std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
+  };
+  Make("before.tav");
+  save("before.tav", {100, 0});
+  copy("before.tav", "corrected.tav");
+  save("corrected.tav", {200, 1});
+
+  struct Edition {
+    const char *name, *begunFrom;
+    std::vector<Save> saves;
+    bool isOther;
+    CPageFileView* view = nullptr;
+  } editions[] = {
+      {"that others have saved", "corrected.tav", {{201, 2}, {65535, 1}, {65536, 3}}, false},
+      {"of a lower version", "before.tav", {{150, 2}}, true},
+      {"mostly older than the correction", "before.tav", {{150, 2}, {250, 1}}, true},
+      {"without the correction", "before.tav", {{250, 2}}, true},
+      {"too late for the stamps", "corrected.tav", {{200 + 65536, 2}}, true},
+  };
+  for (Edition& edition : editions) {
+    copy("corrected.tav", edition.name);
+    edition.view = &CPageFileView::Connect(edition.name, kInfobaseFile, kOpenForReading);
+    copy(edition.begunFrom, "edition.tav");
+    for (const Save& each : edition.saves) save("edition.tav", each);
+    copy("edition.tav", edition.name);
+  }
+  // The others notice it after a while, and by then the first one would have, too.
+  for (const Edition& edition : std::views::reverse(editions)) {
+    SCOPED_TRACE(edition.name);
+    CTransaction& own = edition.view->GetTransaction();
+    const uint32_t page = own.GetAddress(kFirstPage) + kUnchanged;
+    const auto read = [&] {
+      edition.view->ForgetPage(page);
+      return ErrorOf([&] { own.GetPage(page, Intent::kRead); });
+    };
+    std::string error = read();
+    for (Patience patience; edition.isOther && error == "no error" && patience.Wait();) error = read();
+    EXPECT_EQ(error != "no error", edition.isOther) << error;
+    EXPECT_EQ(edition.view->GetVersion(), edition.isOther ? edition.saves.back().version : 200);
+    EXPECT_EQ(read(), "no error");
+    edition.view->Disconnect(kOpenForReading);
   }
 }
 
