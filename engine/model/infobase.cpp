@@ -116,6 +116,15 @@ void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   CException::ThrowSystem(code, platform::kSharingViolation, message, {path_});
 }
 
+void CInfobase::CheckEdition() {
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
+    CPageFileView& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
+    if (!view.IsOtherEdition()) continue;
+    view.NotifyStampDate();
+    CException::Throw(TAV_CHANGED, msg::kStampOutOfDate, {view.GetPath()});
+  }
+}
+
 void CInfobase::CheckStampdate() {
   if (file_->GetVersion() >= GetView().GetTransData().version) return;
   GetView().NotifyStampDate();

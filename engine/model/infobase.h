@@ -106,6 +106,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE access);
   void CheckStampdate();  // throws TAV_CHANGED when others have saved since this infobase was read
+  // Throws it when another edition was copied over the file. For questions that memory could answer, with
+  // what the old one has.
+  void CheckEdition();
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }

@@ -395,6 +395,24 @@ TEST_F(BinderTest, TheMapIsThatOfItsBeginning) {
   Srv_DestroyBinder(change.binder);
 }
 
+TEST_F(BinderTest, AnswersFromTheEditionThatWasCopiedOverTheFile) {
+  Append("cat");
+  Commit(tav);
+  std::filesystem::copy("Law.tav", "Edition.tav");
+  tagSRVTAV* edition = Open("Edition.tav", 2);
+  Write(edition, last, "cat");
+  Commit(edition);
+  Srv_CloseInfobase(edition);
+  for (int i = 0; i < 5; ++i) Append("dog"), Commit(tav);  // its version is higher now
+  tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords]]"});
+  ASSERT_EQ(Count(pages[0]).view, 1u);
+  std::filesystem::copy("Edition.tav", "Law.tav", std::filesystem::copy_options::overwrite_existing);
+  for (storage::Patience patience; Count(pages[0]).view == 1 && patience.Wait();)
+    ASSERT_EQ(Srv_ChangeQuery(binder, "cat", nullptr, nullptr, &version, error), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 2u);
+  Srv_DestroyBinder(binder);
+}
+
 TEST_F(BinderTest, IsAskedWhileARecordIsBeingEdited) {
   const STAVID one = Append("a cat");
   tagSRVBINDER* binder = Ask("cat", {"[include:[hitrecords][fulltext]]"});

@@ -68,6 +68,7 @@ int32_t Srv_CreateBinder(tagSRVTAV* tav, const char* query, uint32_t pageCount,
   return ReadEntry(tav, version, error, [&](CInfobase& infobase) {
     if (!binder || (pageCount != 0 && (!descriptions || !pages)))
       CException::Throw(TAV_FAILED, msg::kInvalidData);
+    infobase.CheckEdition();
     engine::UpdateIndexForQuery(infobase);
     const auto made = std::make_shared<CBinder>(infobase, proc, user);
     made->SetNewQuery(TextOf(query));
@@ -95,6 +96,7 @@ int32_t Srv_ChangeQueryEx(tagSRVBINDER* binder, const char* query, uint32_t flag
   return ReadEntry(InfobaseOf(binder), version, error, [&](CInfobase& infobase) {
     CheckNoQueryRuns();
     const auto open = Get(*binder).shared_from_this();
+    infobase.CheckEdition();
     engine::UpdateIndexForQuery(infobase);
     open->countsPartitions = flags != 0;
     if (!proc) return open->SetNewQuery(TextOf(query));
@@ -139,6 +141,7 @@ int32_t Srv_BeginAsyncQueryEx(tagSRVBINDER* binder, const char* query, uint32_t 
     // Others may change what the query reads as soon as it lends them the lock.
     if (!infobase.GetSession().IsContentSession() && infobase.CanWrite())
       CException::Throw(TAV_FAILED, msg::kCannotStartThread);
+    infobase.CheckEdition();
     engine::UpdateIndexForQuery(infobase);
     open.countsPartitions = flags != 0;
     open.query = std::make_unique<CProcessQuery>(open, proc, user, true);
