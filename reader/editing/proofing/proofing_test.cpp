@@ -1,7 +1,9 @@
+#include <QWidget>
 #include <filesystem>
 #include <fstream>
 
 #include "dialogs/testing/dialog_fixture.h"
+#include "platform/desk/toolkit.h"
 #include "platform/settings.h"
 #include "reader/editing/proofing/replace_dialog.h"
 #include "reader/editing/proofing/spell_dialog.h"
@@ -145,6 +147,16 @@ TEST_F(Spelling, WhatIsChangedEverywhereStaysSoInItsInfobaseAlone) {
   Show({"teh end"});
   Run([](ZWND dialog) { EXPECT_EQ(Word(dialog), "teh"); });
   EXPECT_EQ(Text(), "teh end");
+}
+
+// GNOME lets only tool windows make way for the word, KDE hides them.
+TEST_F(Spelling, EachDesktopGetsAWindowThatItLeavesAlone) {
+  Show({"teh end"});
+  for (const auto& [desktop, kind] : {std::pair("ubuntu:GNOME", Qt::Tool), {"KDE", Qt::Dialog}}) {
+    setenv("XDG_CURRENT_DESKTOP", desktop, 1);
+    Select(0, 0, 0);
+    Run([&](ZWND dialog) { EXPECT_EQ(Wnd_Widget(dialog)->windowType(), kind) << desktop; });
+  }
 }
 
 TEST_F(Spelling, ABadDictionaryEndsNothing) {

@@ -47,6 +47,7 @@ class CReplaceDlg : public CSearchDlg {
   }
 
   void OnInitDialog() override {
+    CSearchDlg::OnInitDialog();
     Transfer(false, &LastRequest());
     EnableReplaceDlg(false);
     Dlg_Focus(Window(), kFind);

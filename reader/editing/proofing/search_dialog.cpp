@@ -1,8 +1,11 @@
 #include "reader/editing/proofing/search_dialog.h"
 
+#include <QWidget>
+
 #include "platform/clock.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 #include "reader/editing/proofing/proofing.enu.h"
 #include "uikit/base/locale_resources.h"
@@ -18,6 +21,12 @@ constexpr int kProgress = 240;
 constexpr int32_t kTitleBar = 32, kClearance = 20;
 
 }  // namespace
+
+void CSearchDlg::OnInitDialog() {
+  // GNOME fastens any other modal dialog to the middle of its window, over the text. KDE would hide a tool
+  // window while another program is in front, and then not give it the keys again.
+  if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) Wnd_Widget(Window())->setWindowFlag(Qt::Tool);
+}
 
 CSearchDlg::Outcome CSearchDlg::Search(const std::function<int32_t(int32_t* found)>& search) {
   Outcome outcome;

@@ -16,6 +16,8 @@ class CSearchDlg : public uikit::CZRDialog {
   CSearchDlg(uint32_t number, ZWND owner, ZWND document, std::function<void()> moved)
       : CZRDialog(number, owner), document_(document), moved_(std::move(moved)) {}
 
+  void OnInitDialog() override;  // an override calls this one
+
   struct Outcome {
     int32_t result = ZRCTRL_OK;
     int32_t found = 0;

@@ -111,6 +111,7 @@ class CSpellDlg : public CSearchDlg {
   };
 
   void OnInitDialog() override {
+    CSearchDlg::OnInitDialog();
     for (const int id : {kWord, kCorrection, kSuggestions}) {
       if (font_) Wnd_SetFont(Item(id), *font_);
     }
