@@ -1,6 +1,10 @@
 // An infobase's whole life in the built manager, binding, engine and language module.
 #include <sys/wait.h>
 
+#include <QMimeDatabase>
+#include <filesystem>
+#include <fstream>
+
 #include "client_test.h"
 #include "platform/test_process.h"
 
@@ -188,6 +192,24 @@ TEST_F(EngineLife, SurvivesWhateverAFunctionOfTheProgramThrows) {
                 all.binder, "oak", [](void*, uint32_t, uintptr_t) -> int32_t { throw 1; }, nullptr),
             TAV_FAILED);
   EXPECT_THAT(Find(infobase, "oak"), ElementsAre("The oak stands."));
+}
+
+TEST_F(EngineLife, TheDesktopTellsAShadowFromAStarWriterLetter) {
+  std::filesystem::create_directories("mime/packages");
+  for (const std::string& types : {std::string("/usr/share/mime/packages/freedesktop.org.xml"),
+                                   platform::BuiltFile("sources/reader/shell/resources/brixa.xml")})
+    std::filesystem::copy(types, "mime/packages");
+  setenv("XDG_DATA_HOME", folder_.c_str(), 1);
+  SaveAndClose(Create("law.tav", 0));
+  tagTAV* master = Open("law.tav", kReading);
+  SaveAndClose(Create("mine.sdw", TAVCREATE_SHADOW, master));
+  Tav_CloseInfobase(master);
+  std::ofstream("letter.sdw") << std::string(2089, ' ') << "StarWriter";
+  const auto kind = [](const char* file) {
+    return QMimeDatabase().mimeTypeForFile(file).name().toStdString();
+  };
+  EXPECT_EQ(kind("mine.sdw"), "application/x-brixa-shadow");
+  EXPECT_EQ(kind("letter.sdw"), "application/vnd.stardivision.writer");
 }
 
 }  // namespace
