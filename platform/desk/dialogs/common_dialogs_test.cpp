@@ -137,6 +137,22 @@ TEST_F(CommonDialogs, SavingAddsTheChosenTypesExtensionBeforeItAsks) {
   EXPECT_EQ(typeChanges, 1);
 }
 
+TEST_F(CommonDialogs, TheFilesGetTheRoomThatNothingNeeds) {
+  ZWND added = nullptr;
+  FileDialog request{.folder = folder_,
+                     .module = platform::LoadModule("sampleenu4"),
+                     .extraDialog = 4,
+                     .procedure = [&](ZWND window, uint32_t, uintptr_t, intptr_t) {
+                       added = window;
+                       return 0;
+                     }};
+  OnDialog(kFileDialog, [&](ZWND dialog) {
+    EXPECT_EQ(Wnd_GetRect(added).Height(), Wnd_Widget(added)->sizeHint().height());
+    ClickItem(dialog, kIdCancel);
+  });
+  EXPECT_FALSE(Dlg_OpenFile(nullptr, &request));
+}
+
 TEST_F(CommonDialogs, FilesAreListedWithoutReadingInThem) {
   std::ofstream(folder_ + "/law") << "%PDF-1.4";
   std::ofstream(folder_ + "/order.pdf") << "text";

@@ -291,7 +291,9 @@ class FileWindow : public QFileDialog {
     extra_ = grid ? Dlg_CreateChild(request_->module, request_->extraDialog, Wnd_FromWidget(this),
                                     request_->procedure)
                   : nullptr;
-    if (extra_) grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
+    if (!extra_) return;
+    grid->addWidget(Wnd_Widget(extra_), grid->rowCount(), 0, 1, grid->columnCount());
+    grid->setRowStretch(1, 1);  // the files alone get the room that is left
   }
 
   FileDialog* request_;
