@@ -117,7 +117,7 @@ void BeginFlush(const std::string& path) {
 
 int Flush(const std::string& path, const std::string& model) {
   CFile file;
-  int error = file.TryOpen(kOpenWrite, path);
+  int error = file.TryOpen(kOpenWrite | kOpenFallBackToRead, path);
   if (!error) error = file.Flush();
   if (!error) Mark(path, GetFileName(model));
   if (!error && access(model.c_str(), F_OK) == 0) error = file.TakePermissionsOf(model);

@@ -169,6 +169,22 @@ TEST_F(DraftTest, FilesAreReplacedWhereAllHaveTheSameRights) {
   }
 }
 
+TEST_F(DraftTest, NewFilesAreMadeWhereNoneCanBeChanged) {
+  fs::create_directory("server");
+  TestNetworkFolder disk("server", "disk");
+  if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  disk.FixContents();
+  for (const int error : {0, int{kAccessDenied}}) {  // the second time it is there
+    Draft draft;
+    std::string place;
+    EXPECT_EQ(draft.Place("disk/book", &place), error);
+    if (error) continue;
+    Put(place, "new");
+    EXPECT_EQ(draft.Commit(), 0);
+  }
+  EXPECT_EQ(Everything(), "disk disk/book=new server server/book=new ");
+}
+
 TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
   fs::create_directory("real");
   fs::create_directory("private");

@@ -35,10 +35,12 @@ FileJournal* Journal() {
 }
 
 // A pipe doesn't hold us up. A file that a server has lent to another machine does, until it has it back.
+// Some network folders say "not supported" of a file that can't be changed there.
 int Open(const std::string& path, int mode, mode_t permissions = 0) {
   mode |= O_CLOEXEC | O_NOCTTY;
   const int descriptor = open(path.c_str(), mode | O_NONBLOCK, permissions);
   struct stat status;
+  if (descriptor < 0 && errno == ENOTSUP && mode & O_RDWR) errno = EROFS;
   if (descriptor >= 0 || errno != EWOULDBLOCK) return descriptor;
   if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
     return open(path.c_str(), mode, permissions);

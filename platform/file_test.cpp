@@ -292,6 +292,16 @@ TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
   EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
 }
 
+TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
+  Make();
+  TestNetworkFolder network(folder_, folder_ + ".far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  network.FixContents();
+  CFile file;
+  EXPECT_EQ(file.TryOpen(kShareWrite, folder_ + ".far/law.tav"), kAccessDenied);
+  EXPECT_EQ(file.TryOpen(kShareWrite | kOpenFallBackToRead, folder_ + ".far/law.tav"), 0);
+}
+
 TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
   Make(5000);
   const TestNetworkFolder network(folder_, folder_ + ".far");

@@ -77,11 +77,13 @@ class TestNetworkFolder {
   void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
   // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
   void FixRights() { line_->hasFixedRights = true; }
+  // From now on no file that is there can be opened to write.
+  void FixContents() { line_->hasFixedContents = true; }
 
  private:
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
-    std::atomic<bool> isReachable = true, hasFixedRights = false;
+    std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false;
   };
 
   class Server {
@@ -274,6 +276,7 @@ class TestNetworkFolder {
         }
         case FUSE_OPEN: {
           const int flags = static_cast<int>(As<fuse_open_in>(in).flags) & O_ACCMODE;
+          if (flags != O_RDONLY && line_.hasFixedContents) return ENOTSUP;
           if (const int error = OpenFile(PathOf(head.nodeid), flags, 0)) return error;
           return Give(fuse_open_out{lastFile_, 0, 0});
         }
