@@ -103,6 +103,31 @@ bool IsNamed(int descriptor, const std::string& path) {
   return fstat(descriptor, &opened) == 0 && stat(path.c_str(), &named) == 0 && AreSame(opened, named);
 }
 
+// Deletes a file that is open. Some network folders delete no such file. There it gives up its name, which
+// may soon be another file's, and goes at the end of this object's life: close it before.
+class Deletion {
+ public:
+  Deletion() = default;
+  ~Deletion() {
+    if (!left_.empty()) unlink(left_.c_str());
+  }
+  Deletion(const Deletion&) = delete;
+  Deletion& operator=(const Deletion&) = delete;
+
+  int Delete(const std::string& path) {
+    if (unlink(path.c_str()) == 0) return 0;
+    uint64_t random;
+    if (errno != EBUSY || !RandomBytes(&random, sizeof random)) return ErrorOf(errno);
+    const std::string left = path + '~' + std::to_string(random);
+    if (rename(path.c_str(), left.c_str()) != 0) return ErrorOf(errno);
+    left_ = left;
+    return 0;
+  }
+
+ private:
+  std::string left_;
+};
+
 // A trash keeps a note beside its files about each: where it was before.
 bool IsInTrash(const std::string& path) {
   constexpr std::string_view kFiles = "/files/";
@@ -261,10 +286,11 @@ int CFile::ReplaceWith(const std::string& other) {
 }
 
 int CFile::Delete(const std::function<bool()>& confirm) {
+  Deletion deletion;
   int error = ClaimName();
   if (error == 0 && confirm && !confirm()) error = kSharingViolation;
   if (error == 0 && Journal()) error = Journal()->OnDelete(path_);
-  if (error == 0 && unlink(path_.c_str()) != 0) error = ErrorOf(errno);
+  if (error == 0) error = deletion.Delete(path_);
   Close();
   return error_ = error;
 }
@@ -312,15 +338,15 @@ int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {
     int descriptor = open(path.c_str(), mode, 0600);
     if (descriptor >= 0) {
       if (int error = TakeShareMode(descriptor, flags)) {
-        unlink(path.c_str());
         close(descriptor);
+        unlink(path.c_str());
         return error_ = error;
       }
       descriptor_ = descriptor;
       flags_ = flags & ~(kOpenFallBackToRead | kOpenFallBackToShared);
       if (!GetFullPath(path, &path_)) path_ = path;
       temporary_ = true;
-      if (flags & kOpenNameless) unlink(path.c_str());
+      if (flags & kOpenNameless && unlink(path.c_str()) != 0) flags_ &= ~kOpenNameless;  // goes later
       return error_ = 0;
     }
     if (errno != EEXIST) return error_ = ErrorOf(errno);
@@ -400,10 +426,11 @@ int CFile::Reconnect() {
 
 void CFile::Close() {
   if (descriptor_ < 0) return;
+  Deletion deletion;
   // The name goes first: as long as the file is open nobody else can have taken it over.
   if (temporary_ && !(flags_ & kOpenNameless) && IsNamed(descriptor_, path_)) {
     FileJournal* listener = Journal();
-    if (!listener || listener->OnDelete(path_) == 0) unlink(path_.c_str());
+    if (!listener || listener->OnDelete(path_) == 0) deletion.Delete(path_);
   }
   close(descriptor_);
   descriptor_ = -1;
@@ -571,6 +598,7 @@ bool CFile::Holds(uint64_t offset, uint64_t length) const {
 int DeleteFile(const std::string& name) {
   const std::string path = NativePath(name);
   for (int tries = 0;; ++tries) {
+    Deletion deletion;
     int descriptor = Open(path, O_RDWR);
     if (descriptor < 0 && (errno == EACCES || errno == EROFS || errno == ETXTBSY)) {
       descriptor = Open(path, O_RDONLY);
@@ -580,7 +608,7 @@ int DeleteFile(const std::string& name) {
     int error = ClaimAlone(descriptor);
     if (error == 0 && !IsNamed(descriptor, path)) error = kSharingViolation;
     if (error == 0 && Journal()) error = Journal()->OnDelete(path);
-    if (error == 0 && unlink(path.c_str()) != 0) error = ErrorOf(errno);
+    if (error == 0) error = deletion.Delete(path);
     close(descriptor);
     if (error != kSharingViolation || tries + 1 == kTries) return error;
     ShortPause();

@@ -292,6 +292,35 @@ TEST_F(FileTest, AFileThatWasLentIsWaitedFor) {
   EXPECT_EQ(file.TryOpen(kShareWrite, path_), 0);
 }
 
+// Some network folders delete no open file, and others may take its name as soon as it is closed.
+TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
+  TestNetworkFolder network(folder_, folder_ + ".far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  const std::string far = folder_ + ".far/law.tav";
+  for (const bool isTaken : {false, true}) {
+    network.KeepOpenFiles(isTaken);
+    const auto names = [this] {
+      std::vector<std::string> all;
+      for (const auto& file : fs::directory_iterator(folder_)) all.push_back(file.path().filename());
+      fs::remove_all(path_);
+      return all;
+    };
+    const auto left = isTaken ? std::vector<std::string>{"law.tav"} : std::vector<std::string>();
+    CFile file;
+    ASSERT_EQ(file.TryOpen(kOpenReplace, far), 0);
+    EXPECT_EQ(file.Delete(), 0);
+    EXPECT_EQ(names(), left);
+    Make();
+    EXPECT_EQ(DeleteFile(far), 0);
+    EXPECT_EQ(names(), left);
+    for (const uint32_t flags : {0u, uint32_t{kOpenNameless}}) {
+      ASSERT_EQ(file.CreateTemp(flags, far), 0);
+      file.Close();
+      EXPECT_EQ(names(), left);
+    }
+  }
+}
+
 TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   Make();
   TestNetworkFolder network(folder_, folder_ + ".far");

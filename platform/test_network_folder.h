@@ -22,6 +22,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -79,11 +80,18 @@ class TestNetworkFolder {
   void FixRights() { line_->hasFixedRights = true; }
   // From now on no file that is there can be opened to write.
   void FixContents() { line_->hasFixedContents = true; }
+  // From now on no open file is deleted. `thenTaken`: as soon as it is closed, somebody puts another file in
+  // its place.
+  void KeepOpenFiles(bool thenTaken = false) {
+    line_->keepsOpenFiles = true;
+    line_->areNamesTaken = thenTaken;
+  }
 
  private:
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
-    std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false;
+    std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false,
+                      keepsOpenFiles = false, areNamesTaken = false;
   };
 
   class Server {
@@ -113,6 +121,7 @@ class TestNetworkFolder {
 
     struct Open {
       int descriptor, connection;
+      std::string path;
     };
     struct Pending {
       uint64_t file;
@@ -169,8 +178,18 @@ class TestNetworkFolder {
       const int descriptor = open(path.c_str(), flags | O_CLOEXEC, mode);
       if (descriptor < 0) return errno;
       fstat(descriptor, &known_[path]);
-      files_[++lastFile_] = {descriptor, line_.connection};
+      files_[++lastFile_] = {descriptor, line_.connection, path};
       return 0;
+    }
+
+    int Delete(const std::string& path) {
+      for (const auto& [number, file] : files_) {
+        struct stat named, opened;
+        if (line_.keepsOpenFiles && lstat(path.c_str(), &named) == 0 &&
+            fstat(file.descriptor, &opened) == 0 && named.st_ino == opened.st_ino)
+          return EBUSY;
+      }
+      return unlink(path.c_str()) == 0 ? Forget(path) : errno;
     }
 
     int Forget(const std::string& path) {
@@ -253,7 +272,7 @@ class TestNetworkFolder {
         case FUSE_RMDIR:
           return rmdir(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
         case FUSE_UNLINK:
-          return unlink(ChildOf(head.nodeid, in).c_str()) == 0 ? Forget(ChildOf(head.nodeid, in)) : errno;
+          return Delete(ChildOf(head.nodeid, in));
         case FUSE_RENAME:
         case FUSE_RENAME2: {
           const char* names =
@@ -305,6 +324,11 @@ class TestNetworkFolder {
         case FUSE_RELEASE: {
           const auto closed = files_.find(As<uint64_t>(in));
           close(closed->second.descriptor);
+          if (line_.areNamesTaken) {
+            std::ofstream(closed->second.path + ".other") << "another";
+            std::filesystem::rename(closed->second.path + ".other", closed->second.path);
+            Forget(closed->second.path);
+          }
           files_.erase(closed);
           return 0;
         }

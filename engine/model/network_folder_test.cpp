@@ -45,6 +45,7 @@ class NetworkFolder : public RecordsTest {
     Srv_CloseInfobase(law);
     network.emplace("server", "far");
     if (!network->IsPossible()) GTEST_SKIP() << "this user cannot mount";
+    network->KeepOpenFiles();
   }
   void TearDown() override {
     RecordsTest::TearDown();

@@ -103,6 +103,7 @@ int EditingPlace::Write(const std::string& reach, bool isNew) {
   if (const int error = file.TryOpen(flags, path_)) return error;
   if (isNew) file.TakePermissionsOf(infobase_);  // so that other editors can take the sign over
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
+  file.Close();                      // some folders delete no open file
   if (isNew) unlink(path_.c_str());  // an empty one would be taken for another machine's
   return file.SystemError();
 }
