@@ -22,6 +22,8 @@
 //     LAW.TAV has .LAW.TAV.editor: reach of the locks, a number that changes, the user's name; one a line
 #pragma once
 
+#include <unistd.h>
+
 #include <condition_variable>
 #include <cstdint>
 #include <memory>
@@ -89,6 +91,21 @@ class EditingPlace {
     bool isOurs = false;
     bool isQuestion = false;  // "?" in the place of a machine
   };
+  // A forked copy of the process has only the thread that forked it. What another one had locked would stay
+  // so.
+  class Mutex {
+   public:
+    void lock() {
+      if (process_ != getpid()) new (&mutex_) std::mutex;
+      process_ = getpid();
+      mutex_.lock();
+    }
+    void unlock() { mutex_.unlock(); }
+
+   private:
+    std::mutex mutex_;
+    int process_ = getpid();
+  };
   int Look(std::optional<Sign>& sign);
   int Write(const std::string& reach, bool isNew);
   bool StandsStill(const Sign& sign) const;
@@ -100,7 +117,7 @@ class EditingPlace {
   std::string infobase_;
   std::string path_;  // of the sign
   const platform::LockReach reach_;
-  std::mutex mutex_;
+  Mutex mutex_;
   std::string user_;
   uint32_t inside_ = 0;  // calls of `Enter` without their `Leave`
   bool hasSign_ = false;

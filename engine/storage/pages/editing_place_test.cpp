@@ -243,6 +243,22 @@ TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
   }
 }
 
+TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {
+  EditingPlace::times.beat = 1;
+  platform::SetMachine(1);
+  EditingPlace place(kName);  // keeps a sign, and is busy with it
+  platform::SetMachine(0);
+  EXPECT_EQ(place.Enter("Maker", false), 0);
+  for (int i = 0; i < 100; ++i) {
+    platform::TestProcess copy({[&place] {
+      alarm(10);
+      return int{place.IsInside()};
+    }});
+    ASSERT_EQ(copy.Do(0), 1);
+  }
+  place.Leave(true);
+}
+
 // By the parameter: whether the first user is on the machine that has the disk, or comes through the network
 // as well.
 INSTANTIATE_TEST_SUITE_P(Places, EditingPlaces, testing::Values(0, 1));
