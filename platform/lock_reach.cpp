@@ -67,6 +67,17 @@ bool HidesLocks(unsigned type, const std::string& device) {
   }
 }
 
+// KDE mounts the folders of all servers below one, sorted by protocol. Through these two it writes in the
+// midst of a file, through all others it sends a new copy.
+bool WritesInPlace(const std::string& path) {
+  std::string full;
+  GetFullPath(path, &full);
+  const size_t mount = full.find("/kio-fuse-");
+  if (mount == std::string::npos) return false;
+  full.erase(0, full.find('/', mount + 1));
+  return full.starts_with("/sftp/") || full.starts_with("/smb/");
+}
+
 }  // namespace
 
 LockReach GetLockReach(const std::string& name) {
@@ -92,8 +103,10 @@ LockReach GetLockReach(const std::string& name) {
 
 bool SendsFilesLater(const std::string& path) {
   struct stat status;
-  return stat(NativePath(path).c_str(), &status) == 0 &&
-         DescribeMount(DeviceOf(status)).starts_with(" - fuse.rclone ");
+  if (stat(NativePath(path).c_str(), &status) != 0) return false;
+  const std::string mount = DescribeMount(DeviceOf(status));
+  return mount.starts_with(" - fuse.rclone ") || mount.starts_with(" - fuse http") ||  // davfs2
+         (mount.starts_with(" - fuse.kio-fuse ") && !WritesInPlace(path));
 }
 
 void SetMachine(uint8_t number) {

@@ -36,15 +36,16 @@ namespace platform {
 // nothing there may be open yet.
 class TestNetworkFolder {
  public:
-  // `kind`: how the system names such mounts, "fuse.sshfs".
-  TestNetworkFolder(const std::string& server, const std::string& folder, const char* kind = "fuse.sshfs")
+  // `kind` and `source`: what the system says of such mounts.
+  TestNetworkFolder(const std::string& server, const std::string& folder, const char* kind = "fuse.sshfs",
+                    const char* source = "server")
       : folder_(std::filesystem::absolute(folder)) {
     std::filesystem::create_directories(folder_);
     const int device = open("/dev/fuse", O_RDWR | O_CLOEXEC);
     const std::string options = "fd=" + std::to_string(device) + ",rootmode=40000,user_id=0,group_id=0";
     isPossible_ = device >= 0 && unshare(CLONE_NEWNS) == 0 &&
                   mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
-                  mount("server", folder_.c_str(), kind, 0, options.c_str()) == 0;
+                  mount(source, folder_.c_str(), kind, 0, options.c_str()) == 0;
     if (!isPossible_) {
       close(device);
       return;
