@@ -272,8 +272,8 @@ int Draft::Place(const std::string& path, std::string* place) {
 }
 
 int Draft::Commit() {
-  const std::vector<Move> moves = ListMoves();
   int error = 0;
+  const std::vector<Move> moves = ListMoves(&error);
   for (const Move& move : moves) BeginFlush(move.from);
   for (const Move& move : moves) {
     if (!error && !FindLink(move.to).empty()) error = kIsLink;
@@ -288,14 +288,15 @@ int Draft::Commit() {
   return error;
 }
 
-std::vector<Draft::Move> Draft::ListMoves() const {
+std::vector<Draft::Move> Draft::ListMoves(int* failure) const {
   std::vector<Move> moves;
-  std::error_code error;
+  std::error_code error, ignored;
   for (const Folder& folder : folders_) {
     const std::string draft = folder.files.GetPath();
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(draft, error))
-      if (entry.is_regular_file(error))
-        moves.push_back({entry.path(), folder.path + entry.path().string().substr(draft.size())});
+    for (fs::recursive_directory_iterator entry(draft, error), end; entry != end; entry.increment(error))
+      if (entry->is_regular_file(ignored))
+        moves.push_back({entry->path(), folder.path + entry->path().string().substr(draft.size())});
+    if (error && failure) *failure = ErrorFromErrno(error.value());
   }
   std::ranges::stable_partition(moves, [this](const Move& move) { return move.to != first_; });
   return moves;

@@ -57,7 +57,7 @@ class Draft {
   struct Move {
     std::string from, to;
   };
-  std::vector<Move> ListMoves() const;
+  std::vector<Move> ListMoves(int* failure = nullptr) const;
   int TakePlaces(const std::vector<Move>& moves);
   static int TakePlace(const Move& move, bool isLast, Undo* undo);
 

@@ -185,6 +185,16 @@ TEST_F(DraftTest, NewFilesAreMadeWhereNoneCanBeChanged) {
   EXPECT_EQ(Everything(), "disk disk/book=new server server/book=new ");
 }
 
+TEST_F(DraftTest, ALostConnectionIsNoSuccess) {
+  fs::create_directory("server");
+  TestNetworkFolder disk("server", "disk");
+  if (!disk.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  Draft draft;
+  Write(draft, "disk/book");
+  disk.SetReachable(false);
+  EXPECT_NE(draft.Commit(), 0);
+}
+
 TEST_F(DraftTest, OnlyTheFirstFileMayBeALinkOrLieBehindOne) {
   fs::create_directory("real");
   fs::create_directory("private");
