@@ -377,7 +377,10 @@ std::string Draft::Keep(const std::string& name) {
 
 void Draft::Discard() {
   std::error_code ignored;
-  for (const Folder& folder : folders_) fs::remove_all(folder.draft, ignored);
+  for (const Folder& folder : folders_) {
+    fs::remove_all(folder.draft, ignored);
+    rmdir(folder.draft.c_str());  // WebDAV folders of KDE say at first that it is not there
+  }
   folders_.clear();
   chosen_.clear();
   first_.clear();
