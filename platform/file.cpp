@@ -104,7 +104,8 @@ bool IsNamed(int descriptor, const std::string& path) {
 }
 
 // Deletes a file that is open. Some network folders delete no such file. There it gives up its name, which
-// may soon be another file's, and goes at the end of this object's life: close it before.
+// may soon be another file's, and goes at the end of this object's life: close it before. When somebody else
+// still has it open, or this program dies, the next deletion of that name takes it along.
 class Deletion {
  public:
   Deletion() = default;
@@ -116,10 +117,8 @@ class Deletion {
 
   int Delete(const std::string& path) {
     if (unlink(path.c_str()) == 0) return 0;
-    uint64_t random;
-    if (errno != EBUSY || !RandomBytes(&random, sizeof random)) return ErrorOf(errno);
-    const std::string left = path + '~' + std::to_string(random);
-    if (rename(path.c_str(), left.c_str()) != 0) return ErrorOf(errno);
+    const std::string left = path + "~deleted";
+    if (errno != EBUSY || rename(path.c_str(), left.c_str()) != 0) return ErrorOf(errno);
     left_ = left;
     return 0;
   }

@@ -321,6 +321,22 @@ TEST_F(FileTest, WhereNoOpenFileIsDeletedItGoesAndNoOther) {
   }
 }
 
+TEST_F(FileTest, WhatSomebodyElseReadsThereGoesWithTheNext) {
+  TestNetworkFolder network(folder_, folder_ + ".far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  network.KeepOpenFiles();
+  const std::string far = folder_ + ".far/law.tav";
+  Make();
+  {
+    const std::ifstream backup(far);
+    EXPECT_EQ(DeleteFile(far), 0);
+    EXPECT_FALSE(fs::exists(path_));
+  }
+  Make();
+  EXPECT_EQ(DeleteFile(far), 0);
+  EXPECT_TRUE(fs::is_empty(folder_));
+}
+
 TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   Make();
   TestNetworkFolder network(folder_, folder_ + ".far");
