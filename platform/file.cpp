@@ -625,7 +625,10 @@ int FlushDirectoryOf(const std::string& name) {
   }
   size_t slash = path.rfind('/');
   const std::string directory = slash == std::string::npos ? "." : path.substr(0, slash + 1);
-  int descriptor = open(directory.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  constexpr int kMode = O_RDONLY | O_DIRECTORY | O_CLOEXEC;
+  int descriptor = open(directory.c_str(), kMode);
+  // WebDAV folders of KDE say at first that one into which files were moved is not there.
+  if (descriptor < 0 && errno == ENOENT) descriptor = open(directory.c_str(), kMode);
   if (descriptor < 0) return ErrorOf(errno);
   int error = fsync(descriptor) == 0 ? 0 : ErrorOf(errno);
   close(descriptor);

@@ -337,6 +337,16 @@ TEST_F(FileTest, WhatSomebodyElseReadsThereGoesWithTheNext) {
   EXPECT_TRUE(fs::is_empty(folder_));
 }
 
+TEST_F(FileTest, AFolderThatSeemsMissingAtFirstIsFlushed) {
+  fs::create_directory("server");
+  fs::create_directory("server/pictures");
+  TestNetworkFolder network("server", "far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  network.MissName();
+  EXPECT_EQ(FlushDirectoryOf("far/pictures/1.png"), 0);
+  EXPECT_EQ(FlushDirectoryOf("far/none/1.png"), kFileNotFound);
+}
+
 TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   Make();
   TestNetworkFolder network(folder_, folder_ + ".far");

@@ -87,12 +87,14 @@ class TestNetworkFolder {
     line_->keepsOpenFiles = true;
     line_->areNamesTaken = thenTaken;
   }
+  // The next name that is looked up does not seem to be there.
+  void MissName() { line_->missesName = true; }
 
  private:
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false,
-                      keepsOpenFiles = false, areNamesTaken = false;
+                      keepsOpenFiles = false, areNamesTaken = false, missesName = false;
   };
 
   class Server {
@@ -246,6 +248,7 @@ class TestNetworkFolder {
       };
       switch (head.opcode) {
         case FUSE_LOOKUP:
+          if (line_.missesName.exchange(false)) return ENOENT;
           return Enter(ChildOf(head.nodeid, in));
         case FUSE_GETATTR: {
           fuse_attr_out out{};
