@@ -5,6 +5,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <linux/fuse.h>
+#include <poll.h>
 #include <sched.h>
 #include <signal.h>
 #include <sys/mman.h>
@@ -87,6 +88,9 @@ class TestNetworkFolder {
     line_->keepsOpenFiles = true;
     line_->areNamesTaken = thenTaken;
   }
+  // The next write is done when somebody has read the old content of that file, or nobody wants anything for
+  // a while. From now on files show no change in their times.
+  void LetReadOvertakeWrite() { line_->hidesTimes = line_->readOvertakes = true; }
   // The next name that is looked up does not seem to be there.
   void MissName() { line_->missesName = true; }
 
@@ -94,7 +98,8 @@ class TestNetworkFolder {
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false,
-                      keepsOpenFiles = false, areNamesTaken = false, missesName = false;
+                      keepsOpenFiles = false, areNamesTaken = false, missesName = false,
+                      readOvertakes = false, hidesTimes = false;
   };
 
   class Server {
@@ -102,25 +107,29 @@ class TestNetworkFolder {
     Server(int device, std::string root, Line& line) : device_(device), root_(std::move(root)), line_(line) {}
 
     void Run() {
-      std::vector<char> request(kLongestWrite + 4096);
+      std::vector<char> request(kLongestWrite + 4096), late;
       for (;;) {
+        pollfd next{device_, POLLIN, 0};
+        if (!late.empty() && poll(&next, 1, kLongestWait) == 0) Reply(std::exchange(late, {}).data());
         const ssize_t size = read(device_, request.data(), request.size());
         if (size < 0 && errno == ENODEV) return;  // no longer mounted
         if (size < static_cast<ssize_t>(sizeof(fuse_in_header))) continue;
-        const auto& head = *reinterpret_cast<fuse_in_header*>(request.data());
-        answer_.clear();
-        const int error = Answer(head, request.data() + sizeof head);
-        if (error < 0) continue;  // wants no answer
-        fuse_out_header out{static_cast<uint32_t>(sizeof out + (error ? 0 : answer_.size())), -error,
-                            head.unique};
-        answer_.insert(0, reinterpret_cast<char*>(&out), sizeof out);
-        if (write(device_, answer_.data(), out.len) < 0 && errno == ENODEV) return;
+        const auto& head = As<fuse_in_header>(request.data());
+        if (head.opcode == FUSE_WRITE && late.empty() && line_.readOvertakes.exchange(false)) {
+          late.assign(request.data(), request.data() + size);
+          continue;
+        }
+        Reply(request.data());
+        if (!late.empty() && head.opcode == FUSE_READ &&
+            head.nodeid == As<fuse_in_header>(late.data()).nodeid)
+          Reply(std::exchange(late, {}).data());
       }
     }
 
    private:
     static constexpr size_t kLongestWrite = 1 << 17;
     static constexpr int kNoAnswer = -1;
+    static constexpr int kLongestWait = 1000;  // milliseconds
 
     struct Open {
       int descriptor, connection;
@@ -163,6 +172,7 @@ class TestNetworkFolder {
       attr.nlink = static_cast<uint32_t>(s.st_nlink);
       attr.uid = s.st_uid;
       attr.gid = s.st_gid;
+      if (line_.hidesTimes) attr.mtime = attr.ctime = attr.mtimensec = attr.ctimensec = 0;
       if (line_.hasFixedRights) attr.mode |= 0777, attr.uid = 1;
       return 0;
     }
@@ -224,12 +234,23 @@ class TestNetworkFolder {
       pending_.clear();
     }
 
+    void Reply(const char* request) {
+      const auto& head = As<fuse_in_header>(request);
+      answer_.clear();
+      const int error = Answer(head, request + sizeof head);
+      if (error < 0) return;  // wants no answer
+      fuse_out_header out{static_cast<uint32_t>(sizeof out + (error ? 0 : answer_.size())), -error,
+                          head.unique};
+      answer_.insert(0, reinterpret_cast<char*>(&out), sizeof out);
+      static_cast<void>(write(device_, answer_.data(), out.len) < 0);  // the caller may be gone
+    }
+
     int Answer(const fuse_in_header& head, const char* in) {
       if (head.opcode == FUSE_INIT) {
         fuse_init_out out{};
         out.major = FUSE_KERNEL_VERSION;
         out.minor = FUSE_KERNEL_MINOR_VERSION;
-        out.max_write = kLongestWrite;
+        out.max_write = out.max_readahead = kLongestWrite;
         out.flags = FUSE_BIG_WRITES | FUSE_AUTO_INVAL_DATA;
         return Give(out);
       }

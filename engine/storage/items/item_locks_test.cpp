@@ -9,6 +9,7 @@
 #include "engine/storage/items/lock_scope.h"
 #include "engine/storage/items/registry.h"
 #include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 
 namespace storage {
@@ -276,6 +277,67 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
     }
   }
   EXPECT_GT(writes, 5);
+}
+
+// Another program looks at a file each time this one writes into it.
+class LookAtEachWrite final : public platform::FileJournal {
+ public:
+  LookAtEachWrite(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file)
+      : network_(network), other_(other), file_(file) {
+    platform::SetFileJournal(this);
+  }
+  ~LookAtEachWrite() override { platform::SetFileJournal(nullptr); }
+  int OnWrite(const std::string& path, uint64_t, const void*, size_t) override {
+    if (!path.ends_with(file_)) return 0;
+    if (looks++ > 0) other_.Finish();
+    network_.LetReadOvertakeWrite();
+    other_.Begin(0);
+    return 0;
+  }
+  int OnCreate(const std::string&) override { return 0; }
+  int OnResize(const std::string&, uint64_t) override { return 0; }
+  int OnFlush(const std::string&) override { return 0; }
+  int OnFlushDirectory(const std::string&) override { return 0; }
+  int OnDelete(const std::string&) override { return 0; }
+
+  int looks = 0;
+
+ private:
+  platform::TestNetworkFolder& network_;
+  platform::TestProcess& other_;
+  const std::string file_;
+};
+
+// In some network folders a read can overtake a write, and the system keeps the old content for all who read.
+TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
+  constexpr char kFar[] = "far/Manual.tav";
+  std::filesystem::create_directory("server");
+  std::filesystem::rename(kName, "server/Manual.tav");
+  platform::TestNetworkFolder network("server", "far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  platform::TestProcess opens({[&] {
+    CPageFileView::Connect(kFar, kInfobaseFile, kOpenForEditing, {&kSecurity, {}, nullptr, nullptr})
+        .Disconnect(kOpenForEditing);
+    return 1;
+  }});
+  platform::TestProcess verifies({[&] {
+    PageFile::VerifyIsInfobase(kFar);
+    return 1;
+  }});
+  auto ann = Open("Ann", kFar);
+  {
+    const LookAtEachWrite locks(network, opens, ".LCK");
+    EXPECT_EQ(Take(*ann, kRecord), 1);
+    EXPECT_GT(locks.looks, 3);
+  }
+  const LookAtEachWrite infobase(network, verifies, ".tav");
+  for (uint32_t number = 2; number < 5; ++number) {
+    ann->StartSubtransaction();
+    RegistryLongSave(*ann, "number", number);
+    ann->Commit();
+    EXPECT_EQ(RegistryLongRetrieve(*ann, "number"), number);
+  }
+  EXPECT_GT(infobase.looks, 3);
 }
 
 }  // namespace

@@ -90,7 +90,7 @@ bool CLockFile::Exists() const {
 // that it can't be deleted.
 bool CLockFile::IsOwn(const std::string& path, bool isInUse) const {
   platform::CFile file;
-  if (IsLink(path) || file.TryOpen(platform::kOpenShared, path) != 0) return false;
+  if (IsLink(path) || file.TryOpen(platform::kOpenShared | platform::kOpenRandom, path) != 0) return false;
   FileData stored, unnoted;
   auto& mask = stored.lockMask;
   std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};

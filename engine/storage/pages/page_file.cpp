@@ -77,7 +77,7 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
-  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType) | platform::kOpenRandom;
+  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType);
   if (options.fileType == kLockFile && IsLink(path))
     CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpen, {path});
   if (int error = file_.TryOpen(flags, path))

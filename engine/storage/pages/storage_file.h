@@ -26,7 +26,11 @@ class Patience {
 
 class CEZFile {
  public:
-  int TryOpen(uint32_t flags, const std::string& name) { return file_.TryOpen(flags, name); }
+  // Reads pages only when they are asked for: others may be writing those behind, and some network folders
+  // then give everybody here the old content.
+  int TryOpen(uint32_t flags, const std::string& name) {
+    return file_.TryOpen(flags | platform::kOpenRandom, name);
+  }
   int CreateTemp(uint32_t flags, const std::string& pattern) { return file_.CreateTemp(flags, pattern); }
   void Close() { file_.Close(); }
   bool IsOpen() const { return file_.IsOpen(); }
