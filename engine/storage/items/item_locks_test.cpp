@@ -4,6 +4,7 @@
 #include <fstream>
 #include <random>
 #include <set>
+#include <sstream>
 
 #include "common/exception.h"
 #include "engine/storage/items/lock_scope.h"
@@ -282,13 +283,14 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
 // Another program looks at a file each time this one writes into it.
 class LookAtEachWrite final : public platform::FileJournal {
  public:
-  LookAtEachWrite(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file)
-      : network_(network), other_(other), file_(file) {
+  LookAtEachWrite(platform::TestNetworkFolder& network, platform::TestProcess& other, const char* file,
+                  uint64_t from = 0)
+      : network_(network), other_(other), file_(file), from_(from) {
     platform::SetFileJournal(this);
   }
   ~LookAtEachWrite() override { platform::SetFileJournal(nullptr); }
-  int OnWrite(const std::string& path, uint64_t, const void*, size_t) override {
-    if (!path.ends_with(file_)) return 0;
+  int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
+    if (!path.ends_with(file_) || offset < from_) return 0;
     if (looks++ > 0) other_.Finish();
     network_.LetReadOvertakeWrite();
     other_.Begin(0);
@@ -306,6 +308,7 @@ class LookAtEachWrite final : public platform::FileJournal {
   platform::TestNetworkFolder& network_;
   platform::TestProcess& other_;
   const std::string file_;
+  const uint64_t from_;
 };
 
 // In some network folders a read can overtake a write, and the system keeps the old content for all who read.
@@ -324,20 +327,33 @@ TEST_F(ItemLocking, WhoLooksAtAFileDoesNotDisturbWhoWrites) {
     PageFile::VerifyIsInfobase(kFar);
     return 1;
   }});
+  platform::TestProcess copies({[&] {
+    std::ostringstream() << std::ifstream(kFar).rdbuf();
+    return 1;
+  }});
   auto ann = Open("Ann", kFar);
   {
     const LookAtEachWrite locks(network, opens, ".LCK");
     EXPECT_EQ(Take(*ann, kRecord), 1);
     EXPECT_GT(locks.looks, 3);
   }
-  const LookAtEachWrite infobase(network, verifies, ".tav");
-  for (uint32_t number = 2; number < 5; ++number) {
+  const auto save = [&ann](uint32_t number) {
     ann->StartSubtransaction();
-    RegistryLongSave(*ann, "number", number);
+    RegistryLongSave(*ann, std::to_string(number), number);
     ann->Commit();
-    EXPECT_EQ(RegistryLongRetrieve(*ann, "number"), number);
+  };
+  {
+    const LookAtEachWrite infobase(network, verifies, ".tav");
+    for (const uint32_t number : {1, 2, 3}) save(number);
+    EXPECT_GT(infobase.looks, 3);
   }
-  EXPECT_GT(infobase.looks, 3);
+  {
+    const LookAtEachWrite pages(network, copies, ".tav", 2 * kPageSize);
+    for (const uint32_t number : {4, 5, 6}) save(number);
+    EXPECT_GE(pages.looks, 3);
+  }
+  for (uint32_t number = 1; number <= 6; ++number)
+    EXPECT_EQ(RegistryLongRetrieve(*ann, std::to_string(number)), number);
 }
 
 }  // namespace

@@ -141,6 +141,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     space_.Store();
     report(2);
     freed = WritePages(state, report);
+    view_.ForgetOldContent();  // what a backup, which takes no locks, has read meanwhile
     report(80);
     if (!view_.IsTransDataCopyWhole()) {  // it must stand while the first copy is written
       view_.CopyTransData();
