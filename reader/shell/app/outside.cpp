@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <thread>
+#include <utility>
 
 #include "common/locale.h"
 #include "platform/clock.h"
@@ -94,9 +95,9 @@ void CarryOut(const HandOver& handOver) {
   if (!OpenAll(CmdLine_ParseSingle(handOver.arguments, handOver.folder))) Frame_ShowError();
 }
 
-void OnDDEExecute(const OutsideCommand& command) {
+void OnDDEExecute(const OutsideCommand& command, bool* hasAsked) {
   if (std::holds_alternative<std::monostate>(command)) return;
-  Wnd_ActivateFromOutside(Frame_GetWindow());
+  if (!std::exchange(*hasAsked, true)) Wnd_ActivateFromOutside(Frame_GetWindow());
   Frame_PostRequest([command] {
     uikit::Brevio_SetError({});
     std::visit([](const auto& one) { CarryOut(one); }, command);
@@ -106,12 +107,13 @@ void OnDDEExecute(const OutsideCommand& command) {
 
 void OnEvents() {
   Service& service = TheService();
+  bool hasAsked = false;  // to come to the front, which takes a moment; once for all that came together
   for (const Event& event : service.server.TakeEvents()) {
     if (event.kind == Event::kBegan) {
       ++service.conversations;
       Frame_CancelWaitForWelcome();
     } else if (event.kind == Event::kCommand) {
-      OnDDEExecute(ParseOutsideCommand(event.command));
+      OnDDEExecute(ParseOutsideCommand(event.command), &hasAsked);
     } else if (--service.conversations == 0 && g_bBrixaHelp) {
       Wnd_Send(Frame_GetWindow(), WM_CLOSE);
     }

@@ -2,6 +2,7 @@
 #include <future>
 #include <random>
 
+#include "platform/clock.h"
 #include "platform/conversation.h"
 #include "platform/program.h"
 #include "platform/test_programs.h"
@@ -167,6 +168,22 @@ TEST_F(Reader, OtherProgramsOpenBooksAndCannotThrowEditsAway) {
   view_.mayClose = true;
   Tell(client, "[close]");
   EXPECT_TRUE(Quits());
+}
+
+TEST_F(Reader, ManyBooksOpenedTogetherDoNotKeepTheUserWaiting) {
+  constexpr int kBooks = 30;
+  Start();
+  std::vector<platform::ConversationClient> clients(kBooks);
+  std::vector<std::future<bool>> sent;
+  for (platform::ConversationClient& client : clients) {
+    ASSERT_TRUE(client.Connect("Brevio", "System"));
+    sent.push_back(
+        std::async(std::launch::async, [&] { return client.Execute("[Open(\"b.tav\")]", 30000); }));
+  }
+  const uint64_t start = platform::Milliseconds();
+  EXPECT_TRUE(WaitUntil([&] { return view_.log.size() == kBooks; }));
+  EXPECT_LT(platform::Milliseconds() - start, 5000);
+  for (std::future<bool>& one : sent) EXPECT_TRUE(one.get());
 }
 
 TEST_F(Reader, ASecondCopyHandsOverAndEndsTheWelcomeDialog) {
