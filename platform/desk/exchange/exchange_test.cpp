@@ -495,7 +495,7 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   ASSERT_TRUE(HasSaid("activated\n"));
   const std::string log = OutputOf("cat */log");
   EXPECT_THAT(log.substr(log.find("key 115")), testing::Not(HasSubstr("hidden"))) << "without its message";
-  EXPECT_THAT(Desktop("stop"), testing::EndsWith("hidden\nhidden\nclosing\n"))
+  EXPECT_THAT(Desktop("stop"), testing::ContainsRegex("hidden\nhidden\n(active\n)*closing\n$"))
       << "its question would be away";
 }
 

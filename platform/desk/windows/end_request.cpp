@@ -67,7 +67,7 @@ void CloseWhenFree() {
     return CancelDialog();
   }
   closePending = false;
-  Wnd_Activate(mainWindow);  // not later: one that is moved behind its question takes no input
+  Wnd_ActivateFromOutside(mainWindow);  // one that comes only behind its question takes no input
   QTimer::singleShot(kRetryMilliseconds, qApp, BringQuestionToFront);  // whether to save, for one
   Wnd_Send(mainWindow, WM_CLOSE);
 }
@@ -85,7 +85,7 @@ void AskForSessionEnd(QSessionManager& session) {
   if (Loop_IsBusy())
     BringQuestionToFront();
   else
-    Wnd_Activate(mainWindow);
+    Wnd_ActivateFromOutside(mainWindow);
   sessionIsEnding = !Loop_IsBusy() && Wnd_Send(mainWindow, WM_QUERYENDSESSION) != 0;
   if (sessionIsEnding)
     session.release();

@@ -242,8 +242,13 @@ TEST_F(LoopTest, AMouseFilterAndAPopupTakeClicks) {
 TEST_F(LoopTest, ATerminationSignalClosesTheMainWindowWhenNothingIsBusy) {
   const ZWND window = Open("Probe");
   Loop_SetMainWindow(window);
+  Wnd_Activate(Open("Probe"));
+  Settle();
   Watch({WM_CLOSE});
-  On(WM_CLOSE, [](ZWND, uintptr_t, intptr_t) { return Loop_Quit(7), 0; });
+  On(WM_CLOSE, [&](ZWND, uintptr_t, intptr_t) {
+    EXPECT_EQ(Wnd_GetActive(), window) << "it would take the keys from its question";
+    return Loop_Quit(7), 0;
+  });
   raise(SIGTERM);
   Loop_Pump(10);
   EXPECT_THAT(Seen(), IsEmpty());
