@@ -114,6 +114,21 @@ TEST_F(NetworkFolder, WhatMakesTheFileLongerIsReadAtOnce) {
   }
 }
 
+TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
+  fs::copy_file(kHere, "edition.tav");
+  tagSRVTAV* law = Open(kHere);
+  Write(law, {}, "second");
+  Commit(law);
+  Srv_CloseInfobase(law);
+  tagSRVTAV* reader = Open(kFar);
+  ASSERT_EQ(Read(reader).size(), 2u);
+  fs::copy_file("edition.tav", kHere, fs::copy_options::overwrite_existing);
+  for (storage::Patience patience; Read(reader).size() == 2 && patience.Wait();)
+    ReadEntry(reader, &version, error, [](CInfobase& open) { open.CheckEdition(); });
+  EXPECT_THAT(Read(reader), ElementsAre("first"));
+  Srv_CloseInfobase(reader);
+}
+
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   EditingPlace::times.death = 60000;  // nobody waits for it

@@ -79,6 +79,7 @@ bool CachedPageFile::IsOtherEdition() {
   uint64_t shortestPause = 100'000;  // in microseconds
   TransData now = state_;
   try {
+    file_.ForgetOldContent();
     now = GetTransData();
   } catch (const common::CException&) {
     shortestPause = 0;  // an edition may just be on its way; else whoever needs the file says what is wrong
