@@ -96,8 +96,10 @@ class EditingPlace {
   class Mutex {
    public:
     void lock() {
-      if (process_ != getpid()) new (&mutex_) std::mutex;
-      process_ = getpid();
+      if (process_ != getpid()) {
+        new (&mutex_) std::mutex;
+        process_ = getpid();
+      }
       mutex_.lock();
     }
     void unlock() { mutex_.unlock(); }
