@@ -89,7 +89,7 @@ bool CLockFile::Exists() const {
 // Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
 // that it can't be deleted.
 bool CLockFile::IsOwn(const std::string& path, bool isInUse) const {
-  platform::CFile file;
+  platform::CFile file;  // reads no page along, as `CEZFile`
   if (IsLink(path) || file.TryOpen(platform::kOpenShared | platform::kOpenRandom, path) != 0) return false;
   FileData stored, unnoted;
   auto& mask = stored.lockMask;
