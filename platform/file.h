@@ -140,12 +140,15 @@ class FileJournal {
  public:
   virtual ~FileJournal() = default;
   // Each returns 0, or an error: then nothing is changed, and the caller gets that error.
-  virtual int OnCreate(const std::string& path) = 0;
-  virtual int OnWrite(const std::string& path, uint64_t offset, const void* bytes, size_t count) = 0;
-  virtual int OnResize(const std::string& path, uint64_t size) = 0;
-  virtual int OnFlush(const std::string& path) = 0;
-  virtual int OnFlushDirectory(const std::string& path) = 0;
-  virtual int OnDelete(const std::string& path) = 0;
+  virtual int OnCreate(const std::string& /*path*/) { return 0; }
+  virtual int OnWrite(const std::string& /*path*/, uint64_t /*offset*/, const void* /*bytes*/,
+                      size_t /*count*/) {
+    return 0;
+  }
+  virtual int OnResize(const std::string& /*path*/, uint64_t /*size*/) { return 0; }
+  virtual int OnFlush(const std::string& /*path*/) { return 0; }
+  virtual int OnFlushDirectory(const std::string& /*path*/) { return 0; }
+  virtual int OnDelete(const std::string& /*path*/) { return 0; }
 };
 void SetFileJournal(FileJournal* journal);  // null: none
 

@@ -442,15 +442,10 @@ class CountingDisk : public platform::FileJournal {
  public:
   CountingDisk() { platform::SetFileJournal(this); }
   ~CountingDisk() override { platform::SetFileJournal(nullptr); }
-  int OnCreate(const std::string&) override { return 0; }
   int OnWrite(const std::string&, uint64_t, const void*, size_t count) override {
     written += count;
     return 0;
   }
-  int OnResize(const std::string&, uint64_t) override { return 0; }
-  int OnFlush(const std::string&) override { return 0; }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
   size_t written = 0;
 };
 

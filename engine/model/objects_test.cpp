@@ -167,14 +167,9 @@ TEST_F(ObjectTest, KeepsItsContentWhenWritingFails) {
    public:
     FullDisk() { platform::SetFileJournal(this); }
     ~FullDisk() override { platform::SetFileJournal(nullptr); }
-    int OnCreate(const std::string&) override { return 0; }
     int OnWrite(const std::string& path, uint64_t, const void*, size_t) override {
       return path.find("TavNew") == std::string::npos ? 0 : platform::kDiskFull;
     }
-    int OnResize(const std::string&, uint64_t) override { return 0; }
-    int OnFlush(const std::string&) override { return 0; }
-    int OnFlushDirectory(const std::string&) override { return 0; }
-    int OnDelete(const std::string&) override { return 0; }
   };
   ASSERT_EQ(Srv_CloseObject(Make("Map", "first"), 1, error), 0) << error;
   const std::string noise = Noise(9 << 20);

@@ -19,10 +19,6 @@ class FullDisk : public platform::FileJournal {
   int OnWrite(const std::string&, uint64_t, const void*, size_t) override {
     return ++calls_ % 40 == 0 ? platform::kDiskFull : 0;
   }
-  int OnResize(const std::string&, uint64_t) override { return 0; }
-  int OnFlush(const std::string&) override { return 0; }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
 
  private:
   int calls_ = 0;

@@ -248,11 +248,6 @@ class Death final : public platform::FileJournal {
     if (left_-- == 0) _exit(1);
     return 0;
   }
-  int OnCreate(const std::string&) override { return 0; }
-  int OnResize(const std::string&, uint64_t) override { return 0; }
-  int OnFlush(const std::string&) override { return 0; }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
 
  private:
   int left_;
@@ -296,11 +291,6 @@ class LookAtEachWrite final : public platform::FileJournal {
     other_.Begin(0);
     return 0;
   }
-  int OnCreate(const std::string&) override { return 0; }
-  int OnResize(const std::string&, uint64_t) override { return 0; }
-  int OnFlush(const std::string&) override { return 0; }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
 
   int looks = 0;
 

@@ -23,7 +23,6 @@ constexpr int kRefused = -1, kTakenOver = -2, kHasOtherName = -3, kFailed = -4;
 
 // Kills its own program when the first page of a save is written.
 class KillInSave : public platform::FileJournal {
-  int OnCreate(const std::string&) override { return 0; }
   int OnWrite(const std::string& path, uint64_t offset, const void*, size_t) override {
     if (path.ends_with(kName) && offset >= kFirstDataPage * kPageSize)
       isInPages_ = true;
@@ -31,10 +30,6 @@ class KillInSave : public platform::FileJournal {
       raise(SIGKILL);
     return 0;
   }
-  int OnResize(const std::string&, uint64_t) override { return 0; }
-  int OnFlush(const std::string&) override { return 0; }
-  int OnFlushDirectory(const std::string&) override { return 0; }
-  int OnDelete(const std::string&) override { return 0; }
   bool isInPages_ = false;
 };
 
