@@ -524,6 +524,9 @@ bool CFile::ExpandSize(uint64_t size) {
     while (result != 0 && errno == EINTR);
   } else if (errno == EOPNOTSUPP || errno == ENOSYS) {  // a file system that can't reserve
     result = ftruncate(descriptor_, static_cast<off_t>(size));
+    // SFTP folders of KDE set the time of the file as well, which only its owner may.
+    if (result != 0 && errno == EPERM)
+      result = pwrite(descriptor_, "", 1, static_cast<off_t>(size) - 1) == 1 ? 0 : -1;
   }
   return result == 0 || Fail(ErrorOf(errno));
 }

@@ -357,6 +357,18 @@ TEST_F(FileTest, WhereNothingCanBeChangedAFileIsRead) {
   EXPECT_EQ(file.TryOpen(kShareWrite | kOpenFallBackToRead, folder_ + ".far/law.tav"), 0);
 }
 
+TEST_F(FileTest, AFileGrowsAlsoWhereOnlyItsOwnerMaySetTheSize) {
+  Make(5000);
+  TestNetworkFolder network(folder_, folder_ + ".far");
+  if (!network.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  network.FixSizes();
+  CFile file;
+  ASSERT_EQ(file.TryOpen(kShareWrite, folder_ + ".far/law.tav"), 0);
+  EXPECT_TRUE(file.ExpandSize(9000));
+  file.Close();
+  EXPECT_EQ(fs::file_size(path_), 9000u);
+}
+
 TEST_F(FileTest, WhatOthersAppendIsReadThroughANetworkFolderToo) {
   Make(5000);
   const TestNetworkFolder network(folder_, folder_ + ".far");

@@ -80,6 +80,8 @@ class TestNetworkFolder {
   void SetReachable(bool isReachable) { line_->isReachable = isReachable; }
   // From now on all files seem to be somebody else's, and anybody may do anything with them but change that.
   void FixRights() { line_->hasFixedRights = true; }
+  // From now on no file gets a size but by writing behind its end.
+  void FixSizes() { line_->hasFixedSizes = true; }
   // From now on no file that is there can be opened to write.
   void FixContents() { line_->hasFixedContents = true; }
   // From now on no open file is deleted. `thenTaken`: as soon as it is closed, somebody puts another file in
@@ -97,9 +99,9 @@ class TestNetworkFolder {
  private:
   struct Line {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
-    std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedContents = false,
-                      keepsOpenFiles = false, areNamesTaken = false, missesName = false,
-                      readOvertakes = false, hidesTimes = false;
+    std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
+                      hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
+                      missesName = false, readOvertakes = false, hidesTimes = false;
   };
 
   class Server {
@@ -281,6 +283,7 @@ class TestNetworkFolder {
           const std::string path = PathOf(head.nodeid);
           known_.erase(path);
           if (change.valid & (FATTR_MODE | FATTR_UID | FATTR_GID) && line_.hasFixedRights) return EPERM;
+          if (change.valid & FATTR_SIZE && line_.hasFixedSizes) return EPERM;
           if (change.valid & FATTR_SIZE && truncate(path.c_str(), static_cast<off_t>(change.size)) != 0)
             return errno;
           if (change.valid & FATTR_MODE && chmod(path.c_str(), change.mode) != 0) return errno;
