@@ -129,6 +129,22 @@ TEST_F(NetworkFolder, AnEditionThatWasCopiedOnTheServerIsSeen) {
   Srv_CloseInfobase(reader);
 }
 
+// The folder goes on to write to the old file, under the number that both have.
+TEST_F(NetworkFolder, NothingIsSavedInAFileWhosePlaceANewOneHasTaken) {
+  fs::copy_file(kHere, "edition.tav");
+  open = Open(kFar);
+  Write(open, {}, "mine");
+  fs::copy_file(kHere, "copy.tav");
+  for (const char* next : {"copy.tav", "edition.tav"}) {
+    SCOPED_TRACE(next);
+    fs::rename(next, kHere);
+    EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
+    EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+    EXPECT_EQ(Read(open).size(), 2u);
+  }
+  Srv_CloseInfobase(open);
+}
+
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   EditingPlace::times.death = 60000;  // nobody waits for it

@@ -167,6 +167,9 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
   view_.CheckIsThere(users, user_);
+  // The user has just queued there, so that no other file has that page.
+  if (view_.file_.HidesLocks() && view_.file_.IsReplaced(kUserTablePage * kPageSize))
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   uint16_t holder = users.FirstInQueue();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
     if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;

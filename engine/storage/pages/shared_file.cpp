@@ -38,14 +38,14 @@ bool SharedFile::Reopen() {
   return hasLocks;
 }
 
-bool SharedFile::IsReplaced() {
+bool SharedFile::IsReplaced(uint64_t offset) {
   std::array<uint8_t, kPageSize> ours, named;
   CEZFile file;
   if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
   CEZFile::Get().ForgetCached();
-  Read(0, ours);
+  Read(offset, ours);
   file.Get().ForgetCached();
-  file.ReadAt(0, named.data(), named.size());
+  file.ReadAt(offset, named.data(), named.size());
   CEZFile::Get().ForgetCached();
   return ours != named;
 }
