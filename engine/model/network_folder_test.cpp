@@ -145,6 +145,29 @@ TEST_F(NetworkFolder, NothingIsSavedInAFileWhosePlaceANewOneHasTaken) {
   Srv_CloseInfobase(open);
 }
 
+TEST_F(NetworkFolder, ASaveThatBreaksOffChangesNoEditionThatHasJustCome) {
+  fs::copy_file(kHere, "edition.tav");
+  tagSRVTAV* edition = Open("edition.tav");
+  for (uint32_t i = 0; i < 9; ++i) Write(edition, {}, LongText(i)), Commit(edition);
+  const std::vector<std::string> texts = Read(edition);
+  Srv_CloseInfobase(edition);
+  open = Open(kFar);
+  Write(open, {}, "mine");
+  const auto come = [](void* far, uint32_t, const char* step) {
+    if (!std::string_view(step).starts_with("PF-") || !fs::exists("edition.tav")) return 1;
+    fs::rename("edition.tav", kHere);
+    static_cast<platform::TestNetworkFolder*>(far)->Break();
+    return 1;
+  };
+  EXPECT_NE(Srv_Commit(open, come, &*network, &version, error), 0);
+  Srv_CloseInfobase(open);
+  edition = Open(kHere);
+  EXPECT_EQ(result, 0) << error;
+  EXPECT_TRUE(Read(edition) == texts);
+  EXPECT_EQ(Confirm(edition), "");
+  Srv_CloseInfobase(edition);
+}
+
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   EditingPlace::times.death = 60000;  // nobody waits for it

@@ -253,7 +253,8 @@ void CPageFileTransaction::UndoSave() noexcept {
         if (!view_.Reopen()) return GiveUp();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
-      SetState(kUserSaving);  // the last step may have changed it
+      view_.CheckIsThere(LockedUsers(view_), user_);  // another edition that has come must stay as it is
+      SetState(kUserSaving);                          // the last step may have changed it
       view_.PutBack(*backup_);
       return view_.FlushCache(true);
     } catch (const CException&) {
