@@ -112,6 +112,8 @@ class Application : public QApplication {
 
     auto* widget = static_cast<QWidget*>(receiver);
     const QEvent::Type type = event->type();
+    // After a click beside a dialog, the toolkit does not see that KDE gives the keys to a window of ours.
+    if (type == QEvent::ShortcutOverride && !activeWindow()) widget->activateWindow();
     NoteForTip(widget, *event);
     if (InterceptInput(widget, event) || TakeDrop(widget, event)) return true;
     if ((type == QEvent::Show || type == QEvent::Hide) && widget->isWindow() && !event->spontaneous())

@@ -9,7 +9,9 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QTest>
 #include <QTimer>
+#include <QWindow>
 #include <thread>
 
 #include "platform/desk/desktop.h"
@@ -185,6 +187,20 @@ TEST_F(LoopTest, AModalDialogTakesCaptureFocusAndWaitCursorForItsTime) {
   EXPECT_THAT(Seen(), ElementsAre("0 cancel", "0 blur", "0 focus"));
   EXPECT_EQ(Wnd_GetCapture(), nullptr);
   EXPECT_NE(QApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(LoopTest, AWindowThatGetsKeysIsActiveAlsoWhenTheToolkitMissedIt) {
+  const ZWND window = Open("Probe");
+  QWindow other;
+  other.show();
+  other.requestActivate();
+  Settle();
+  ASSERT_EQ(Wnd_GetActive(), nullptr);
+  qt_handleKeyEvent(Wnd_Widget(window)->windowHandle(), QEvent::KeyPress, Qt::Key_Control,
+                    Qt::ControlModifier);
+  Settle();
+  EXPECT_EQ(Wnd_GetActive(), window);
+  EXPECT_EQ(Wnd_GetFocus(), window);
 }
 
 TEST_F(LoopTest, KeyFiltersComeBeforeMnemonicsAndMenusLeaveTheFocus) {
