@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QProxyStyle>
 #include <QTreeView>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +15,7 @@
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/driver.h"
 #include "platform/desk/toolkit.h"
+#include "platform/desk/windows/themed_style.h"
 #include "platform/module.h"
 
 namespace desk {
@@ -259,6 +261,32 @@ TEST_F(CommonDialogs, AllFilesOfAFolderAreChosenWithoutTheFoldersInIt) {
   });
   EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
   EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
+}
+
+TEST_F(CommonDialogs, SeveralFilesAreClickedWhereTheDesktopOpensThemByOneClick) {
+  struct OneClickOpens : QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* more) const override {
+      return hint == SH_ItemView_ActivateItemOnSingleClick ||
+             QProxyStyle::styleHint(hint, option, widget, more);
+    }
+  };
+  UseThemedStyle();
+  static_cast<QProxyStyle*>(QApplication::style())->setBaseStyle(new OneClickOpens);
+  for (const char* name : {"law", "order"}) std::ofstream(name) << "text";
+  FileDialog request{.folder = folder_, .several = true};
+  OnDialog(kFileDialog, [](ZWND dialog) {
+    auto* files = Wnd_Widget(dialog)->findChild<QTreeView*>("treeView");
+    EXPECT_TRUE(WaitUntil([&] { return files->model()->rowCount(files->rootIndex()) == 2; }));
+    for (const int row : {0, 1}) {
+      const QRect name = files->visualRect(files->model()->index(row, 0, files->rootIndex()));
+      Click(Wnd_FromWidget(files->viewport()), FromQt(name.center()), row == 0 ? 0 : kWithCtrl);
+    }
+    ClickItem(dialog, kIdOk);
+  });
+  EXPECT_TRUE(Dlg_OpenFile(nullptr, &request));
+  EXPECT_EQ(request.paths, (std::vector{folder_ + "/law", folder_ + "/order"}));
+  QApplication::setStyle("Fusion");
 }
 
 TEST_F(CommonDialogs, NoFileMovesIntoTheFolderThatItIsDraggedOver) {

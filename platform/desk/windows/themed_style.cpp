@@ -108,11 +108,15 @@ class ThemedStyle : public QProxyStyle {
     widget->setPalette(palette.resolve(widget->palette()));
   }
 
-  // As the buttons of our own dialogs.
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override {
-    return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0
-                                                       : QProxyStyle::styleHint(hint, option, widget, more);
+    switch (hint) {
+      case SH_DialogButtonBox_ButtonsHaveIcons:    // as the buttons of our own dialogs
+      case SH_ItemView_ActivateItemOnSingleClick:  // the first of several files would close the dialog
+        return 0;
+      default:
+        return QProxyStyle::styleHint(hint, option, widget, more);
+    }
   }
 };
 
