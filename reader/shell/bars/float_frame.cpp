@@ -35,10 +35,15 @@ class FloatFrame : public QWidget {
       const QWidget* widget = Wnd_Widget(target);
       if (message == WM_LBUTTONDOWN && isAncestorOf(widget) && widget->focusPolicy() & Qt::ClickFocus) {
         AcceptFocus(true);
+        // KDE saw the click first, when no keys were taken here, and activates this anew only after another.
+        if (!isActiveWindow()) parentWidget()->activateWindow();
         activateWindow();
       }
       return false;
     });
+    // Any other type would demand attention in KDE, whose task bar then activates it in place of its owner.
+    create();  // only a native window takes the type
+    setAttribute(Qt::WA_X11NetWmWindowTypeToolBar);
   }
 
  protected:
