@@ -19,12 +19,13 @@ class Pattern {
 
   // A hit may begin before the scan's place as long as it ends behind it, but never in a replacement.
   size_t FirstIn(const Scan& scan) const {
-    return FirstIn(scan.Text(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.correctedTo));
+    return FirstIn(scan.Shown(), std::max(scan.at - std::min(scan.at, Length() - 1), scan.correctedTo));
   }
 
-  size_t FirstIn(std::string_view text, size_t from) const {
+  size_t FirstIn(const ShownText& shown, size_t from) const {
+    const std::string_view text = shown.Text();
     for (; from + Length() <= text.size(); ++from)
-      if (Folded(text[from]) == text_[0] && IsAt(text, from)) return from;
+      if (Folded(text[from]) == text_[0] && IsAt(shown, from)) return from;
     return text.npos;
   }
 
@@ -32,11 +33,13 @@ class Pattern {
   char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
 
   // An end mark follows every hit.
-  bool IsAt(std::string_view text, size_t at) const {
+  bool IsAt(const ShownText& shown, size_t at) const {
+    const std::string_view text = shown.Text();
+    const size_t end = at + Length();
     if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
       return false;
     return !isWholeWord_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
-                              platform::IsAlphanumeric(text[at + Length()]));
+                              (platform::IsAlphanumeric(text[end]) && !shown.BeginsLink(end)));
   }
 
   std::string text_;
@@ -53,7 +56,7 @@ void ReplaceAll(Scan& scan, const Pattern& pattern, const std::string& replaceme
         std::vector<ShownText::Correction> corrections;
         const std::string_view text = scan.Text();
         for (size_t at = pattern.FirstIn(scan); at != text.npos;
-             at = pattern.FirstIn(text, at + pattern.Length())) {
+             at = pattern.FirstIn(scan.Shown(), at + pattern.Length())) {
           corrections.push_back(
               {at, at + pattern.Length(),
                carriesCase ? InCaseOf(text.substr(at, pattern.Length()), replacement) : replacement});

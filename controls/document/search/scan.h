@@ -16,6 +16,7 @@ class Scan {
   Scan(Editor& editor, std::function<bool()> exists, DOCUMENTSTOPPROC stop, void* user,
        bool keepsFormer = false);
 
+  const ShownText& Shown() const { return *shown_; }
   const std::string& Text() const { return shown_->Text(); }
   // In that text: where the scan stands, and where the last replacement in this record has ended.
   size_t at = 0;

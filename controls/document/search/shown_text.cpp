@@ -37,7 +37,11 @@ ParagraphPtr Overwritten(const ParagraphPtr& paragraph, uint32_t start, std::spa
 ShownText::ShownText(const RecordLayout& layout) {
   const Record& record = layout.Text();
   text_.reserve(record.Length());
+  LinkPtr last;
   const auto take = [&](const Place& place, uint32_t from) {
+    const LinkPtr& link = place.run->link;
+    if (link && !SameLink(link, last)) links_.push_back(text_.size());
+    last = link;
     if (pieces_.empty() || OffsetOf(text_.size()) != from) pieces_.push_back({text_.size(), from});
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
   };

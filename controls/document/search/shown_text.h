@@ -1,6 +1,7 @@
 // A record as the one string that a reader sees, to search in.
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "controls/document/layout/record_layout.h"
@@ -23,6 +24,8 @@ class ShownText {
   uint32_t OffsetOf(size_t index) const;
   // Of the first character from the offset on that shows.
   size_t IndexOf(uint32_t offset) const;
+  // A word ends there: what follows may be the mark of a note.
+  bool BeginsLink(size_t index) const { return std::ranges::binary_search(links_, index); }
 
   // Each character takes the format of the one that it replaces, and further ones that of the last. Hidden
   // characters and all marks stay. The corrections are in order, none is empty, and none has an end mark.
@@ -37,6 +40,7 @@ class ShownText {
 
   std::string text_;
   std::vector<Piece> pieces_;
+  std::vector<size_t> links_;  // where each begins
 };
 
 // In capitals when the model has two or more letters and all are; else with a first capital when it has one.

@@ -15,12 +15,29 @@ struct Word {
   size_t to;
 };
 
-// From the first to the last letter or digit of word characters that follow each other.
-std::optional<Word> NextWord(std::string_view text, size_t from) {
-  while (from < text.size() && !platform::IsAlphanumeric(text[from])) ++from;
+// A link that follows a word at once, or what closes a sentence or a quotation.
+bool IsNoteMark(const ShownText& shown, size_t at) {
+  if (!shown.BeginsLink(at)) return false;
+  const std::string_view before = std::string_view(shown.Text()).substr(0, at);
+  const size_t last = before.find_last_not_of(".,?!:;)]\"'\x91\x92\x93\x94\x9B\xAB\xBB");
+  return last != before.npos && platform::IsAlphanumeric(before[last]);
+}
+
+// From the first to the last letter or digit of word characters that follow each other, up to a link. Marks
+// of notes are no words.
+std::optional<Word> NextWord(const ShownText& shown, size_t from) {
+  const std::string& text = shown.Text();
+  const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.BeginsLink(at); };
+  for (; from < text.size(); ++from) {
+    if (IsNoteMark(shown, from)) {
+      while (goesOn(from + 1)) ++from;
+    } else if (platform::IsAlphanumeric(text[from])) {
+      break;
+    }
+  }
   if (from >= text.size()) return std::nullopt;
   size_t to = from + 1;
-  for (size_t at = to; IsWordCharacter(text[at]); ++at)
+  for (size_t at = to; goesOn(at); ++at)
     if (platform::IsAlphanumeric(text[at])) to = at + 1;
   return Word{from, to};
 }
@@ -32,7 +49,7 @@ class SpellingCheck {
 
   // Up to a word that is rejected.
   void CheckRecord() {
-    while (const std::optional<Word> word = found_ ? std::nullopt : NextWord(scan_.Text(), scan_.at)) {
+    while (const std::optional<Word> word = found_ ? std::nullopt : NextWord(scan_.Shown(), scan_.at)) {
       scan_.at = word->from;
       const std::string text = scan_.Text().substr(word->from, word->to - word->from);
       const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||

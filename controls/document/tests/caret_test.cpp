@@ -50,6 +50,14 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(Caret(), "0:44");
 }
 
+TEST_F(Keys, StopBeforeTheMarkOfANote) {
+  Show({"one{popup n}ii{/link} two"});
+  Expect({{VK_RIGHT, kWithCtrl | kWithShift, "0:0-0:3"},
+          {VK_RIGHT, kWithCtrl, "0:6"},
+          {VK_LEFT, kWithCtrl, "0:3"},
+          {VK_LEFT, kWithCtrl, "0:0"}});
+}
+
 // Merged texts hide the tables of their old version.
 TEST_F(Keys, PassOverAHiddenTableWhichTakesNoRoom) {
   Show({"a{p}{char size=240 hidden=1}{table bottomborder=30}x{c}{/table}{p}{char size=240}b"});
@@ -199,6 +207,20 @@ TEST_F(Mouse, FollowsLinksAndOpensNotes) {
   EXPECT_EQ(Caret(), "0:13-0:15");
   Click(window_, {157, 8});
   EXPECT_EQ(Caret(), "0:0-0:15");
+}
+
+TEST_F(Mouse, ADoubleClickLeavesTheMarksOfNotes) {
+  Show({"one{popup n}ii{/link}{popup o}c{/link} half{popup p}1{/link}way {link Jump j}li{/link}nk"});
+  const auto doubleClick = [this](int32_t character) {
+    DoubleClick(window_, {24 + character * 10 + 5, 8});
+    return Caret();
+  };
+  EXPECT_EQ(doubleClick(1), "0:0-0:3");
+  EXPECT_EQ(doubleClick(6), "0:0-0:3");
+  EXPECT_EQ(doubleClick(8), "0:7-0:11");
+  EXPECT_EQ(doubleClick(13), "0:12-0:15");
+  EXPECT_EQ(doubleClick(15), "0:12-0:15");
+  EXPECT_EQ(doubleClick(18), "0:16-0:20");
 }
 
 TEST_F(Mouse, TheRightButtonTakesTheCaretToWhatItsMenuIsAbout) {

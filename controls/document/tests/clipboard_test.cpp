@@ -643,6 +643,29 @@ TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
   }
 }
 
+TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
+  Show(
+      {"one{popup a}i{/link}{popup b}ii{/link}, (\"two.\"){popup c}(iii){/link} three{popup d}1{/link}ly "
+       "\"{link Jump e}four five{/link}\" s{link Jump f}i{/link}x"});
+  static Texts words;
+  words.clear();
+  const tagDOCUMENTSPELLA request{
+      .skipDigits = 1,
+      .mode = DOCUMENT_FIND,
+      .isCorrect = [](void*, const char* word) -> int32_t { return words.push_back(word), 1; },
+      .replacementFor = [](void*, const char* word) { return word == "one"s ? "a" : nullptr; }};
+  EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_NO_DATA);
+  EXPECT_THAT(words, ElementsAre("two", "three", "four", "five", "s"));
+  PutCaret(0, 0);
+  for (const char* word : {"a", "three", "i"}) {
+    const tagDOCUMENTFINDA whole{
+        .find = word, .replacement = "x", .wholeWord = 1, .mode = DOCUMENT_REPLACE_ALL};
+    EXPECT_EQ(Document_FindReplaceA(window_, &whole, &found_), ZRCTRL_NO_DATA);
+    PutCaret(0, 0);
+  }
+  EXPECT_THAT(Stored(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six|"));
+}
+
 TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
   Show({"(good) \"Bda\" teh x1", "--- wrong"});
   char word[16] = "";

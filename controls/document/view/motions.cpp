@@ -43,13 +43,24 @@ class Cursor {
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
   }
 
+  // Whether a link begins here within a word, as the mark of a note does. The word ends before it.
+  bool IsAtMark() const {
+    const LinkPtr link = records_.Locate(Shown(position_)).run->link;
+    Cursor before = *this;
+    return link && before.Back() && before.IsInWord() &&
+           !SameLink(records_.Locate(before.position_).run->link, link);
+  }
+
   void ForwardWhile(bool inWord) {
-    while (IsInWord() == inWord && Forward()) continue;
+    while (IsInWord() == inWord && Forward() && !(inWord && IsAtMark())) continue;
   }
 
   // Until the character before it is of the other sort.
   void BackWhile(bool inWord) {
-    for (Cursor before = *this; before.Back() && before.IsInWord() == inWord;) position_ = before.position_;
+    for (Cursor before = *this; before.Back() && before.IsInWord() == inWord;) {
+      position_ = before.position_;
+      if (inWord && IsAtMark()) return;
+    }
   }
 
  private:
@@ -320,14 +331,22 @@ void MoveToNextLink(View& view, Way way, const std::function<void()>& beforeReco
 }
 
 void SelectWord(View& view, Position character) {
-  Cursor cursor(view.Records(), character);
+  LoadedRecords& records = view.Records();
+  Cursor cursor(records, character);
   if (!cursor.IsInWord()) cursor.BackWhile(false);
   cursor.BackWhile(true);
+  // Whoever types over the word keeps the notes whose marks stand in it or behind it.
+  Position start = cursor.Get();
+  if (cursor.IsAtMark()) start.offset = LinkAround(records.Text(start.record), start.offset).to;
+  if (!Cursor(records, start).IsInWord()) {
+    while (cursor.IsAtMark()) cursor.BackWhile(true);
+    start = cursor.Get();
+  }
   // What stands at a paragraph's start belongs to no word before it.
-  if (cursor.Get() < Position{character.record, view.Records().Locate(character).paragraphStart}) return;
-  const Position start = cursor.Get();
-  cursor.ForwardWhile(true);
-  view.Select(start, cursor.Get());
+  if (start < Position{character.record, records.Locate(character).paragraphStart}) return;
+  Cursor end(records, start);
+  end.ForwardWhile(true);
+  view.Select(start, end.Get());
   view.RememberColumn();
 }
 
