@@ -524,6 +524,21 @@ TEST_F(DisplayTest, WhatAnotherProgramAsksForIsDatedByThatMoment) {
   EXPECT_GE(std::stoul(Desktop("run", dated)), lastKey + 1400);
 }
 
+// There the toolkit's theme would let Enter press more than buttons.
+TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
+  Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  constexpr int kFieldInAFrame = 0, kClosedList = 5, kCheckBox = 9, kRadioButton = 10;
+  for (const auto& [tabs, control] :
+       {std::pair(kFieldInAFrame, 100), {kClosedList, 104}, {kCheckBox, 197}, {kRadioButton, 218}}) {
+    Desktop("run", "xdotool key F6 search --sync --onlyvisible --name '^Every Control$' windowfocus --sync");
+    std::string keys;
+    for (int i = 0; i < tabs; ++i) keys += "Tab ";
+    Desktop("run", "xdotool key " + keys + "Return");
+    ASSERT_TRUE(HasSaid("answered 1 at " + std::to_string(control) + "\n"));
+  }
+}
+
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
   for (const std::string display : {"-u DISPLAY", "DISPLAY=:60000"})
     EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY " + display + " LC_ALL=C.UTF-8 " +

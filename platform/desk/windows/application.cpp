@@ -2,9 +2,15 @@
 #include "platform/desk/windows/application.h"
 
 #include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
 #include <QDropEvent>
+#include <QGroupBox>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QPointer>
+#include <QRadioButton>
 #include <QThread>
 #include <QUrl>
 #include <QWindow>
@@ -63,6 +69,17 @@ bool TakeDrop(QWidget* widget, QEvent* event) {
   return true;
 }
 
+// Enter belongs to a dialog's default button. In GNOME and its kin the toolkit would let these take it.
+bool MustPassOn(QObject* receiver, const QEvent& event) {
+  if (event.type() != QEvent::KeyPress) return false;
+  const int key = static_cast<const QKeyEvent&>(event).key();
+  if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+  const auto* box = qobject_cast<QComboBox*>(receiver);
+  return ((box && !box->isEditable()) || qobject_cast<QCheckBox*>(receiver) ||
+          qobject_cast<QRadioButton*>(receiver) || qobject_cast<QGroupBox*>(receiver)) &&
+         qobject_cast<QDialog*>(static_cast<QWidget*>(receiver)->window());
+}
+
 void ReportChange(ZWND window, QEvent::Type type) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
@@ -97,7 +114,7 @@ void ReportChange(ZWND window, QEvent::Type type) {
 
 class Application : public QApplication {
  public:
-  Application(int& count, char** arguments) : QApplication(count, arguments) {}
+  Application(int& count, char** arguments) : QApplication(count, arguments) { installEventFilter(this); }
 
   bool notify(QObject* receiver, QEvent* event) override {
     if (QThread::currentThread() != thread()) return QApplication::notify(receiver, event);
@@ -126,6 +143,13 @@ class Application : public QApplication {
     paintDepth -= type == QEvent::Paint;
     if (window) ReportChange(window, type);
     return handled;
+  }
+
+  // Unlike `notify`, it also sees a key that goes on from a field to its frame.
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (!MustPassOn(receiver, *event)) return false;
+    event->ignore();
+    return true;
   }
 
   bool event(QEvent* event) override {

@@ -1,16 +1,18 @@
 // A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
 // prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
 // outline. F2 opens a window over this one; F3 activates this one, F4 does so while a message is up, and F5
-// as when another program asks for it.
+// as when another program asks for it. F6 opens a dialog with every control.
 #include <cstdio>
 
 #include "platform/code_page.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
+#include "platform/desk/dialog.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "platform/module.h"
 
 // What the toolkit and its D-Bus library keep to the end is no leak of ours. A test reads all that is
 // printed.
@@ -129,11 +131,23 @@ void ActivateBehindMessage(ZWND window) {
   Loop_Post([=] { Wnd_Activate(window), Say("activated"); });
 }
 
+void OpenDialog(ZWND owner) {
+  Dlg_Run(
+      platform::LoadModule("sampleenu4"), 1, owner,
+      [](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
+        if (message != WM_COMMAND || CommandId(wparam) > kIdCancel) return 0;
+        Say("answered " + std::to_string(CommandId(wparam)) + " at " + std::to_string(Dlg_FocusedId(dialog)));
+        Dlg_End(dialog, CommandId(wparam));
+        return 0;
+      });
+}
+
 void OnKey(ZWND window, uint32_t key) {
   if (key == VK_F2) OpenOver(window);
   if (key == VK_F3) Wnd_Activate(window);
   if (key == VK_F4) ActivateBehindMessage(window);
   if (key == VK_F5) Wnd_SetTimer(window, 1, 1500);
+  if (key == VK_F6) Loop_Post([=] { OpenDialog(window); });
   if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
   if (Key_Modifiers() == kWithCtrl && key == 'V')
     return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
