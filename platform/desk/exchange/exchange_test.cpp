@@ -513,6 +513,24 @@ TEST_F(DisplayTest, AWindowThatItsManagerForgetsComesBack) {
   }
 }
 
+TEST_F(DisplayTest, AWindowThatARuleOfTheUsersKeepsElsewhereIsLeftThere) {
+  Desktop("start");
+  const std::string rule = "<application name=\"showcase\"><desktop>2</desktop></application>";
+  OutputOf("cd */config && mkdir openbox && sed 's|<applications>|&" + rule +
+           "|' /etc/xdg/openbox/rc.xml >openbox/rc.xml");
+  Desktop("run", "openbox --reconfigure");
+  Desktop("run", "xdotool sleep 0.5 set_desktop 1");
+  Desktop("open", showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  const std::string window = Window();
+  Desktop("run", "xdotool set_desktop 0");
+  ASSERT_TRUE(Shows(0));
+  Press(window, "F3");  // shows it anew, twice a second
+  ASSERT_TRUE(HasSaid("hidden\n"));
+  sleep(8);
+  EXPECT_LT(std::stoi(OutputOf("grep -c hidden */log")), 12);
+}
+
 TEST_F(DisplayTest, WhatAnotherProgramAsksForIsDatedByThatMoment) {
   Desktop("start", showcase_);
   ASSERT_TRUE(HasSaid("active\n"));

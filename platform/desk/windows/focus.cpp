@@ -58,14 +58,16 @@ void HideForNewPlace(QWidget* window) {
 }
 
 // Some window managers forget a window that is hidden and shown at once, also after they have shown it.
-void ShowUntilItAppears(QWidget* window) {
+// Others keep it on another workspace, by a rule of the user's, and there it is left in the end.
+void ShowUntilItAppears(QWidget* window, int tries = 10) {
   constexpr int kPatience = 500;
   window->show();
-  QTimer::singleShot(kPatience, window, [window] {
-    if (!window->isVisible() || window->windowHandle()->isExposed()) return;
+  QTimer::singleShot(kPatience, window, [window, tries] {
+    if (tries == 0 || !window->isVisible() || window->windowHandle()->isExposed()) return;
     if (HasAppeared(window) && window->isMinimized()) return;  // by the user
-    if (!QApplication::activeModalWidget()) HideForNewPlace(window);
-    ShowUntilItAppears(window);
+    const bool mayHide = !QApplication::activeModalWidget();
+    if (mayHide) HideForNewPlace(window);
+    ShowUntilItAppears(window, tries - mayHide);
   });
 }
 
