@@ -408,8 +408,13 @@ class DisplayTest : public platform::TestFolder {
       if (std::stoi(Desktop("run", count)) == windows) return true;
     return false;
   }
-  std::string Window() const {
-    return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^Showcase$")));
+  std::string Window(const std::string& title = "Showcase") const {
+    return std::to_string(std::stoi(Desktop("run", "xdotool search --onlyvisible --name ^" + title + "$")));
+  }
+  // When the user has touched it last, as its manager is told.
+  unsigned long DateOf(const std::string& title) const {
+    return std::stoul(Desktop(
+        "run", "sh -c 'obxprop --id " + Window(title) + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'"));
   }
   // A key for it also while nobody sees it.
   void Press(const std::string& window, const std::string& key) const {
@@ -531,15 +536,18 @@ TEST_F(DisplayTest, AWindowThatARuleOfTheUsersKeepsElsewhereIsLeftThere) {
   EXPECT_LT(std::stoi(OutputOf("grep -c hidden */log")), 12);
 }
 
-TEST_F(DisplayTest, WhatAnotherProgramAsksForIsDatedByThatMoment) {
+TEST_F(DisplayTest, WhatAnotherProgramAsksForAndALateMainWindowAreDatedByThatMoment) {
   Desktop("start", showcase_);
   ASSERT_TRUE(HasSaid("active\n"));
-  const std::string dated = "sh -c 'obxprop --id " + Window() + " | sed -n \"s/^_NET_WM_USER_TIME(.*= //p\"'";
   Desktop("run", "xdotool key F5");
   ASSERT_TRUE(HasSaid("key 116 0\n"));
-  const unsigned long lastKey = std::stoul(Desktop("run", dated));
+  const unsigned long lastKey = DateOf("Showcase");
   ASSERT_TRUE(HasSaid("asked\n"));
-  EXPECT_GE(std::stoul(Desktop("run", dated)), lastKey + 1400);
+  EXPECT_GE(DateOf("Showcase"), lastKey + 1400);
+
+  Desktop("run", "xdotool key F7");
+  ASSERT_TRUE(HasSaid("opened\n"));
+  EXPECT_GE(DateOf("Late"), DateOf("Showcase") + 1400);
 }
 
 // There the toolkit's theme would let Enter press more than buttons.

@@ -1,13 +1,16 @@
+#include <QApplication>
 #include <QCloseEvent>
 #include <QFile>
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QScrollBar>
 #include <QStyle>
+#include <QWindow>
 #include <algorithm>
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/frame/frame_window.h"
+#include "platform/desk/loop.h"
 #include "platform/desk/toolkit.h"
 #include "platform/desk/window.h"
 
@@ -107,6 +110,15 @@ QWidget* Outside(ZWND window) {
   return childFrame ? childFrame : Wnd_Widget(window);
 }
 
+// The toolkit dates a new window by what this program saw last, as its splash. Some desktops put it behind
+// what the user has touched since. A title that is set anew tells the toolkit the present time.
+void DateByNow(QWidget* window) {
+  constexpr int32_t kTimeToAnswer = 50;
+  window->winId();  // makes the native window
+  window->windowHandle()->setTitle(window->windowTitle());
+  Loop_PumpOnly(nullptr, kTimeToAnswer);
+}
+
 std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
   const auto* window = Wnd_As<FrameWindow>(frame);
@@ -172,6 +184,7 @@ WindowState Mdi_State(ZWND window) {
 void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
+  if (widget->isWindow() && !widget->isVisible() && QApplication::platformName() == "xcb") DateByNow(widget);
   switch (state) {
     case WindowState::kNormal:
       return widget->showNormal();

@@ -1,7 +1,8 @@
 // A window with all that the layer draws, to look at on a real display, and for the tests that need one. It
 // prints the keys that it gets. Ctrl+C copies, Ctrl+V prints the clipboard, and the left button drags an
 // outline. F2 opens a window over this one; F3 activates this one, F4 does so while a message is up, and F5
-// as when another program asks for it. F6 opens a dialog with every control.
+// as when another program asks for it. F6 opens a dialog with every control, and F7 a main window after a
+// while.
 #include <cstdio>
 
 #include "platform/code_page.h"
@@ -10,6 +11,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/drawing.h"
+#include "platform/desk/frame.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 #include "platform/module.h"
@@ -26,6 +28,8 @@ extern "C" DESK_EXPORT const char* __lsan_default_options() {
 namespace {
 
 using namespace desk;
+
+constexpr uintptr_t kAskTimer = 1, kOpenTimer = 2;
 
 int32_t scrolled = 0;
 
@@ -146,8 +150,9 @@ void OnKey(ZWND window, uint32_t key) {
   if (key == VK_F2) OpenOver(window);
   if (key == VK_F3) Wnd_Activate(window);
   if (key == VK_F4) ActivateBehindMessage(window);
-  if (key == VK_F5) Wnd_SetTimer(window, 1, 1500);
+  if (key == VK_F5) Wnd_SetTimer(window, kAskTimer, 1500);
   if (key == VK_F6) Loop_Post([=] { OpenDialog(window); });
+  if (key == VK_F7) Wnd_SetTimer(window, kOpenTimer, 1500);
   if (Key_Modifiers() == kWithCtrl && key == 'C') return Copy();
   if (Key_Modifiers() == kWithCtrl && key == 'V')
     return Say("pasted " + Clip_Get(CF_TEXT).value_or("no text") + " " +
@@ -201,6 +206,10 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t lpa
       return 0;
     case WM_TIMER:
       Wnd_KillTimer(window, wparam);
+      if (wparam == kOpenTimer) {
+        Mdi_SetState(Mdi_CreateFrame("Late", "Late", Wnd_Default), WindowState::kNormal);
+        return Say("opened"), 0;
+      }
       Wnd_ActivateFromOutside(window);
       Say("asked");
       return 0;
