@@ -78,6 +78,11 @@ bool WritesInPlace(const std::string& path) {
   return full.starts_with("/sftp/") || full.starts_with("/smb/");
 }
 
+std::string DescribeMountOf(const std::string& path) {
+  struct stat status;
+  return stat(NativePath(path).c_str(), &status) == 0 ? DescribeMount(DeviceOf(status)) : std::string();
+}
+
 }  // namespace
 
 LockReach GetLockReach(const std::string& name) {
@@ -102,11 +107,13 @@ LockReach GetLockReach(const std::string& name) {
 }
 
 bool SendsFilesLater(const std::string& path) {
-  struct stat status;
-  if (stat(NativePath(path).c_str(), &status) != 0) return false;
-  const std::string mount = DescribeMount(DeviceOf(status));
+  const std::string mount = DescribeMountOf(path);
   return mount.starts_with(" - fuse.rclone ") || mount.starts_with(" - fuse http") ||  // davfs2
          (mount.starts_with(" - fuse.kio-fuse ") && !WritesInPlace(path));
+}
+
+bool CopiesForWriters(const std::string& path) {
+  return DescribeMountOf(path).starts_with(" - fuse.rclone ");
 }
 
 void SetMachine(uint8_t number) {

@@ -17,6 +17,8 @@ LockReach GetLockReach(const std::string& path);  // the file may still be missi
 // The file's folder keeps whole copies, and sends those that were changed some time later: of two who write
 // one file the last one has it.
 bool SendsFilesLater(const std::string& path);
+// The folder keeps no copy of a file that was never open to write, and asks the server for each piece.
+bool CopiesForWriters(const std::string& path);
 
 // For tests: from now on this process sees no locks of processes with another number. 0 has the disk, and all
 // others reach it through a network folder that hides the locks.

@@ -93,6 +93,8 @@ class TestNetworkFolder {
   // The next write is done when somebody has read the old content of that file, or nobody wants anything for
   // a while. From now on files show no change in their times.
   void LetReadOvertakeWrite() { line_->hidesTimes = line_->readOvertakes = true; }
+  // From now on a file is sent as a whole when it is closed, if it could be written.
+  void SendWholeFiles() { line_->sendsWholeFiles = true; }
   // The next name that is looked up does not seem to be there.
   void MissName() { line_->missesName = true; }
 
@@ -101,7 +103,7 @@ class TestNetworkFolder {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
                       hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
-                      missesName = false, readOvertakes = false, hidesTimes = false;
+                      missesName = false, readOvertakes = false, hidesTimes = false, sendsWholeFiles = false;
   };
 
   class Server {
@@ -351,6 +353,8 @@ class TestNetworkFolder {
           return file(As<uint64_t>(in)) ? 0 : EIO;
         case FUSE_RELEASE: {
           const auto closed = files_.find(As<uint64_t>(in));
+          if (line_.sendsWholeFiles && As<fuse_release_in>(in).flags & O_ACCMODE)
+            futimens(closed->second.descriptor, nullptr);
           close(closed->second.descriptor);
           if (line_.areNamesTaken) {
             std::ofstream(closed->second.path + ".other") << "another";

@@ -32,7 +32,8 @@ class AloneWithSource {
  public:
   explicit AloneWithSource(CInfobase& source)
       : file_(source.GetFileTransaction()), before_(file_.GetAccess()) {
-    if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.CanWrite()) return;
+    if (before_ >= storage::kOpenWithoutItemLocks || source.IsAccessFixed() || !source.GetView().CanWrite())
+      return;
     bool isAlone = false;
     try {
       isAlone = file_.ChangeAccess(storage::kOpenWithoutItemLocks);

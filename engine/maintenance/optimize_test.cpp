@@ -8,6 +8,7 @@
 #include "engine/model/test_word_rule.h"
 #include "engine/retrieval/test_pages.h"
 #include "engine/storage/items/registry.h"
+#include "platform/test_network_folder.h"
 
 namespace engine {
 namespace {
@@ -202,6 +203,20 @@ TEST_F(OptimizeTest, CopiesFromAReadOnlyFolder) {
   Fill(20, 1);
   const ReadOnlyFolder folder;
   EXPECT_EQ(Optimize("Copy.tav"), 0) << error;
+}
+
+TEST_F(OptimizeTest, ChangesNothingWhereFilesAreSentLater) {
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  std::filesystem::create_directory("server");
+  std::filesystem::rename("Law.tav", "server/Law.tav");
+  const platform::TestNetworkFolder far("server", "far", "fuse.rclone");
+  if (!far.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  const auto before = std::filesystem::last_write_time("server/Law.tav");
+  tav = Open("far/Law.tav");
+  EXPECT_EQ(Optimize("Copy.tav"), 0) << error;
+  Srv_CloseInfobase(tav);
+  EXPECT_EQ(std::filesystem::last_write_time("server/Law.tav"), before);
 }
 
 TEST_F(OptimizeTest, RefusesWhatWouldDoHarm) {

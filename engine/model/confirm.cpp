@@ -85,7 +85,8 @@ class Progress {
 class AloneWithFile {
  public:
   explicit AloneWithFile(storage::CPageFileTransaction& file) : file_(file), before_(file.GetAccess()) {
-    if (before_ < storage::kOpenWithoutItemLocks) Change(storage::kOpenWithoutItemLocks);
+    if (before_ < storage::kOpenWithoutItemLocks && file.GetView().CanWrite())
+      Change(storage::kOpenWithoutItemLocks);
   }
   ~AloneWithFile() { Change(before_); }
 

@@ -80,7 +80,7 @@ void CInfobase::DropWork() noexcept {
 // ---- The right to change.
 
 bool CInfobase::CanWrite() {
-  return GetView().CanWrite() || GetView().TryToWrite();
+  return GetView().MayBeWritten();
 }
 
 bool CInfobase::ChangeAccess(TAV_OPENTYPE access) {

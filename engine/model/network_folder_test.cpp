@@ -168,6 +168,43 @@ TEST_F(NetworkFolder, ASaveThatBreaksOffChangesNoEditionThatHasJustCome) {
   Srv_CloseInfobase(edition);
 }
 
+TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
+  network.emplace("server", "far", "fuse", "https://server/");
+  network->SendWholeFiles();
+  platform::TestProcess editor(StepsAt(kFar, 1)), maker({[this] { return Create("far/new.tav"), result; }});
+  ASSERT_EQ(editor.Do(kEdit) | maker.Do(0), 0);
+  editor.Kill();
+  maker.Kill();
+  EditingPlace::times.death = 100;
+  const auto standStill = [] { usleep(2000 * EditingPlace::times.death); };
+  const auto sent = [] {
+    static_cast<void>(fs::space("far"));  // is answered when all that was closed before has been sent
+    return fs::last_write_time(kHere);
+  };
+  const auto before = sent();
+
+  open = Open(kFar);
+  for (int i = 0; i < 2; ++i, standStill()) {
+    EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+    EXPECT_EQ(Open("far/new.tav"), nullptr);
+  }
+  EXPECT_EQ(Confirm(open), "");
+  const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("notes.tav", &shadow, open));
+  Srv_CloseInfobase(open);
+  EXPECT_EQ(sent(), before);
+  EXPECT_TRUE(Files().contains("new.tav")) << "somebody may have finished it by now";
+
+  open = Open(kFar);
+  Write(open, {}, "second");
+  Commit(open);
+  const auto saved = sent();
+  EXPECT_NE(saved, before) << "is sent before the infobase is closed";
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+  EXPECT_EQ(sent(), saved);
+}
+
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   EditingPlace::times.death = 60000;  // nobody waits for it

@@ -1,5 +1,7 @@
 #include "engine/storage/pages/page_file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cassert>
@@ -24,7 +26,7 @@ constexpr size_t kPagesAtOnce = 16;  // more would need fresh memory from the sy
 
 constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "Users", "Rights"};
 
-uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
+uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isSentLater) {
   using namespace platform;
   // A lock file is made under a name that the infobase holds, and must not replace another file there.
   if (openType == kOpenForCreating)
@@ -34,7 +36,9 @@ uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
   // Readers of an infobase also undo the saves of dead users, and so need to write.
-  if (openType == kOpenForEditing || IsInfobase(type)) return kOpenShared | kOpenWrite | kOpenFallBackToRead;
+  // Not where that alone would send an old copy of it over what others have saved.
+  if (openType == kOpenForEditing || (IsInfobase(type) && !isSentLater))
+    return kOpenShared | kOpenWrite | kOpenFallBackToRead;
   return kOpenShared;
 }
 
@@ -77,9 +81,14 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 }
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
-  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType);
+  const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsSentLater());
   if (options.fileType == kLockFile && IsLink(path))
     CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpen, {path});
+  CEZFile writer;  // for a moment, so that the folder keeps a copy
+  uint8_t byte;
+  if (flags == platform::kOpenShared && platform::CopiesForWriters(path) &&
+      writer.TryOpen(flags | platform::kOpenWrite, path) == 0)
+    writer.ReadSome(0, &byte, 1);
   if (int error = file_.TryOpen(flags, path))
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   if (options.fileType == kLockFile) file_.NeedNoLocks();
@@ -107,10 +116,10 @@ bool PageFile::IsFinished() {
 }
 
 // Deletes a file whose creation broke off, unless a program has it open: that may still finish it, even while
-// this one looks.
+// this one looks. Where files are sent later it may be finished, and not here yet.
 void PageFile::DeleteUnfinished() {
   const std::string path = GetPath();
-  if (file_.IsWrittenElsewhere(true)) return file_.Close();
+  if (file_.IsSentLater() || file_.IsWrittenElsewhere(true)) return file_.Close();
   if (file_.Delete([this] { return !IsFinished(); }) == 0)
     CException::Throw(TAV_FAILED, msg::kCreationNotFinished, {path});
 }
@@ -180,9 +189,18 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   return true;
 }
 
+// Where files are sent later the folder looks for a newer copy only when nobody has the file open.
 bool PageFile::TryToWrite() {
   using namespace platform;
-  return file_.ChangeOpenType(kOpenWrite | kOpenShared | kOpenRandom) == 0;
+  constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
+  if (!file_.IsSentLater()) return file_.ChangeOpenType(kFlags) == 0;
+  const std::string path = GetPath();
+  file_.Close();
+  return file_.TryOpen(kFlags | kOpenFallBackToRead, path) == 0 && CanWrite() && !HasOtherContent();
+}
+
+bool PageFile::MayBeWritten() {
+  return CanWrite() || (file_.IsSentLater() ? access(GetPath().c_str(), W_OK) == 0 : TryToWrite());
 }
 
 void PageFile::GiveUpSoleWriting() noexcept {

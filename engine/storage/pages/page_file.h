@@ -60,7 +60,8 @@ class PageFile {
   // a file that was opened read-only is opened again to write.
   bool ChangeOpenType(TAV_OPENTYPE type);
   bool CanWrite() const { return file_.IsWritable(); }
-  bool TryToWrite();  // opens a read-only file again to write: its sole writer may be gone by now
+  bool TryToWrite();    // opens a read-only file again to write: its sole writer may be gone by now
+  bool MayBeWritten();  // opens it so only where that does not disturb others
   // See `SharedFile`, which does all this for reads and writes of the file itself.
   bool MayWrite() { return file_.MayWrite(); }
   void CheckPlace() { file_.CheckPlace(); }

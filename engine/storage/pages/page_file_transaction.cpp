@@ -238,6 +238,10 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   const bool edits = access != kOpenForReading;
   if (!edits && IsChanged()) return false;
   const bool registers = edits && user_ == 0;
+  if (registers && !view_.CanWrite()) {
+    view_.CheckPlace();
+    view_.TryToWrite();
+  }
   if (registers && view_.CanWrite()) user_ = view_.RegisterUser(userName_);
   if (!view_.ChangeAccess(openType_, access, user_)) {
     if (registers && user_ != 0) Unregister();

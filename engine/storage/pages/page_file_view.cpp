@@ -141,6 +141,7 @@ bool CPageFileView::Disconnect(TAV_OPENTYPE openType) {
   }
   try {
     if (highest < openType) SetAccess(static_cast<TAV_OPENTYPE>(highest), 0);
+    EndWriting();
   } catch (const CException&) {  // then the file stays open for more than is needed
   }
   return false;

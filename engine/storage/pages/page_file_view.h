@@ -174,6 +174,7 @@ class CPageFileView : public CachedPageFile {
   // Users.
   bool EnterPlace(LockedUsers& users, const std::string& name);
   void LeavePlace(const UserTable& users) noexcept;
+  void EndWriting() noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
   uint16_t FindOtherProgram(const UserTable& users);
   bool LacksItemLocks(const UserTable& users);

@@ -87,6 +87,7 @@ class SharedFile : private CEZFile {
     if (place_) place_->Leave(isLastOfMachine);
   }
   bool HidesLocks() const { return place_ && place_->HidesLocks(); }  // in a network folder that does
+  bool IsSentLater() const { return HidesLocks() && platform::SendsFilesLater(place_->GetInfobase()); }
   [[noreturn]] void ThrowEditedElsewhere(std::string editor = {});
   // If the last write came too late, after another machine had begun to write, this calls `restore` with a
   // function that writes the bytes that belong there. It skips all bytes that the late write has not touched.

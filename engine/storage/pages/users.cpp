@@ -126,6 +126,7 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
   }
   const bool hadUsers = HasUsersWithoutLock(users);
   if (const int error = place->Enter(name, hadUsers)) {
+    EndWriting();
     if (error == platform::kSharingViolation) return false;
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpenToWrite, {GetPath()});
   }
@@ -161,6 +162,17 @@ void CPageFileView::LeavePlace(const UserTable& users) noexcept {
     isLast = false;
   }
   place->Leave(isLast);
+  EndWriting();
+}
+
+// A folder that sends files later sends the whole one whenever it was open to write, and with it an old state
+// of what others have saved meanwhile. So there it is open to write only while this program edits.
+void CPageFileView::EndWriting() noexcept {
+  if (access_ != kOpenForReading || !CanWrite() || !file_.IsSentLater() || file_.GetPlace()->IsInside())
+    return;
+  const std::string path = GetPath();
+  file_.Close();  // first: some folders send nothing as long as anybody has it open
+  file_.TryOpen(platform::kOpenShared, path);
 }
 
 // ---- Registration.
@@ -269,7 +281,8 @@ int CPageFileView::TestUserConnections(uint16_t except) {
         if (user == except || !users.IsTaken(user)) continue;
         if (IsUserAlive(user))
           ++alive;
-        else if (CanWrite() && MayUseControlFiles())
+        else if (MayUseControlFiles() &&
+                 (CanWrite() || (users.GetState(user) >= kUserSaving && TryToWrite())))
           dead = user;
       }
     }
