@@ -1,6 +1,8 @@
 // The reader from its start to the painted frame beside a bare main window of the toolkit, and a long save
 // with and without its progress dialog. It needs a display: tools/desktop run NAME
 // build/benchmarks/frame_benchmark
+#include <unistd.h>
+
 #include <QApplication>
 #include <QMainWindow>
 #include <chrono>

@@ -1,6 +1,7 @@
 #include "dialogs/links/data_object.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>

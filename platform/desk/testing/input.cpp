@@ -92,7 +92,7 @@ QString TextOf(QKeyCombination key) {
       {Qt::Key_Backspace, '\b'}, {Qt::Key_Tab, '\t'}, {Qt::Key_Return, '\r'}, {Qt::Key_Escape, '\x1B'}};
   if (kControls.contains(key.key())) return QChar(kControls.at(key.key()));
   if (key.key() > 0xFF || key.keyboardModifiers() & Qt::ControlModifier) return {};
-  const QChar character(key.key());
+  const QChar character(static_cast<char16_t>(key.key()));
   return key.keyboardModifiers() & Qt::ShiftModifier ? character : character.toLower();
 }
 
