@@ -179,7 +179,9 @@ bool Run::Prepare() {
                                      : MessageText(msg::kOverwriteFileAndFolder, {path, pictures});
     return isMain ? watcher_->Ask(question) : watcher_->AskAboutForeign(question);
   };
-  if (std::ranges::all_of(lost, mayGo)) return true;
+  const bool mayLeaveMasterOut = !plan_.ignoresMaster || watcher_->AskAboutForeign(MessageText(
+                                                             msg::kLeaveMasterOut, {project_.GetMaster()}));
+  if (mayLeaveMasterOut && std::ranges::all_of(lost, mayGo)) return true;
   status_.result = kNotStarted;
   status_.outcome = RunStatus::kDeclined;
   return false;

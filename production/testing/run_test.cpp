@@ -208,13 +208,18 @@ TEST_F(Runs, ABuildFromSeveralIntermediateFilesFails) {
   EXPECT_EQ(CountHits("Sales.tav", "red"), 2u);
 }
 
-TEST_F(Runs, ABuildThatLeavesTheMasterOutWarns) {
+TEST_F(Runs, ABuildThatLeavesTheMasterOutAsksAndWarns) {
   Build(kInitialBuild);
   std::filesystem::rename("Sales.tav", "master.tav");
   project_.buildInfo.master = "master.tav";
   EXPECT_EQ(Build(kInitialBuild).warnings, 1u);
   EXPECT_THAT(Get("Sales.log"),
               HasSubstr("Warning Atelier:3001 The new infobase is not built from the master"));
+  user_.Take();
+  user_.agrees = false;
+  EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
+  EXPECT_THAT(user_.Take(), ElementsAre(HasSubstr("readers cannot take their notes over")));
+  user_.agrees = true;
   CBuild build = *builds_.GetBuild(kInitialBuild);
   build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
   EXPECT_EQ(Execute(build).warnings, 0u);

@@ -285,6 +285,31 @@ TEST_F(Atelier, TheLastEditionBecomesTheMasterOfTheNext) {
   EXPECT_EQ(Project().GetMaster() + Project().infobase, folder_ + "/Atelier1.tav" + folder_ + "/second.tav");
 }
 
+TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
+  CBuild build = builds_.GetBuild(kInitialBuild)->CopyAsNew();
+  build.name = "New edition";
+  build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
+  builds_.Store(build);
+  Put("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  ExpectSuccess();
+  Press(VK_F7);
+  std::filesystem::rename("book.tav", "first.tav");
+  frame_->GetActiveForm()->GetDocument().SetMaster(folder_ + "/first.tav");
+
+  OnMessage("No");
+  WhenStatusOffers("&Cancel", [](ZWND status) { ClickItem(status, kCancel); });
+  Press(VK_F7);
+  EXPECT_FALSE(PathExists("book.tav"));
+  Item<QComboBox>(Form(), 1200)->setCurrentText("New edition");
+  ExpectSuccess();
+  Press(VK_F7);
+  Command(workbench::kFileSave);
+  Command(kCloseAll);
+  ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
+  EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "New edition");
+}
+
 TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {
   Put("a.atp", "/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/a.atp"}));

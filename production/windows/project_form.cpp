@@ -244,7 +244,10 @@ void CProjectForm::OnBuild() {
   document_.PassOverInfobases();
   ShowInfobase();
   Run run(project_, GetBuild());
-  RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
+  const bool hasBuilt = RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
+  // The next edition needs its master too, also when the project has been closed in between.
+  if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster)
+    document_.SetDefaultBuild(GetBuild().name);
   document_.UpdateProjectData();
   document_.UpdateFileInfo();
 }
