@@ -6,6 +6,7 @@
 #include "production/dialogs/status_dialog.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
+#include "uikit/base/file_names.h"
 
 namespace production {
 namespace {
@@ -102,6 +103,12 @@ class CToolDlg : public Dialog {
       EnableOptionButton();
       if (const std::string extension = GetFilterExtension(GetFilter(), FLTTYPE_TO); !extension.empty())
         output_->SetPath(GiveNewExtension(Qualify(output_->GetPath()), extension));
+    });
+    // No file has the name of one format and the text of another.
+    connect(output_, &QLineEdit::editingFinished, this, [this] {
+      const int chosen = filter_->currentIndex();
+      filter_->setCurrentIndex(
+          static_cast<int>(uikit::FilterOfFile(output_->GetPath(), FileTypes(filters_, FLTTYPE_TO), chosen)));
     });
   }
 

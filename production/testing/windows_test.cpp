@@ -250,6 +250,13 @@ TEST_F(Atelier, ToolsRunFromTheirDialog) {
   ExpectSuccess();
   Command(kExtractTool);
   EXPECT_THAT(Get("Atelier1.txt"), HasSubstr("violets"));
+  OnDialog(176, [](ZWND dialog) {
+    TypeInto(dialog, 1414, "letter.doc");
+    ClickItem(dialog, kOk);
+  });
+  ExpectSuccess();
+  Command(kExtractTool);
+  EXPECT_THAT(Get("letter.rtf"), testing::StartsWith("{\\rtf"));
 
   tagTAV* infobase;
   ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Atelier1.tav", nullptr, &infobase), 0);

@@ -99,7 +99,9 @@ size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filter
   };
   if (chosen < filters.size() && names(filters[chosen])) return chosen;
   const auto other = std::ranges::find_if(filters, names);
-  return other == filters.end() ? chosen : static_cast<size_t>(other - filters.begin());
+  if (other != filters.end()) return static_cast<size_t>(other - filters.begin());
+  const bool isWord = path.size() > 4 && common::EqualIgnoringCase(path.substr(path.size() - 4), ".doc");
+  return isWord ? FilterOfFile("word.rtf", filters, chosen) : chosen;
 }
 
 std::string AbbreviateName(std::string_view path, size_t most, bool keepName) {

@@ -29,7 +29,7 @@ void AddAllFilters(const Key& types, std::vector<FileFilter>* filters);
 bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t number);
 
 // The index of the filter that has the file's extension: `chosen`, unless only others have it. "*.*" does not
-// count.
+// count. Where no filter has Word's ".doc" it is Rich Text, which Word opens under that name too.
 size_t FilterOfFile(std::string_view path, const std::vector<FileFilter>& filters, size_t chosen);
 
 // A path of at most `most` characters: its root and as much of its end as fits, as in

@@ -42,8 +42,7 @@ TEST_F(FileNamesTest, OnlyANameWithoutExtensionGetsOne) {
 }
 
 TEST_F(FileNamesTest, AnExtensionNamesAnotherFilter) {
-  const std::vector<FileFilter> filters =
-      ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf;*.doc|Any|*.x;*.*|");
+  const std::vector<FileFilter> filters = ParseFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf|Any|*.x;*.*|");
   const struct {
     const char* path;
     size_t chosen, filter;

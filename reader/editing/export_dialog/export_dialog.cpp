@@ -1,7 +1,9 @@
 #include "reader/editing/export_dialog/export_dialog.h"
 
+#include "common/message.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
+#include "platform/path.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"
 #include "uikit/base/file_names.h"
 #include "uikit/base/help_client.h"
@@ -42,6 +44,13 @@ void ShowOptions(ZWND page, const ExportOffer& offer, size_t type) {
                    FastString(msg::kExport), kIconStop);
 }
 
+// Whether other programs would look for a format in this file that no type writes.
+bool HasForeignName(const std::string& path, const std::vector<FileFilter>& types) {
+  const std::vector<FileFilter> others{{"", "*.docx;*.odt;*.html;*.htm;*.pdf"}};
+  return uikit::FilterOfFile(path, types, types.size()) == types.size() &&
+         uikit::FilterOfFile(path, others, others.size()) == 0;
+}
+
 }  // namespace
 
 bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
@@ -67,7 +76,14 @@ bool ExportDialog(ZWND owner, const ExportOffer& offer, ExportChoice* choice) {
       choice->range = static_cast<EXPORT_RANGE>(List_SelectedData(page, kRange).value_or(kExportShown));
     if (message == WM_COMMAND && wparam == MakeCommand(kOptions, kClicked))
       ShowOptions(page, offer, request.filter);
-    return intptr_t{0};
+    const bool isRefused = message == WM_COMMAND && wparam == MakeCommand(kIdOk, kClicked) &&
+                           HasForeignName(request.path, offer.types);
+    if (isRefused)
+      Dlg_MessageBox(
+          Wnd_GetTopLevel(page),
+          common::FormatPrintf(FastString(msg::kFormatIsNotWritten), {platform::GetFileName(request.path)}),
+          FastString(msg::kExport), kIconInformation);
+    return intptr_t{isRefused};
   };
   const bool confirmed = Dlg_SaveFile(owner, &request);
   choice->type = request.filter;

@@ -89,7 +89,9 @@ class Files : public DeskTest {
       more(Wnd_FindById(dialog, kExportPage));
       List_Select(dialog, kIdFileType, static_cast<int>(type));
       Wnd_SetText(nameField, Here(name));
-      Wnd_As<QDialog>(dialog)->accept();
+      auto* const files = Wnd_As<QDialog>(dialog);
+      files->accept();
+      if (files->isVisible()) files->reject();  // it has refused the name
     });
     Command(command);
   }
@@ -306,6 +308,19 @@ TEST_F(Files, ExportTakesTheChosenRangeAndLeavesTheViewAsItWas) {
               words);
     EXPECT_EQ(Document_GetViewRecords(view_->document), DOCUMENT_VIEW_HITS);
     EXPECT_EQ(Document_GetCaretPos(view_->document), 2u);
+  }
+}
+
+TEST_F(Files, AnExportHasTheFormatThatItsNameTells) {
+  for (const char* name : {"case.doc", "REPORT.DOC"}) {
+    Run(kExport, kFlat, name);
+    EXPECT_THAT(WordsOf(name), testing::Contains(testing::StartsWith("{\\rtf1")));
+  }
+  for (const char* name : {"case.docx", "case.ODT", "case.html", "case.htm", "case.pdf"}) {
+    OnMessage();
+    Run(kExport, kText, name);
+    EXPECT_THAT(Messages().back(), HasSubstr(std::string(name) + "' cannot be exported"));
+    EXPECT_FALSE(std::filesystem::exists(name));
   }
 }
 
