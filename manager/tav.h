@@ -173,8 +173,9 @@ TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* loca
 /* Takes in what others have saved, and answers all queries again. Records that were made or changed in a page
    stay there until that is given a query or a description. A new edition that got the name of the file, as by
    "mv", is not seen: close the infobase and open it again. When it was copied over the file, as by "cp",
-   each new query takes it in, or says so, in a slow network folder up to ten seconds later. What a query had
-   found before may lead to other records until this is called. */
+   each new query takes it in, or says so, in a slow network folder up to ten seconds later. But one that is
+   only a little later than the open infobase counts as what others have saved: this call alone takes it in.
+   What a query had found before may lead to other records until then. */
 TAV_EXPORT int32_t Tav_RefreshInfobase(tagTAV* infobase);
 /* The same, with progress as Tav_ChangeQueryA reports it. When it is cancelled, queries that have no new
    answer yet keep what they had found, and the call succeeds. */
