@@ -36,13 +36,13 @@ class NetworkFolder : public RecordsTest {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    EditingPlace::times = {5, 20, 3000, 100};
     StopInSave::at = 8;
     fs::create_directory("server");
     tagSRVTAV* law = CreateSaved(kHere);
     Write(law, {}, "first");
     Commit(law);
     Srv_CloseInfobase(law);
+    EditingPlace::times = {5, 20, 3000, 100};
     network.emplace("server", "far");
     if (!network->IsPossible()) GTEST_SKIP() << "this user cannot mount";
     network->KeepOpenFiles();
@@ -339,8 +339,7 @@ TEST_F(NetworkFolder, WorkThatOthersHaveTakenOverInMidSaveCanStillBeRead) {
 // It was on its way while the machine slept, and comes when others have undone the save and gone.
 TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
   constexpr int kWritesUntilItCounts = 10;
-  EditingPlace::times.death = 300;
-  std::list<platform::TestProcess> sleepers;
+  std::list<platform::TestProcess> sleepers, others;
   const auto nameAt = [](int write) { return "server/" + std::to_string(write) + ".tav"; };
   for (StopInSave::at = 1; StopInSave::at <= kWritesUntilItCounts; ++StopInSave::at) {
     fs::copy(kHere, nameAt(StopInSave::at));
@@ -348,12 +347,22 @@ TEST_F(NetworkFolder, ALateWriteIsTakenBack) {
     ASSERT_EQ(sleepers.back().Do(kEdit), 0);
   }
   for (platform::TestProcess& sleeper : sleepers) sleeper.Begin(kStopInSave);
+  for (int write = 1; write <= kWritesUntilItCounts; ++write) {
+    platform::TestProcess::Steps steps = StepsAt(nameAt(write), 2);
+    steps[kEdit] = [edit = steps[kEdit]] {
+      for (storage::Patience patience; edit() != 0;)
+        if (!patience.Wait()) return 1;
+      return 0;
+    };
+    others.emplace_back(steps).Begin(kEdit);  // all wait for the death of their sleepers together
+  }
   for (int write = 1; platform::TestProcess & sleeper : sleepers) {
     SCOPED_TRACE(write);
     const std::string name = nameAt(write++);
-    platform::TestProcess other(StepsAt(name, 2));
-    for (storage::Patience patience; other.Do(kEdit) != 0;) ASSERT_TRUE(patience.Wait());
+    platform::TestProcess& other = others.front();
+    EXPECT_EQ(other.Finish(), 0);
     EXPECT_EQ(other.Do(kClose), 0);
+    others.pop_front();
     sleeper.Continue();
     EXPECT_NE(sleeper.Finish(), 0);
     EXPECT_EQ(sleeper.Do(kClose), 0);

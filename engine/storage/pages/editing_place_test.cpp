@@ -102,8 +102,15 @@ class EditingTest : public platform::TestFolder {
  protected:
   EditingTest() {
     TestValues::Use();
+    Make();
     // On a busy machine any program stands still for a second.
     EditingPlace::times = {5, 20, 3000, 100};
+  }
+  ~EditingTest() override {
+    EditingPlace::times = {};
+    SetTransactionServices(nullptr);
+  }
+  static void Make() {
     CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
     CPageFileTransaction first(view, nullptr, {"Maker", kOpenForCreating, false, true});
     first.StartSubtransaction();
@@ -111,10 +118,6 @@ class EditingTest : public platform::TestFolder {
     const uint8_t number = 1;
     first.GetServices()->SaveValue("number", {&number, 1});
     first.Commit();
-  }
-  ~EditingTest() override {
-    EditingPlace::times = {};
-    SetTransactionServices(nullptr);
   }
   static void WaitForDeath() {
     std::this_thread::sleep_for(std::chrono::milliseconds(EditingPlace::times.death + 200));

@@ -176,7 +176,6 @@ TEST_F(SharedEditing, SurvivesKilledPrograms) {
 }
 
 TEST_F(SharedEditing, IsLeftToOneMachineWhereLocksAreHidden) {
-  EditingPlace::times = {5, 20, 3000, 100};  // on a busy machine any program stands still for a second
   Run(3);
   EditingPlace::times = {};
 }
@@ -201,6 +200,8 @@ void SharedEditing::Run(int machines) {
     first.SetAddress(kRoot, page.Number());
     first.Commit();
   }
+  // On a busy machine any program stands still for a second.
+  if (machines > 1) EditingPlace::times = {5, 20, 3000, 100};
   std::mt19937 random(std::random_device{}());
   pid_t programs[kPrograms];
   for (int i = 0; i < kPrograms; ++i) programs[i] = Start(i, random());
