@@ -228,7 +228,9 @@ void EditingPlace::Beat() {
   const bool wasAway = now - lastBeat_ > times.death / 2;
   std::optional<Sign> sign;
   if (Look(sign) != 0) return;  // the folder can't be reached, perhaps only for a moment
-  if (sign ? !sign->isOurs && !(sign->isQuestion && reach_.isWhole) : hasSign_) {
+  // Whoever is just making a sign, or has died in that, doesn't write.
+  const bool isOfNobody = sign && (sign->isQuestion || sign->text.empty());
+  if (sign ? !sign->isOurs && !(isOfNobody && reach_.isWhole) : hasSign_) {
     // On the machine that has the disk, one look at a foreign sign proves nothing: another machine may have
     // begun without having seen this one's user, and then leaves as soon as it finds him.
     isLost_ = !reach_.isWhole || hasSign_ || wasAway || isContested_;

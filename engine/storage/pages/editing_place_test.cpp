@@ -67,6 +67,19 @@ class Program {
 
 enum Step { kBegin, kSave, kEnd, kDieInSave };
 
+// Lets another program begin just before its own one makes a sign.
+class BeginBeforeTheSign : public platform::FileJournal {
+ public:
+  explicit BeginBeforeTheSign(platform::TestProcess& other) : other_(other) {}
+
+ private:
+  int OnCreate(const std::string& path) override {
+    if (path.ends_with(".editor")) other_.Do(kBegin);
+    return 0;
+  }
+  platform::TestProcess& other_;
+};
+
 // The number that the infobase holds, or what went wrong.
 int Try(const std::function<int()>& run) {
   try {
@@ -121,6 +134,9 @@ class EditingTest : public platform::TestFolder {
   }
   static void WaitForDeath() {
     std::this_thread::sleep_for(std::chrono::milliseconds(EditingPlace::times.death + 200));
+  }
+  static void WaitForBeats(uint32_t number) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(number * EditingPlace::times.beat + 200));
   }
   static bool HasSign() { return std::filesystem::exists(".a.tav.editor"); }
 };
@@ -239,6 +255,29 @@ TEST_F(EditingTest, WhatIsNoSignStopsNobodyWhoHasTheDisk) {
     user.Do(kEnd);
     EXPECT_TRUE(std::filesystem::remove(place));
   }
+}
+
+TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhenAnotherGivesUp) {
+  EditingPlace::times.beat = 2000;  // the other one is gone by the second
+  platform::TestProcess first(StepsOn(0)), second({[&first, begin = StepsOn(2)[kBegin]] {
+    static BeginBeforeTheSign journal(first);
+    platform::SetFileJournal(&journal);
+    return begin();
+  }});
+  EXPECT_EQ(second.Do(0), kRefused) << "the first has begun since it looked";
+  WaitForBeats(2);
+  EXPECT_EQ(first.Do(kSave), 2);
+  EXPECT_FALSE(HasSign());
+}
+
+TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhileAnotherMakesASign) {
+  platform::TestProcess first(StepsOn(0));
+  EXPECT_EQ(first.Do(kBegin), 1);
+  std::ofstream(".a.tav.editor").flush();
+  WaitForBeats(10);
+  EXPECT_EQ(first.Do(kSave), 2);
+  first.Do(kEnd);
+  EXPECT_FALSE(HasSign()) << "it has become his own";
 }
 
 TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {

@@ -145,7 +145,9 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
     LeavePlace(users);
     throw;
   }
-  LeavePlace(users);  // a user on the machine that has the disk has begun in this moment
+  // A user on the machine that has the disk has begun in this moment. He would lose the infobase to a sign
+  // that stays.
+  place->Leave(true);
   return false;
 }
 
