@@ -118,8 +118,12 @@ bool EditingPlace::StandsStill(const Sign& sign) const {
 
 bool EditingPlace::IsElsewhere(bool hasUsersWithoutLock) {
   const std::lock_guard lock(mutex_);
-  if (inside_ != 0) return isLost_;
   std::optional<Sign> sign;
+  return inside_ != 0 ? isLost_ : IsOfOthers(sign, hasUsersWithoutLock);
+}
+
+// Whether another machine may be writing. If not, `sign` is the one that this machine may write over.
+bool EditingPlace::IsOfOthers(std::optional<Sign>& sign, bool hasUsersWithoutLock) {
   if (Look(sign) != 0) return true;
   if (!sign) {
     if (reach_.isWhole || !hasUsersWithoutLock) return false;
@@ -142,14 +146,17 @@ std::string EditingPlace::GetEditor() {
 
 // Makes a sign, or takes over one that stands still. When two machines do so at the same time, the sign
 // belongs to the one that wrote it last; `IsStillOurs` waits until both can see that.
-int EditingPlace::TakeSign() {
+int EditingPlace::TakeSign(bool hasUsersWithoutLock) {
+  // One look decides: what comes after it is another machine's, and not written over.
   std::optional<Sign> sign;
-  if (const int error = Look(sign)) return error;
+  if (IsOfOthers(sign, hasUsersWithoutLock)) return platform::kSharingViolation;
   hasSign_ = sign || !reach_.isWhole;
   if (!hasSign_) return 0;
   if (const int error = Write(reach_.name, !sign)) {
     // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
-    const bool wasSlower = !sign && (error == platform::kFileExists || (Look(sign) == 0 && sign));
+    std::optional<Sign> now;
+    const bool wasSlower =
+        error == platform::kFileExists || (Look(now) == 0 && now.has_value() != sign.has_value());
     return wasSlower ? static_cast<int>(platform::kSharingViolation) : error;
   }
   if (!sign) std::this_thread::sleep_for(Time(times.entry));
@@ -163,12 +170,12 @@ bool EditingPlace::IsStillOurs() {
 }
 
 int EditingPlace::Enter(const std::string& user, bool hasUsersWithoutLock) {
-  if (IsElsewhere(hasUsersWithoutLock)) return platform::kSharingViolation;
   const std::lock_guard lock(mutex_);
+  if (inside_ != 0 && isLost_) return platform::kSharingViolation;
   if (!user.empty()) user_ = user;
   if (inside_ == 0) {
     const uint64_t now = platform::MillisecondsWithSleep();
-    if (const int error = TakeSign()) return error;
+    if (const int error = TakeSign(hasUsersWithoutLock)) return error;
     lastBeat_ = now;
     isLost_ = isContested_ = isInDoubt_ = false;
     KeepBeating();

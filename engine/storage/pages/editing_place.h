@@ -111,7 +111,8 @@ class EditingPlace {
   int Look(std::optional<Sign>& sign);
   int Write(const std::string& reach, bool isNew);
   bool StandsStill(const Sign& sign) const;
-  int TakeSign();
+  bool IsOfOthers(std::optional<Sign>& sign, bool hasUsersWithoutLock);
+  int TakeSign(bool hasUsersWithoutLock);
   bool IsStillOurs();
   void Beat();
   void KeepBeating();

@@ -13,6 +13,7 @@
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
 #include "platform/test_folder.h"
+#include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 
 namespace storage {
@@ -278,6 +279,29 @@ TEST_F(EditingTest, WhoHasTheDiskKeepsHisInfobaseWhileAnotherMakesASign) {
   EXPECT_EQ(first.Do(kSave), 2);
   first.Do(kEnd);
   EXPECT_FALSE(HasSign()) << "it has become his own";
+}
+
+class SignTest : public EditingTest {
+ protected:
+  void SetUp() override {
+    if (!far_.IsPossible()) GTEST_SKIP() << "this user cannot mount";
+    EditingPlace::times = {5, 60000, 300, 100};  // who has a sign leaves it as it is
+  }
+  static std::unique_ptr<EditingPlace> Come(uint8_t machine, const std::string& infobase) {
+    platform::SetMachine(machine);
+    auto place = std::make_unique<EditingPlace>(infobase);
+    platform::SetMachine(0);
+    return place;
+  }
+  platform::TestNetworkFolder far_{".", "far"};
+  const std::unique_ptr<EditingPlace> first_ = Come(1, kName), second_ = Come(2, "far/a.tav");
+};
+
+TEST_F(SignTest, OfTwoWhoBeginAtOnceOneMayWrite) {
+  EXPECT_EQ(first_->Enter("Anna", false), 0);
+  far_.MissName();  // the second looks just before the sign is made
+  EXPECT_EQ(second_->Enter("Bert", false), platform::kSharingViolation);
+  EXPECT_EQ(second_->GetEditor(), "Anna");
 }
 
 TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {
