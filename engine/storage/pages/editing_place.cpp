@@ -92,15 +92,21 @@ int EditingPlace::Look(std::optional<Sign>& sign) {
   return 0;
 }
 
-int EditingPlace::Write(const std::string& reach, bool isNew) {
+// `old`: the sign that is written over, if there is one.
+int EditingPlace::Write(const std::string& reach, const std::optional<Sign>& old) {
   std::string text =
       reach + '\n' + std::to_string(platform::Microseconds()) + '\n' + (reach == kNobody ? "" : user_) + '\n';
   text.resize(kSize, ' ');  // covers a longer name of the user before
 
   uint32_t flags = platform::kOpenWrite | platform::kOpenShared;
+  const bool isNew = !old;
   if (isNew) flags |= platform::kOpenCreateNew;
   CFile file;
-  if (const int error = file.TryOpen(flags, path_)) return error;
+  if (const int error = file.TryOpen(flags, path_)) {
+    // Some folders give a file to one user, whom nobody can ask when he is dead.
+    const bool isLocked = error == platform::kAccessDenied && old && !old->isOurs;
+    return isLocked && (unlink(path_.c_str()) == 0 || errno == ENOENT) ? Write(reach, {}) : error;
+  }
   if (isNew) file.TakePermissionsOf(infobase_);  // so that other editors can take the sign over
   if (file.WriteAt(0, text.data(), text.size()) && file.Flush() == 0) return 0;
   file.Close();                      // some folders delete no open file
@@ -127,7 +133,7 @@ bool EditingPlace::IsOfOthers(std::optional<Sign>& sign, bool hasUsersWithoutLoc
   if (Look(sign) != 0) return true;
   if (!sign) {
     if (reach_.isWhole || !hasUsersWithoutLock) return false;
-    Write(kNobody, true);
+    Write(kNobody, {});
     if (Look(sign) != 0 || !sign) return true;
   }
   if (sign->isOurs || (sign->isQuestion && (reach_.isWhole || !hasUsersWithoutLock))) return false;
@@ -152,7 +158,7 @@ int EditingPlace::TakeSign(bool hasUsersWithoutLock) {
   if (IsOfOthers(sign, hasUsersWithoutLock)) return platform::kSharingViolation;
   hasSign_ = sign || !reach_.isWhole;
   if (!hasSign_) return 0;
-  if (const int error = Write(reach_.name, !sign)) {
+  if (const int error = Write(reach_.name, sign)) {
     // Some folders report no kFileExists when another machine has made the sign first, but only a failure.
     std::optional<Sign> now;
     const bool wasSlower =
@@ -246,7 +252,7 @@ void EditingPlace::Beat() {
   }
   isContested_ = false;
   if (sign) {
-    if (Write(reach_.name, false) != 0) return;
+    if (Write(reach_.name, sign) != 0) return;
     hasSign_ = true;
     if (wasAway && !IsStillOurs()) {  // taken over in the same moment
       isLost_ = true;

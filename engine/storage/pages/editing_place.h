@@ -109,7 +109,7 @@ class EditingPlace {
     int process_ = getpid();
   };
   int Look(std::optional<Sign>& sign);
-  int Write(const std::string& reach, bool isNew);
+  int Write(const std::string& reach, const std::optional<Sign>& old);
   bool StandsStill(const Sign& sign) const;
   bool IsOfOthers(std::optional<Sign>& sign, bool hasUsersWithoutLock);
   int TakeSign(bool hasUsersWithoutLock);

@@ -304,6 +304,15 @@ TEST_F(SignTest, OfTwoWhoBeginAtOnceOneMayWrite) {
   EXPECT_EQ(second_->GetEditor(), "Anna");
 }
 
+TEST_F(SignTest, TheDeadHoldNobodyUpWithASignThatOthersCannotWrite) {
+  EXPECT_EQ(first_->Enter("Anna", false), 0);
+  far_.FixContents();
+  EXPECT_EQ(second_->Enter("Bert", false), platform::kSharingViolation);
+  std::this_thread::sleep_for(std::chrono::milliseconds(EditingPlace::times.death + 100));
+  EXPECT_EQ(second_->Enter("Bert", false), 0);
+  EXPECT_FALSE(first_->MayWrite()) << "wakes up again";
+}
+
 TEST_F(EditingTest, AForkedCopyWaitsForNoThreadThatItLacks) {
   EditingPlace::times.beat = 1;
   platform::SetMachine(1);
