@@ -355,7 +355,7 @@ TEST_P(Crash, TheUndoFileOfAnEarlierSaveDoesNoDamage) {
   size_t opened = 0, refused = 0;
   for (size_t count = 0; count <= events.size(); ++count) {
     SCOPED_TRACE("after event " + std::to_string(count) + " of " + std::to_string(events.size()));
-    CrashedDisk(start, events, count).ForEach(4, random, [&](const DiskFiles& disk) {
+    CrashedDisk(start, events, count).ForEach(16, random, [&](const DiskFiles& disk) {
       if (HasFailure()) return;
       WriteDisk(disk);
       std::filesystem::copy("earlier", "a.000", std::filesystem::copy_options::overwrite_existing);
@@ -422,12 +422,12 @@ TEST_P(Crash, ANewFileThatFailsIsGone) {
 }
 
 // Every write, flush, growth and deletion of a save may fail, once or from then on. The next opener finds
-// what the user was told; after a power loss, one of the two states.
+// what the user was told; after a power loss, also one in the middle of the undoing, one of the two states.
 TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
   std::mt19937 random(2);
   Make();
   const DiskFiles start = ReadDisk();
-  std::string before, after;
+  const auto [before, after, all] = RecordSave([](Session&) {});
   for (const size_t failures : {1, 2, 1000}) {
     for (size_t failing = 0;; ++failing) {
       SCOPED_TRACE("event " + std::to_string(failing) + " and " + std::to_string(failures - 1) +
@@ -435,12 +435,12 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
       WriteDisk(start);
       std::vector<DiskRecorder::Event> events;
       bool saved = false;
-      size_t reported;
+      size_t first;
       {
         DiskRecorder recorder(IsOurs);
         Session session(*this);
-        if (before.empty()) before = Content::Read(session.transaction);
-        recorder.Fail(recorder.GetEvents().size() + failing, failures);
+        first = recorder.GetEvents().size() + failing;
+        recorder.Fail(first, failures);
         try {
           Change(session.transaction);
           session.transaction.Commit();
@@ -448,26 +448,25 @@ TEST_P(Crash, AFailingDiskLeavesTheOldOrTheNewState) {
         } catch (const common::CException&) {
           session.transaction.Rollback(true);
         }
-        reported = recorder.GetEvents().size();
         recorder.Fail(SIZE_MAX);
         events = recorder.GetEvents();
-        if (saved && after.empty()) after = Content::Read(session.transaction);
       }
       std::string found;
       ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
       // When marking the save as undone fails too, it may turn out to have been saved.
       ASSERT_TRUE(found == (saved ? after : before) || (!saved && failures > 1 && found == after)) << found;
-      CrashedDisk(start, events, reported).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
-        if (HasFailure()) return;
-        WriteDisk(disk);
-        ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
-        if (saved)
-          ASSERT_EQ(found, after);
-        else
-          ASSERT_TRUE(found == before || found == after) << found;
-      });
+      if (first >= events.size()) break;
+      for (const size_t count : {events.size(), first + random() % (events.size() - first)}) {
+        SCOPED_TRACE("then a crash after event " + std::to_string(count) + " of " +
+                     std::to_string(events.size()));
+        CrashedDisk(start, events, count).ForEach(8 * Length(), random, [&](const DiskFiles& disk) {
+          if (HasFailure()) return;
+          WriteDisk(disk);
+          ASSERT_NO_THROW(found = OpenAndSave(nullptr, nullptr));
+          ASSERT_TRUE(found == after || (found == before && !(saved && count == events.size()))) << found;
+        });
+      }
       if (HasFailure()) return;
-      if (std::none_of(events.begin(), events.end(), [](auto& event) { return event.failed; })) break;
     }
   }
 }

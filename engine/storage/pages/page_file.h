@@ -108,8 +108,8 @@ class PageFile {
 
   // Undoes a save that broke off, with the undo file of its user: writes back the old pages and regions, the
   // transaction data last, and flushes. The user's state in the file must be kUserSaving or kUserUndone, so
-  // that whoever comes after a crash in here undoes the save again. When this throws, the save is still to be
-  // undone.
+  // that whoever comes after a crash in here undoes the save again. The caller then ends that state, flushes,
+  // and calls `CopyTransData`. When this throws, the save is still to be undone.
   void PutBack(CBackupFile& backup);
   // For a program that stood still in the middle of a save, and then finished one more write. By that time
   // others have undone the save and removed the user. Puts back what that write has overwritten, and nothing

@@ -29,15 +29,15 @@ void PageFile::ForEachOldPage(CBackupFile& backup,
               });
 }
 
-// The undo file of the save holds the same old transaction data as the second copy in the header, which a
-// save changes last.
+// The undo file of the save holds the same old transaction data as the second copy in the header, which
+// changes only when nobody needs the undo file any more.
 bool PageFile::IsUndoneBy(CBackupFile& backup) {
   const Region region = kTransDataRegion;
   const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
   const Stored old = ReadOld(backup, kOldTransData, region);
   if (!old.empty() && (old == first || old == second)) return true;
-  // Neither copy is the same when an earlier recovery has written a new version and broke off, or when a
-  // power loss has damaged them. Two whole copies of which the first is no older are of another save.
+  // Earlier releases changed the second copy before that. So neither copy may be the same after a crash of
+  // theirs. But two whole copies of which the first is no older are of another save.
   const auto version = [&](const Stored& copy) { return DecodeAs<TransData>(region, copy).version; };
   return !(IsWhole(region, first) && IsWhole(region, second) && version(first) >= version(second));
 }
@@ -93,26 +93,27 @@ bool PageFile::NeedsNoUndoing() {
   return true;
 }
 
-// The transaction data are written last, one copy after the other, so that one copy is whole at any moment.
-// They get a higher version than the save that is undone, and so do the pages that are written back: another
-// program may have read pages of that save, and drops them only for a newer version.
+// The first copy of the transaction data is written last, while the second one holds the old data: so one is
+// whole at any moment, and the next recovery knows the undo file. The new data get a higher version than the
+// save that is undone, and so do the pages that are written back: another program may have read pages of that
+// save, and drops them only for a newer version.
 void PageFile::PutBack(CBackupFile& backup) {
   const Region region = kTransDataRegion;
-  // Writes both copies again as they are, and flushes: the last writes of the save may not have reached the
-  // disk yet, in any order.
   const Stored first = ReadCopy(region, kFirst), second = ReadCopy(region, kSecond);
+  const Stored old = ReadOld(backup, kOldTransData, region);
+  // Writes the first copy again as it is: the last writes of the save may not have reached the disk yet, in
+  // any order. After a crash of an earlier release the second one may not be the old one yet.
   WriteCopy(region, kFirst, first);
-  WriteCopy(region, kSecond, second);
+  Flush();
+  WriteCopy(region, kSecond, IsWhole(region, first) && !old.empty() ? old : second);
   Flush();
 
   auto decode = [&](const Stored& stored) { return DecodeAs<TransData>(region, stored); };
 
-  const bool isSecondWhole = IsWhole(region, second);
   const std::optional<TransData> undone =
       IsWhole(region, first) ? std::optional(decode(first)) : std::nullopt;
-  const Stored old = ReadOld(backup, kOldTransData, region);
   const uint32_t firstVersion = undone ? undone->version : 0;
-  const uint32_t secondVersion = isSecondWhole ? decode(second).version : 0;
+  const uint32_t secondVersion = IsWhole(region, second) ? decode(second).version : 0;
   uint32_t oldVersion = undone ? firstVersion : secondVersion;
   std::optional<TransData> restored;
   if (!old.empty()) {
@@ -147,17 +148,7 @@ void PageFile::PutBack(CBackupFile& backup) {
     SetFileData(now);
   }
 
-  if (restored) {
-    if (isSecondWhole) {
-      WriteFirstTransData(*restored);
-      Flush();
-      WriteSecondTransData(*restored);
-    } else {
-      WriteSecondTransData(*restored);
-      Flush();
-      WriteFirstTransData(*restored);
-    }
-  }
+  if (restored) WriteFirstTransData(*restored);
   Flush();
 }
 

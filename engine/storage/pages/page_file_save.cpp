@@ -5,8 +5,8 @@
 //   2  the first copy of the transaction data goes over the second, the user's slot says "saving"; flush
 //   3  the changed pages are written
 //   4  title and first copy of the transaction data; flush
-//   5  second copy; the slot says "not saving"; flush: from here on the save counts
-//   6  freed pages join the free ones
+//   5  the slot says "not saving"; flush: from here on the save counts
+//   6  second copy; freed pages join the free ones
 //   7  edit control and item locks are given back, the slot names no undo file, and the undo file, which
 //      nobody has needed since 5, is deleted
 //
@@ -15,7 +15,8 @@
 // undo file holds that could not be flushed. The old one is deleted after the infobase was flushed with the
 // number of the new one.
 //
-// A program that finds a dead user in state "saving" writes the old images back. So every flush has its
+// A program that finds a dead user in state "saving" writes the old images back. As long as a slot says so,
+// the second copy stays the old one: by it the undo file of this save is known. So every flush has its
 // reason: before you leave one out or change the order, go through all crashes, also those in the middle of a
 // recovery.
 #include <algorithm>
@@ -129,7 +130,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
       state.stamps[number % 256] = static_cast<uint16_t>(state.version);
       view_.WriteFirstTransData(state);
       freed = WritePages(state, report);
-      view_.WriteSecondTransData(state);
       return FinishSave(state, std::move(freed));
     }
     if (!view_.IsDurable()) LogLockFile();
@@ -151,7 +151,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
     report(81);
-    view_.WriteSecondTransData(state);
     SetState(kUserQueued);
     view_.FlushDurable();
   } catch (...) {
@@ -233,6 +232,7 @@ void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32
   version_ = state.version;
   view_.TakeOverSave(state);
   try {
+    view_.WriteSecondTransData(state);
     for (uint32_t page : freed) view_.ForgetPage(page);
     space_.Free(std::move(freed), state.version, [this] { view_.FlushDurable(); });
   } catch (const CException&) {
@@ -256,6 +256,7 @@ void CPageFileTransaction::UndoSave() noexcept {
       view_.CheckIsThere(LockedUsers(view_), user_);  // another edition that has come must stay as it is
       SetState(kUserSaving);                          // the last step may have changed it
       view_.PutBack(*backup_);
+      view_.EndUndoing(user_);
       return view_.FlushCache(true);
     } catch (const CException&) {
       const bool mayComeBack = view_.file_.HidesLocks() && platform::CountBrokenConnections() != broken;

@@ -183,6 +183,7 @@ class CPageFileView : public CachedPageFile {
   void CheckIsThere(const UserTable& users, uint16_t user);
   bool RollbackUser(uint16_t dead);
   bool UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
+  void EndUndoing(uint16_t user);  // after `PutBack`: his undo file is no longer needed
   bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone = false) noexcept;
   void ReleaseItemLocksOf(uint16_t dead, CBackupFile& backup);

@@ -399,7 +399,17 @@ bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backu
     }
   }
   PutBack(backup);
+  EndUndoing(dead);
   return true;
+}
+
+// In the order in which a save ends. The lock keeps others from beginning to save before the copy is written.
+void CPageFileView::EndUndoing(uint16_t user) {
+  LockedUsers users(*this);
+  users.SetState(user, kUserQueued);
+  users.Write();
+  FlushDurable();
+  CopyTransData();
 }
 
 // Looks through the folder for the undo file of a dead user. If the infobase was renamed after the crash, the
