@@ -17,7 +17,7 @@ struct Word {
 
 // A link that follows a word at once, or what closes a sentence or a quotation.
 bool IsNoteMark(const ShownText& shown, size_t at) {
-  if (!shown.BeginsLink(at)) return false;
+  if (!shown.BeginsLink(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
   const size_t last = before.find_last_not_of(".,?!:;)]\"'\x91\x92\x93\x94\x9B\xAB\xBB");
   return last != before.npos && platform::IsAlphanumeric(before[last]);

@@ -646,7 +646,7 @@ TEST_F(SearchTest, WhatOthersHaveJustChangedIsRefusedOnceAndThenReplaced) {
 TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
   Show(
       {"one{popup a}i{/link}{popup b}ii{/link}, (\"two.\"){popup c}(iii){/link} three{popup d}1{/link}ly "
-       "\"{link Jump e}four five{/link}\" s{link Jump f}i{/link}x"});
+       "\"{link Jump e}four five{/link}\" s{link Jump f}i{/link}x see{link Jump g} six{/link}"});
   static Texts words;
   words.clear();
   const tagDOCUMENTSPELLA request{
@@ -655,7 +655,7 @@ TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
       .isCorrect = [](void*, const char* word) -> int32_t { return words.push_back(word), 1; },
       .replacementFor = [](void*, const char* word) { return word == "one"s ? "a" : nullptr; }};
   EXPECT_EQ(Document_SpellCheckA(window_, &request, &found_), ZRCTRL_NO_DATA);
-  EXPECT_THAT(words, ElementsAre("two", "three", "four", "five", "s"));
+  EXPECT_THAT(words, ElementsAre("two", "three", "four", "five", "s", "see", "six"));
   PutCaret(0, 0);
   for (const char* word : {"a", "three", "i"}) {
     const tagDOCUMENTFINDA whole{
@@ -663,7 +663,7 @@ TEST_F(SearchTest, AWordEndsWhereALinkBegins) {
     EXPECT_EQ(Document_FindReplaceA(window_, &whole, &found_), ZRCTRL_NO_DATA);
     PutCaret(0, 0);
   }
-  EXPECT_THAT(Stored(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six|"));
+  EXPECT_THAT(Stored(), ElementsAre("xiii, (\"two.\")(iii) x1ly \"four five\" six see six|"));
 }
 
 TEST_F(SearchTest, SpellingLooksAtWordsWithoutTheirQuotes) {
