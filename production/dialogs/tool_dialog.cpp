@@ -104,12 +104,17 @@ class CToolDlg : public Dialog {
       if (const std::string extension = GetFilterExtension(GetFilter(), FLTTYPE_TO); !extension.empty())
         output_->SetPath(GiveNewExtension(Qualify(output_->GetPath()), extension));
     });
-    // No file has the name of one format and the text of another.
-    connect(output_, &QLineEdit::editingFinished, this, [this] {
-      const int chosen = filter_->currentIndex();
-      filter_->setCurrentIndex(
-          static_cast<int>(uikit::FilterOfFile(output_->GetPath(), FileTypes(filters_, FLTTYPE_TO), chosen)));
-    });
+    connect(output_, &QLineEdit::editingFinished, this, [this] { FollowName(); });
+  }
+
+  // No file has the name of one format and the text of another.
+  void FollowName() {
+    if (GetFilterExtension(GetFilter(), FLTTYPE_TO).empty()) return;  // this type takes any name
+    const std::string path = output_->GetPath();
+    const int chosen = filter_->currentIndex();
+    filter_->setCurrentIndex(
+        static_cast<int>(uikit::FilterOfFile(path, FileTypes(filters_, FLTTYPE_TO), chosen)));
+    output_->SetPath(path);  // the type has given it its own extension
   }
 
   std::string Qualify(const std::string& path) const {
@@ -143,8 +148,9 @@ class CToolDlg : public Dialog {
   }
 
   void OnOK() override {
-    CStep step{.options = stepOptions_, .outputFilter = GetFilter(), .outputOptions = filterOptions_};
     if (!isUsable_) return;
+    if (kind_.hasFilter) FollowName();  // also one that was chosen or proposed
+    CStep step{.options = stepOptions_, .outputFilter = GetFilter(), .outputOptions = filterOptions_};
     if (const int32_t result = step.Init(GetStep().key, kind_.type)) {
       if (result == int32_t{msg::kCannotInitializeStep})
         ATMessage(kError, msg::kCannotLoadStep, {GetStep().name});

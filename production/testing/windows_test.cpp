@@ -251,12 +251,13 @@ TEST_F(Atelier, ToolsRunFromTheirDialog) {
   Command(kExtractTool);
   EXPECT_THAT(Get("Atelier1.txt"), HasSubstr("violets"));
   OnDialog(176, [](ZWND dialog) {
-    TypeInto(dialog, 1414, "letter.doc");
+    OnFileDialog("letter.doc");
+    ClickItem(dialog, 1317);
     ClickItem(dialog, kOk);
   });
   ExpectSuccess();
   Command(kExtractTool);
-  EXPECT_THAT(Get("letter.rtf"), testing::StartsWith("{\\rtf"));
+  EXPECT_THAT(Get("letter.doc"), testing::StartsWith("{\\rtf"));
 
   tagTAV* infobase;
   ASSERT_EQ(Tav_OpenInfobaseA(ToolSession()->manager, "Atelier1.tav", nullptr, &infobase), 0);
