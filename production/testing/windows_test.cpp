@@ -298,6 +298,9 @@ TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
   build.name = "New edition";
   build.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
   builds_.Store(build);
+  build = build.CopyAsNew();
+  build.name = "With a check";
+  builds_.Store(build);
   Put("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
   ExpectSuccess();
@@ -316,6 +319,12 @@ TEST_F(Atelier, ABuildThatHasUsedTheMasterIsChosenForTheNextEditionToo) {
   Command(kCloseAll);
   ASSERT_TRUE(frame_->OpenArguments({folder_ + "/book.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "New edition");
+
+  std::filesystem::remove("book.tav");
+  Item<QComboBox>(Form(), 1200)->setCurrentText("With a check");
+  ExpectSuccess();
+  Press(VK_F7);
+  EXPECT_EQ(Project().defaultBuild, "New edition");
 }
 
 TEST_F(Atelier, AProjectThatNamesNoBuildGetsTheInitialOne) {

@@ -246,7 +246,9 @@ void CProjectForm::OnBuild() {
   Run run(project_, GetBuild());
   const bool hasBuilt = RunUnderStatusWindow(this, MessageText(msg::kBuildStatus), run);
   // The next edition needs its master too, also when the project has been closed in between.
-  if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster)
+  const CBuild* const usual = builds_.GetBuild(project_.defaultBuild);
+  if (hasBuilt && !project_.buildInfo.master.empty() && !run.GetPlan().ignoresMaster &&
+      (!usual || PlanBuild(project_, *usual).ignoresMaster))
     document_.SetDefaultBuild(GetBuild().name);
   document_.UpdateProjectData();
   document_.UpdateFileInfo();
