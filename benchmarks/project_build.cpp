@@ -97,6 +97,7 @@ int main(int count, char** arguments) {
   }
   const std::string name = count > 2 ? arguments[2] : document.GetProject().defaultBuild;
   const CBuild* build = builds.GetBuild(name.empty() ? kInitialBuild : name);
+  if (!build && count == 2) return Complain(MessageText(msg::kNoBuildOfProject, {name}));
   if (!build) return Complain(MessageText(msg::kInvalidBuild) + " (" + name + ")");
   return Execute({document.GetProject(), *build}, terminal);
 }

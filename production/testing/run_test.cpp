@@ -434,6 +434,9 @@ TEST_F(Runs, TheProgramWithoutWindowsSaysHowItWent) {
   const std::string program = "LC_ALL=de_DE.UTF-8 '" + platform::BuiltFile("benchmarks/project_build") + "' ";
   EXPECT_NE(std::system((program + "p/book.atp Müll 2> errors").c_str()), 0);
   EXPECT_EQ(Get("errors"), "project_build: Der Build ist ungültig. (Müll)\n");
+  Put("p/book.atp", "/B New edition\n" + Get("p/book.atp"));
+  EXPECT_NE(std::system((program + "p/book.atp 2> errors").c_str()), 0);
+  EXPECT_THAT(Get("errors"), HasSubstr("keinen Build „New edition“"));
 }
 
 class ScriptedRuns : public Runs {
