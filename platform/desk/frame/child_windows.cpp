@@ -185,13 +185,16 @@ void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
   if (widget->isWindow() && !widget->isVisible() && QApplication::platformName() == "xcb") DateByNow(widget);
+  // Of an active child, `showNormal` and `showMaximized` would take the keyboard from another program.
   switch (state) {
     case WindowState::kNormal:
-      return widget->showNormal();
+      widget->setWindowState(Qt::WindowNoState);
+      return widget->show();
     case WindowState::kMinimized:
       return widget->showMinimized();
     case WindowState::kMaximized:
-      return widget->showMaximized();
+      widget->setWindowState(Qt::WindowMaximized);
+      return widget->show();
   }
 }
 

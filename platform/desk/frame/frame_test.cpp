@@ -97,6 +97,19 @@ TEST_F(Frame, AMinimisedChildTakesItsFrameAlong) {
   EXPECT_TRUE(WaitUntil([&] { return Mdi_ActiveChild(frame_) == a; }));
 }
 
+TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
+  const ZWND a = Child("a"), other = Mdi_CreateFrame("Other", "Other", Wnd_Default);
+  Wnd_Show(other);
+  Wnd_Activate(other);
+  for (const WindowState state : {WindowState::kMaximized, WindowState::kNormal}) {
+    Mdi_SetState(a, state);
+    Settle();
+    EXPECT_EQ(Mdi_State(a), state);
+    EXPECT_EQ(Wnd_GetActive(), other);
+  }
+  Wnd_Destroy(other);
+}
+
 TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
   const ZWND a = Child("a"), b = Child("b", true);
   const int whole = Mdi_Area(frame_).Height();
