@@ -206,7 +206,7 @@ TEST_F(Handlers, OlderPicturesHaveTheirColors) {
     SCOPED_TRACE(maker);
     ASSERT_EQ(Import("Picture", "in"), "");
     ASSERT_EQ(Export("Picture", "PNG", "out"), "");
-    Shell("test $(compare -metric AE flag.png out null: 2>&1) = 0");
+    Shell("compare -metric AE flag.png out null: 2> noise");
   }
 }
 
