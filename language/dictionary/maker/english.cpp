@@ -175,4 +175,20 @@ Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, c
   return Maker(wordNet, speller, ownWords).Make();
 }
 
+void WriteEnglishEndings(const std::string& path, const std::string& source) {
+  std::ofstream file(path, std::ios::binary);
+  std::vector<std::string> replacements;
+  ReadLines(source, [&](const std::string& line) {
+    const std::vector<std::string> parts = Split(line, ' ');
+    if (parts.empty() || parts[0] != "REP")
+      file << line << '\n';
+    else if (parts.size() > 2 && parts[1].size() > 3)
+      replacements.push_back(line);
+  });
+  if (!replacements.empty()) file << "REP " << replacements.size() << '\n';
+  for (const std::string& line : replacements) file << line << '\n';
+  file.close();
+  if (!file) throw std::runtime_error("can't write " + path);
+}
+
 }  // namespace language::maker

@@ -38,6 +38,11 @@ Stems MakeEnglishStems(const std::string& wordNet, const std::string& speller, c
 Stems MakeGermanStems(const std::string& speller, const std::string& irregularWords,
                       const std::string& ownWords);
 
+// The speller's endings. Of its replacements only those of four letters and more, such as "a lot" for "alot":
+// newer versions of Hunspell suggest nothing else once one fits, as te for ch, and then only "wite" for
+// "wich".
+void WriteEnglishEndings(const std::string& path, const std::string& source);
+
 // From a thesaurus of the MyThes kind.
 void WriteThesaurus(const std::string& path, const std::string& source);
 

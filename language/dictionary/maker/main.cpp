@@ -15,7 +15,10 @@ int main(int count, char** arguments) {
                                            ? MakeGermanStems(speller, arguments[6], arguments[5])
                                            : MakeEnglishStems("/usr/share/wordnet", speller, arguments[5]));
     WriteThesaurus(folder + "/ZRTHES.LEX", arguments[4]);
-    std::filesystem::copy_file(speller + ".aff", folder + "/ZRMAIN.AFF", replace);
+    if (language == "english")
+      WriteEnglishEndings(folder + "/ZRMAIN.AFF", speller + ".aff");
+    else
+      std::filesystem::copy_file(speller + ".aff", folder + "/ZRMAIN.AFF", replace);
     std::filesystem::copy_file(speller + ".dic", folder + "/ZRMAIN.LEX", replace);
   } catch (const std::exception& error) {
     std::cerr << "lexicon_maker: " << error.what() << "\n";
