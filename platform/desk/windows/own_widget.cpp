@@ -1,5 +1,6 @@
 #include "platform/desk/windows/own_widget.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QDialog>
 #include <QPainter>
@@ -46,6 +47,11 @@ OwnWidget::OwnWidget(QWidget* parent, const WindowClass& windowClass)
   setAttribute(Qt::WA_OpaquePaintEvent, background_ != SystemColor::kNone);
   setAttribute(Qt::WA_InputMethodEnabled);
   setMouseTracking(true);
+
+  // Newer toolkits have told screen readers of it by now, when it was still a plain widget.
+  if (QAccessible::isActive())
+    QAccessible::deleteAccessibleInterface(
+        QAccessible::uniqueId(QAccessible::queryAccessibleInterface(this)));
 }
 
 OwnWidget::~OwnWidget() {
