@@ -205,6 +205,28 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   EXPECT_EQ(sent(), saved);
 }
 
+TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved) {
+  for (const auto& [name, message] :
+       {std::pair(kHere, "was removed or replaced"), {kFar, "Export what you have changed"}}) {
+    fs::copy_file(kHere, "edition.tav");
+    open = Open(name);
+    Write(open, {}, "mine");
+    const auto come = [](void*, uint32_t, const char* step) {
+      if (std::string_view(step).starts_with("PF-") && fs::exists("edition.tav"))
+        fs::rename("edition.tav", kHere);
+      return 1;
+    };
+    EXPECT_NE(Srv_Commit(open, come, nullptr, &version, error), 0);
+    EXPECT_THAT(error, HasSubstr(message));
+    EXPECT_EQ(Read(open).size(), 2u);
+    Srv_CloseInfobase(open);
+    open = Open(kHere);
+    EXPECT_THAT(Read(open), ElementsAre("first"));
+    EXPECT_EQ(Confirm(open), "");
+    Srv_CloseInfobase(open);
+  }
+}
+
 // At every step of editing and saving. What was on its way is lost each time.
 TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   EditingPlace::times.death = 60000;  // nobody waits for it

@@ -151,6 +151,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
     report(81);
+    CheckIsNamed(LockedUsers(view_));  // an edition may have come meanwhile
     SetState(kUserQueued);
     view_.FlushDurable();
   } catch (...) {
@@ -166,9 +167,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
   view_.CheckIsThere(users, user_);
-  // The user has just queued there, so that no other file has that page.
-  if (view_.file_.HidesLocks() && view_.file_.IsReplaced(kUserTablePage * kPageSize))
-    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
+  CheckIsNamed(users);
   uint16_t holder = users.FirstInQueue();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
     if (other != user_ && users.IsTaken(other) && users.GetState(other) >= kUserSaving) holder = other;
@@ -179,6 +178,14 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
   users.SetState(user_, kUserSaving);
   isMarked = true;  // before the write: one that fails may still have reached the file
   users.Write();
+}
+
+// What is saved in a file whose name another one has by now is lost.
+void CPageFileTransaction::CheckIsNamed(const LockedUsers&) {
+  // In a network folder the user's entry tells: no other file has that page.
+  const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
+                                                   : view_.IsDurable() && view_.GetFile().IsReplaced();
+  if (isReplaced) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
 }
 
 void CPageFileTransaction::SetState(UserState state) {
