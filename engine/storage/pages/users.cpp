@@ -148,6 +148,7 @@ bool CPageFileView::EnterPlace(LockedUsers& users, const std::string& name) {
   // A user on the machine that has the disk has begun in this moment. He would lose the infobase to a sign
   // that stays.
   place->Leave(true);
+  EndWriting();
   return false;
 }
 
