@@ -265,7 +265,8 @@ class TestNetworkFolder {
       if (connection_ != line_.connection || !line_.isReachable)
         pending_.clear();  // what was on its way is lost
       connection_ = line_.connection;
-      if (!line_.isReachable) return EIO;
+      // Without a connection the server closes what was open there.
+      if (!line_.isReachable && head.opcode != FUSE_RELEASE) return EIO;
       if (head.opcode != FUSE_WRITE) Arrive();
       const auto file = [&](uint64_t number) -> Open* {
         Open& found = files_.at(number);
