@@ -234,7 +234,8 @@ std::vector<uint32_t> CPageFileTransaction::WritePages(TransData& state, const R
   return {level.freed.begin(), level.freed.end()};
 }
 
-// Step 6. The save is complete already: a failure here loses free pages at most.
+// Step 6. The save is complete already: a failure here loses free pages at most. A second copy that stays old
+// is written anew by the next save.
 void CPageFileTransaction::FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept {
   version_ = state.version;
   view_.TakeOverSave(state);
