@@ -25,6 +25,11 @@ void ServerLock::Release() {
   Release(guard);
 }
 
+size_t ServerLock::CountWaiting() {
+  std::unique_lock guard(mutex_);
+  return queue_.size();
+}
+
 void ServerLock::Seize(std::unique_lock<std::mutex>& guard) {
   const auto self = std::this_thread::get_id();
   if (owner_ == std::thread::id()) {

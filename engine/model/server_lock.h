@@ -19,6 +19,8 @@ class ServerLock {
   void Seize();
   void Release();
 
+  size_t CountWaiting();
+
   // What a thread relied on is out of date (TAV_CHANGED), and it has left the lock to begin again: everyone
   // who has lent the lock gets TAV_CHANGED when he takes it back. Waits until they have. A thread that is
   // itself further out in an entry point, or lends the lock there, would wait for itself and returns at once.
