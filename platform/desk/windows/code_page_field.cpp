@@ -9,6 +9,7 @@
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/toolkit.h"
+#include "platform/desk/windows/input.h"
 
 namespace desk {
 namespace {
@@ -32,17 +33,20 @@ class Refuser : public QObject {
  public:
   explicit Refuser(QWidget* field) : QObject(field) { field->installEventFilter(this); }
 
-  bool eventFilter(QObject*, QEvent* event) override {
+  bool eventFilter(QObject* field, QEvent* event) override {
     if (event->type() == QEvent::InputMethod) {
       auto* composed = static_cast<QInputMethodEvent*>(event);
       if (Fits(composed->commitString())) return false;
-      composed->setCommitString({});
-      Desk_Beep();
+      const QString text = Typed(composed->commitString());
+      composed->setCommitString(Fits(text) ? text : QString());
+      if (!Fits(text)) Desk_Beep();
     } else if (event->type() == QEvent::KeyPress) {
       const auto* key = static_cast<QKeyEvent*>(event);
       if (Fits(key->text()) || key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) return false;
-      Desk_Beep();
-      return true;
+      const QString text = Typed(key->text());
+      if (!Fits(text)) return Desk_Beep(), true;
+      QKeyEvent fitting(key->type(), key->key(), key->modifiers(), text, key->isAutoRepeat());
+      return field->event(&fitting);
     }
     return false;
   }

@@ -249,6 +249,10 @@ bool InterceptInput(QWidget* widget, QEvent* event) {
   return (IsMouse(event->type()) || event->type() == QEvent::Wheel) && FilterMouse(widget, event);
 }
 
+QString Typed(QString text) {
+  return text.replace(u'\u1E9E', "SS");
+}
+
 void CancelMouseModes(const QWidget* takingOver) {
   Input& input = TheInput();
   const auto isLost = [takingOver](ZWND window) {

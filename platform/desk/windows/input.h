@@ -15,6 +15,10 @@ bool InterceptInput(QWidget* widget, QEvent* event);
 // To be called for a key when it reaches the toolkit's window, before a widget gets it.
 void NoteKey(const QEvent& event);
 
+// What a key or an input method types. With Caps Lock the key "ß" gives its capital, which the code page
+// lacks: that becomes "SS", as it does when pasted.
+QString Typed(QString text);
+
 // Ends drag and capture, unless they belong to the window that is taking over.
 void CancelMouseModes(const QWidget* takingOver);
 // Takes focus and capture from a window that is about to go.

@@ -126,7 +126,7 @@ bool OwnWidget::TakeKey(const QKeyEvent& event) {
 
 bool OwnWidget::TakeText(const QString& text, intptr_t lparam) {
   bool taken = false;
-  for (const char32_t code : text.toUcs4()) {
+  for (const char32_t code : Typed(text).toUcs4()) {
     const char32_t character = unicode_ ? code : platform::FromUnicode(code, 0);
     if (character == 0) Desk_Beep();
     taken |= character == 0 || Offer(Handle(), WM_CHAR, character, lparam);

@@ -146,17 +146,18 @@ TEST_F(WindowTest, KeysHaveTheirUsualNumbers) {
 TEST_F(WindowTest, CharactersAreTheCodePagesOrUnicode) {
   Watch({WM_CHAR});
   Open("Probe");
-  Type("a€Ж\t");
+  Type("a€Жẞ\t");
   Press('C', kWithCtrl);
   Press(VK_DELETE);
   Compose("e\u0301");
-  EXPECT_THAT(Seen(), ElementsAre("0 char 97", "0 char 128", "0 char 9", "0 char 233"));
+  EXPECT_THAT(Seen(),
+              ElementsAre("0 char 97", "0 char 128", "0 char 83", "0 char 83", "0 char 9", "0 char 233"));
   EXPECT_EQ(Beeps(), 1);
 
   Wnd_RegisterClass({.name = "Wide", .procedure = Procedure, .unicode = true});
   Open("Wide");
-  Type("Ж");
-  EXPECT_THAT(Seen(), ElementsAre("0 char 1046"));
+  Type("Жẞ");
+  EXPECT_THAT(Seen(), ElementsAre("0 char 1046", "0 char 83", "0 char 83"));
 }
 
 TEST_F(WindowTest, ADialogGetsTheKeysThatAControlDoesNotWant) {
@@ -324,8 +325,8 @@ TEST_F(WindowTest, FieldsKeepToTheCodePage) {
     const ZWND handle = Wnd_FromWidget(field);
     const int32_t beeps = Beeps();
     Wnd_SetFocus(handle);
-    Type("äЖ€");
-    Compose("中");
+    Type("äЖ€ẞ");
+    Compose("中"), Compose("ẞ");
     ClipOffer offer;
     offer.Add(CF_TEXT, "ﬁЖЖő");
     offer.Commit();
@@ -333,7 +334,7 @@ TEST_F(WindowTest, FieldsKeepToTheCodePage) {
     Type("!");
     EXPECT_TRUE(Wnd_IsClass(handle, "edit"));
     EXPECT_EQ(Wnd_GetText(handle),
-              "\xE4\x80"
+              "\xE4\x80SSSS"
               "fio!");
     EXPECT_EQ(Beeps() - beeps, 3);
   }
