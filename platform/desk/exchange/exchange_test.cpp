@@ -539,9 +539,10 @@ TEST_F(DisplayTest, AWindowThatARuleOfTheUsersKeepsElsewhereIsLeftThere) {
 TEST_F(DisplayTest, WhatAnotherProgramAsksForAndALateMainWindowAreDatedByThatMoment) {
   Desktop("start", showcase_);
   ASSERT_TRUE(HasSaid("active\n"));
-  Desktop("run", "xdotool key F5");
-  ASSERT_TRUE(HasSaid("key 116 0\n"));
+  Desktop("run", "xdotool key F9");
+  ASSERT_TRUE(HasSaid("key 120 0\n"));
   const unsigned long lastKey = DateOf("Showcase");
+  Desktop("run", "xdotool key F5");
   ASSERT_TRUE(HasSaid("asked\n"));
   EXPECT_GE(DateOf("Showcase"), lastKey + 1400);
 

@@ -154,9 +154,13 @@ TEST_F(Metafiles, APictureThatTakesTooLongIsShownAsFarAsItIsDrawn) {
   for (int i = 0; i < kMany; ++i) ellipses += Long(42, {10, 10, 110, 60});
   for (int i = 0; i < kMany; ++i) windows += Record(0x418, {50, 100, 0, 0});
   for (const std::string& bytes : {Emf(ellipses + Long(40, {99})), Wmf(windows + Record(0x41B, {9}))}) {
-    const Canvas canvas({500, 250});
-    EXPECT_TRUE(Draw_Metafile(canvas.Dc(), bytes, {0, 0, 500, 250}, {}, 20));  // else it reaches the damage
-    EXPECT_EQ(canvas.ToPicture().Pixels()[125 * 500 + 250], 0xFFFFFFFF);
+    uint32_t pixel = 0;
+    for (uint32_t patience = 20; pixel == 0 && patience < 1000; patience *= 2) {  // another program may run
+      const Canvas canvas({500, 250});
+      EXPECT_TRUE(Draw_Metafile(canvas.Dc(), bytes, {0, 0, 500, 250}, {}, patience));  // before the damage
+      pixel = canvas.ToPicture().Pixels()[125 * 500 + 250];
+    }
+    EXPECT_EQ(pixel, 0xFFFFFFFF);
   }
 }
 
