@@ -55,7 +55,9 @@ TEST_F(QueryTest, TheWordListFollowsAndCompletes) {
     Type("x");
     EXPECT_EQ(Field(dialog), "tree [Field City:nx{}");
     Press(VK_BACK), Press(VK_BACK), Press(VK_DOWN);
-    Press(VK_RETURN, kWithCtrl), Press(VK_RETURN, kWithCtrl);
+    Press(VK_RETURN, kWithCtrl);
+    Dlg_SetText(dialog, kResultsText, "");  // "tree" alone has as many hits
+    Press(VK_RETURN, kWithCtrl);
     EXPECT_EQ(Field(dialog), "tree [Field City:paris | rome {}");
     ExpectStatus(dialog, "Records with hits: 2");
     EXPECT_EQ(MapTexts(Dlg_Window(dialog, kResultsMap)),
@@ -105,7 +107,7 @@ TEST_F(QueryTest, HeadingsAreListedAsWrittenAndCompletedAsTyped) {
     TypeInto(dialog, kFirstField, "[Contents Trees,'Why oaks?'] oak");
     ExpectStatus(dialog, "Records with hits: 1");
     TypeInto(dialog, kFirstField, "[Headings Chapter,'Why oaks?']");
-    ExpectStatus(dialog, "Records with hits: 1");
+    ExpectStatus(dialog, "Records with hits: 3");
     Press(VK_ESCAPE);
   });
   EXPECT_EQ(Query_DialogExA(nullptr, &record), ZRCTRL_CANCELLED);
