@@ -177,7 +177,7 @@ class CPageFileView : public CachedPageFile {
   void EndWriting() noexcept;
   bool HasUsersWithoutLock(const UserTable& users);
   uint16_t FindOtherProgram(const UserTable& users);
-  bool LacksItemLocks(const UserTable& users);
+  bool LacksItemLocks(std::optional<LockedUsers>& users);
   bool IsEditedElsewhere();
   bool AreUsersThere() override;
   void CheckIsThere(const UserTable& users, uint16_t user);

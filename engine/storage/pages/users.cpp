@@ -78,9 +78,9 @@ bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
 
 bool CPageFileView::IsEditedElsewhere() {
   if (!file_.GetPlace()) return false;
-  const LockedUsers users(*this);
-  return file_.IsWrittenElsewhere(HasUsersWithoutLock(users)) ||
-         (file_.GetPlace()->HasSeveralNames() && FindOtherProgram(users) != 0) || LacksItemLocks(users);
+  std::optional<LockedUsers> users(std::in_place, *this);
+  return file_.IsWrittenElsewhere(HasUsersWithoutLock(*users)) ||
+         (file_.GetPlace()->HasSeveralNames() && FindOtherProgram(*users) != 0) || LacksItemLocks(users);
 }
 
 bool CPageFileView::AreUsersThere() {
@@ -109,9 +109,16 @@ uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
 }
 
 // Whether other programs edit the infobase with a lock file that is not beside it. They have begun before the
-// infobase was renamed, and a new lock file would hide their locks.
-bool CPageFileView::LacksItemLocks(const UserTable& users) {
-  return itemLocks_ && access_ < kOpenAsSoleWriter && FindOtherProgram(users) != 0 && !itemLocks_->AreThere();
+// infobase was renamed, and a new lock file would hide their locks. A dead user looks alive while another
+// program undoes his save, since that holds his lock. So this waits a moment.
+bool CPageFileView::LacksItemLocks(std::optional<LockedUsers>& users) {
+  if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
+  for (Patience patience(kLongestUndoing); FindOtherProgram(*users) != 0 && !itemLocks_->AreThere();
+       users.emplace(*this)) {
+    users.reset();
+    if (!patience.Wait()) return true;
+  }
+  return false;
 }
 
 // Makes this machine the one that writes (`EditingPlace::Enter`), and then reads the user table again as the
@@ -188,13 +195,8 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   if (file_.GetPlace() && file_.GetPlace()->HasSeveralNames())
     if (const uint16_t other = FindOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
-  // A dead user looks alive while another program undoes his save, since that holds his lock. So wait a
-  // moment.
-  for (Patience patience(kLongestUndoing); LacksItemLocks(*locked); locked.emplace(*this)) {
-    locked.reset();
-    if (!patience.Wait())
-      CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
-  }
+  if (LacksItemLocks(locked))
+    CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
   LockedUsers& users = *locked;
   if (!EnterPlace(users, std::string(name))) {
     uint16_t editor = kFirstUser;
