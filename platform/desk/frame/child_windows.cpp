@@ -185,6 +185,8 @@ void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
   if (widget->isWindow() && !widget->isVisible() && QApplication::platformName() == "xcb") DateByNow(widget);
+  // A child that is normal already would be "restored" to a size that it never had.
+  if (Mdi_State(window) == state) return widget->show();
   // Of an active child, `showNormal` and `showMaximized` would take the keyboard from another program.
   switch (state) {
     case WindowState::kNormal:

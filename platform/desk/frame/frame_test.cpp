@@ -110,6 +110,11 @@ TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
   Wnd_Destroy(other);
 }
 
+TEST_F(Frame, EachChildOpensAtThePlaceThatItWasMadeWith) {
+  const ZWND a = Child("a"), b = Child("b");
+  for (const ZWND child : {a, b}) EXPECT_EQ(Mdi_NormalPlace(child), (ZRECT{10, 10, 310, 210}));
+}
+
 TEST_F(Frame, TilesFillTheClientAndAClickActivates) {
   const ZWND a = Child("a"), b = Child("b", true);
   const int whole = Mdi_Area(frame_).Height();
