@@ -119,6 +119,15 @@ void DateByNow(QWidget* window) {
   Loop_PumpOnly(nullptr, kTimeToAnswer);
 }
 
+// Sees to it that a main window comes up in front.
+void PrepareToComeUp(QWidget* window) {
+  if (QApplication::platformName() == "xcb") DateByNow(window);
+  // While the splash is there, Openbox puts the window behind what the user has clicked last.
+  for (QWidget* other : QApplication::topLevelWidgets()) {
+    if (other->windowType() == Qt::SplashScreen) other->hide();
+  }
+}
+
 std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
   const auto* window = Wnd_As<FrameWindow>(frame);
@@ -184,7 +193,7 @@ WindowState Mdi_State(ZWND window) {
 void Mdi_SetState(ZWND window, WindowState state) {
   QWidget* widget = Outside(window);
   if (!widget) return;
-  if (widget->isWindow() && !widget->isVisible() && QApplication::platformName() == "xcb") DateByNow(widget);
+  if (widget->isWindow() && !widget->isVisible()) PrepareToComeUp(widget);
   // A child that is normal already would be "restored" to a size that it never had.
   if (Mdi_State(window) == state) return widget->show();
   // Of an active child, `showNormal` and `showMaximized` would take the keyboard from another program.

@@ -110,6 +110,15 @@ TEST_F(Frame, AChildWhoseStateChangesTakesNoKeyboardFromAnotherWindow) {
   Wnd_Destroy(other);
 }
 
+TEST_F(Frame, ASplashGoesWhenTheMainWindowComes) {
+  const ZWND splash = Wnd_Create({.className = "Child", .style = 0, .kind = WindowKind::kSplash});
+  Wnd_Show(splash);
+  const ZWND late = Mdi_CreateFrame("Late", "Late", Wnd_Default);
+  EXPECT_TRUE(Wnd_IsVisible(splash));
+  Mdi_SetState(late, WindowState::kNormal);
+  EXPECT_FALSE(Wnd_IsVisible(splash));
+}
+
 TEST_F(Frame, EachChildOpensAtThePlaceThatItWasMadeWith) {
   const ZWND a = Child("a"), b = Child("b");
   for (const ZWND child : {a, b}) EXPECT_EQ(Mdi_NormalPlace(child), (ZRECT{10, 10, 310, 210}));
