@@ -551,6 +551,15 @@ TEST_F(DisplayTest, WhatAnotherProgramAsksForAndALateMainWindowAreDatedByThatMom
   EXPECT_GE(DateOf("Late"), DateOf("Showcase") + 1400);
 }
 
+// There it would take the keyboard from who is typing.
+TEST_F(DisplayTest, ALateMainWindowIsNotDatedAnewInKde) {
+  Desktop("start", "env XDG_CURRENT_DESKTOP=KDE " + showcase_);
+  ASSERT_TRUE(HasSaid("active\n"));
+  Desktop("run", "xdotool key F7");
+  ASSERT_TRUE(HasSaid("opened\n"));
+  EXPECT_LT(DateOf("Late"), DateOf("Showcase") + 1400);
+}
+
 // There the toolkit's theme would let Enter press more than buttons.
 TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
   Desktop("start", "env XDG_CURRENT_DESKTOP=XFCE " + showcase_);

@@ -121,7 +121,9 @@ void DateByNow(QWidget* window) {
 
 // Sees to it that a main window comes up in front.
 void PrepareToComeUp(QWidget* window) {
-  if (QApplication::platformName() == "xcb") DateByNow(window);
+  // KDE needs no new date for that, and would take the keyboard from who is typing elsewhere.
+  const bool isKde = qgetenv("XDG_CURRENT_DESKTOP").split(':').contains("KDE");
+  if (QApplication::platformName() == "xcb" && !isKde) DateByNow(window);
   // While the splash is there, Openbox puts the window behind what the user has clicked last.
   for (QWidget* other : QApplication::topLevelWidgets()) {
     if (other->windowType() == Qt::SplashScreen) other->hide();
