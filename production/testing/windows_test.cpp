@@ -650,6 +650,13 @@ TEST_F(Atelier, PreferencesAndLayoutAreKept) {
   EXPECT_EQ(List().columnWidth(CSourceList::kPath), 77);
 }
 
+TEST_F(Atelier, OpensWhollyOnASmallerScreen) {
+  frame_->setGeometry(500, 400, 1400, 900);
+  frame_->close();
+  frame_.emplace(builds_).RestoreWindowState();
+  EXPECT_TRUE(frame_->screen()->availableGeometry().contains(frame_->geometry()));
+}
+
 TEST_F(Atelier, WithoutADisplayTheProgramSaysSo) {
   QProcess program;
   program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",

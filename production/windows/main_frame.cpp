@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QMdiSubWindow>
 #include <QScreen>
+#include <QStyle>
+#include <algorithm>
 
 #include "production/base/session.h"
 #include "production/base/settings.h"
@@ -36,7 +38,7 @@ uikit::Key PositionKey() {
   return ProgramKey().Sub("Layout\\AppPosition");
 }
 
-// None unless it is complete and on a screen.
+// None unless it is complete and on a screen. That may be smaller than at the last end.
 std::optional<QRect> ReadPosition() {
   int values[5];
   for (int i = 0; const char* name : {"Left", "Top", "Right", "Bottom", "Flags"}) {
@@ -44,8 +46,15 @@ std::optional<QRect> ReadPosition() {
     if (!value || *value > QWIDGETSIZE_MAX || *value < -QWIDGETSIZE_MAX) return std::nullopt;
     values[i++] = static_cast<int>(*value);
   }
-  const QRect place(values[0], values[1], values[2] - values[0], values[3] - values[1]);
-  return place.isValid() && QApplication::screenAt(place.center()) ? std::optional(place) : std::nullopt;
+  QRect place(values[0], values[1], values[2] - values[0], values[3] - values[1]);
+  const QScreen* screen = QApplication::screenAt(place.center());
+  if (!place.isValid() || !screen) return std::nullopt;
+  QRect room = screen->availableGeometry();
+  room.setTop(room.top() + QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight));
+  place.setSize(place.size().boundedTo(room.size()));
+  place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
+  place.moveTop(std::clamp(place.top(), room.top(), room.bottom() + 1 - place.height()));
+  return place;
 }
 
 }  // namespace
