@@ -205,6 +205,22 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   EXPECT_EQ(sent(), saved);
 }
 
+// Some servers tell two versions apart by the second alone, and KDE then goes on with the older one.
+TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
+  network.emplace("server", "far", "fuse", "https://server/");
+  network->SendWholeFiles();
+  open = Open(kFar);
+  fs::file_time_type sent[2];
+  for (auto& time : sent) {
+    Write(open, {}, "more");
+    Commit(open);
+    static_cast<void>(fs::space("far"));
+    time = fs::last_write_time(kHere);
+  }
+  EXPECT_GT(sent[1] - sent[0], std::chrono::milliseconds(900));
+  Srv_CloseInfobase(open);
+}
+
 TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved) {
   for (const auto& [name, message] :
        {std::pair(kHere, "was removed or replaced"), {kFar, "Export what you have changed"}}) {

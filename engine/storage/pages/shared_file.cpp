@@ -1,14 +1,24 @@
 #include "engine/storage/pages/shared_file.h"
 
 #include <array>
+#include <atomic>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "common/exception.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 
 namespace storage {
 
 using common::CException;
+
+namespace {
+
+std::atomic<uint64_t> lastSent = 0;  // when this process last closed a file that it could write
+
+}  // namespace
 
 SharedFile::~SharedFile() {
   EndMaking();
@@ -30,6 +40,22 @@ void SharedFile::BeginMaking() {
 
 void SharedFile::EndMaking() {
   if (std::exchange(isBeingMade_, false)) place_->Leave(true);
+}
+
+// Some servers tell two versions apart by the second alone. Where files are sent later the folder would then
+// go on with the older one, and the next save would bring that back.
+int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
+  constexpr uint64_t kSecond = 1000;
+  const uint64_t since = platform::Milliseconds() - lastSent;
+  if (flags & platform::kOpenWrite && since < kSecond && IsSentLater())
+    std::this_thread::sleep_for(std::chrono::milliseconds(kSecond - since));
+  return CEZFile::TryOpen(flags, name);
+}
+
+void SharedFile::Close() {
+  const bool maySend = IsWritable();
+  CEZFile::Close();
+  if (maySend) lastSent = platform::Milliseconds();
 }
 
 bool SharedFile::Reopen() {

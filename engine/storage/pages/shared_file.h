@@ -34,7 +34,8 @@ class SharedFile : private CEZFile {
   void BeginMaking();
   void EndMaking();
 
-  using CEZFile::Close;
+  int TryOpen(uint32_t flags, const std::string& name);
+  void Close();
   using CEZFile::GetPath;
   using CEZFile::IsWritable;
   using CEZFile::NeedNoLocks;
