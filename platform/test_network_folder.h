@@ -95,6 +95,8 @@ class TestNetworkFolder {
   void LetReadOvertakeWrite() { line_->hidesTimes = line_->readOvertakes = true; }
   // From now on a file is sent as a whole when it is closed, if it could be written.
   void SendWholeFiles() { line_->sendsWholeFiles = true; }
+  // From now on a name that was looked up seems to stay there, until the file is opened.
+  void RememberNames() { line_->remembersNames = true; }
   // The next name that is looked up does not seem to be there.
   void MissName() { line_->missesName = true; }
 
@@ -103,7 +105,8 @@ class TestNetworkFolder {
     std::atomic<int> connection = 0, changesLeft = 1 << 30;
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
                       hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
-                      missesName = false, readOvertakes = false, hidesTimes = false, sendsWholeFiles = false;
+                      missesName = false, readOvertakes = false, hidesTimes = false, sendsWholeFiles = false,
+                      remembersNames = false;
   };
 
   class Server {
@@ -133,7 +136,8 @@ class TestNetworkFolder {
    private:
     static constexpr size_t kLongestWrite = 1 << 17;
     static constexpr int kNoAnswer = -1;
-    static constexpr int kLongestWait = 1000;  // milliseconds
+    static constexpr int kLongestWait = 1000;     // milliseconds
+    static constexpr uint64_t kRemembered = 600;  // seconds
 
     struct Open {
       int descriptor, connection;
@@ -187,6 +191,7 @@ class TestNetworkFolder {
       nodes_[node] = path;
       fuse_entry_out out{};
       out.nodeid = node;
+      out.entry_valid = line_.remembersNames ? kRemembered : 0;
       if (const int error = GetStatus(node, path, out.attr)) return error;
       return Give(out);
     }

@@ -221,6 +221,25 @@ TEST_F(NetworkFolder, TwoSavesThatFollowEachOtherGetDifferentTimes) {
   Srv_CloseInfobase(open);
 }
 
+TEST_F(NetworkFolder, WhoBeginsToEditWhatTheServerNoLongerHasIsTold) {
+  network.emplace("server", "far", "fuse", "https://server/");
+  network->RememberNames();
+  open = Open(kFar);
+  fs::rename(kHere, "law.tav");
+  Write(open, {}, "mine");
+  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  std::ofstream(kHere) << "404 Not Found";
+  Write(open, {}, "mine");
+  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+  fs::rename("law.tav", kHere);
+  Write(open, {}, "mine");
+  EXPECT_EQ(result, 0) << error;
+  Commit(open);
+  EXPECT_EQ(Read(open).size(), 2u);
+  Srv_CloseInfobase(open);
+}
+
 TEST_F(NetworkFolder, WhatIsSavedWhileAnEditionTakesTheNameIsNotReportedAsSaved) {
   for (const auto& [name, message] :
        {std::pair(kHere, "was removed or replaced"), {kFar, "Export what you have changed"}}) {

@@ -189,14 +189,24 @@ bool PageFile::ChangeOpenType(TAV_OPENTYPE type) {
   return true;
 }
 
-// Where files are sent later the folder looks for a newer copy only when nobody has the file open.
+// Where files are sent later the folder looks for a newer copy only when nobody has the file open. When the
+// server no longer has the name, the copy here goes as well: so that is asked before.
 bool PageFile::TryToWrite() {
   using namespace platform;
   constexpr uint32_t kFlags = kOpenWrite | kOpenShared | kOpenRandom;
   if (!file_.IsSentLater()) return file_.ChangeOpenType(kFlags) == 0;
   const std::string path = GetPath();
+  if (CEZFile().TryOpen(kOpenShared, path) == kFileNotFound)
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
   file_.Close();
-  return file_.TryOpen(kFlags | kOpenFallBackToRead, path) == 0 && CanWrite() && !HasOtherContent();
+  const bool isOpen = file_.TryOpen(kFlags | kOpenFallBackToRead, path) == 0;
+  try {
+    VerifyIsInfobase(file_);
+  } catch (const CException&) {  // KDE opens what the server no longer has, and then gives its error page
+    file_.TryOpen(kOpenShared, path);
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path});
+  }
+  return isOpen && CanWrite() && !HasOtherContent();
 }
 
 bool PageFile::MayBeWritten() {

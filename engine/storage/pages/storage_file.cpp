@@ -112,7 +112,7 @@ void CAFileLock::Take(CEZFile& file, uint64_t offset, uint64_t length, Kind kind
     return kind == kShared ? file.TryLockShared(offset, length) : file.TryLock(offset, length);
   };
   if (!take()) {
-    for (Patience patience(timeout); !take();) {
+    for (Patience patience(file.IsOpen() ? timeout : 0); !take();) {
       if (patience.Wait()) continue;
       common::CException::ThrowSystem(TAV_FAILED, file.Get().SystemError(), msg::kCannotLock,
                                       {High(length), Low(length), High(offset), Low(offset), file.GetPath()});

@@ -47,6 +47,10 @@ TEST_F(StorageFileTest, LocksWaitForOthersUntilTheTimeIsUp) {
   second.Take(other_, 105, 10, CAFileLock::kShared, 0);
   CAFileLock third(mine_, 105, 10, CAFileLock::kShared);
   EXPECT_TRUE(mine_.IsLock(110, 1));
+
+  mine_.Close();
+  EXPECT_THAT(ErrorOf([&] { CAFileLock(mine_, 0, 1); }), testing::HasSubstr("Unable to lock"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << "waits for nobody";
 }
 
 TEST_F(StorageFileTest, FailuresNameTheirPlace) {
