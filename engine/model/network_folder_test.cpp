@@ -187,6 +187,7 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   for (int i = 0; i < 2; ++i, standStill()) {
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
+    EXPECT_THAT(error, HasSubstr("delete it in the file manager"));
   }
   EXPECT_EQ(Confirm(open), "");
   const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);

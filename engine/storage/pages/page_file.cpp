@@ -73,8 +73,10 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
     Open(path, options);
     SetOpenTypeAsGranted(options.openType);
     ReadType();
-    if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete)
+    if (Get<FileType>(kFileTypeRegion).state == FileState::kIncomplete) {
+      if (file_.IsSentLater()) CException::Throw(TAV_FAILED, msg::kMayBeUnfinished, {path});
       CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotOpen, {path});
+    }
   }
   EvaluateSecurity(GetInfo(), options);
   knownVersion_ = GetTransData().version;  // damage shows here, not in the middle of the work
