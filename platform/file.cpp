@@ -366,7 +366,15 @@ bool CFile::IsGone() const {
   if (!IsOpen()) return false;
   struct stat opened, named;
   if (stat(path_.c_str(), &named) != 0) return errno == ENOENT || errno == ENOTDIR;
-  return fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
+  const bool isGone = fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
+  if (isGone && IsVolumeReplaced()) ++brokenConnections;
+  return isGone;
+}
+
+bool CFile::IsVolumeReplaced() const {
+  struct stat opened, named;
+  return IsOpen() && stat(path_.c_str(), &named) == 0 &&
+         (fstat(descriptor_, &opened) != 0 || opened.st_dev != named.st_dev);
 }
 
 bool CFile::IsReplaced() const {

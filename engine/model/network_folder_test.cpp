@@ -293,6 +293,41 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   Srv_CloseInfobase(open);
 }
 
+TEST_F(NetworkFolder, WhoPutsHisStickBackCanSaveAgain) {
+  const std::string stick = fs::absolute("stick"), name = stick + "/law.tav";
+  const auto plugIn = [&](const char* content) {
+    ASSERT_EQ(mount("stick", stick.c_str(), "tmpfs", 0, nullptr), 0);
+    fs::copy(content, stick);
+  };
+  fs::create_directory(stick);
+  plugIn("server");
+  open = Open(name);
+  Write(open, {}, "saved");
+  Commit(open);
+  Write(open, {}, "kept");
+  fs::copy(stick, "content");
+  const auto pullOut = [&] { ASSERT_EQ(umount2(stick.c_str(), MNT_DETACH), 0); };
+  pullOut();
+  for (const bool isOther : {false, true}) {
+    if (isOther) plugIn("server");
+    EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
+    EXPECT_THAT(error, HasSubstr("Put it back and save again"));
+    if (isOther) pullOut();
+  }
+  plugIn("content");
+  Commit(open);
+  Write(open, {}, "more");
+  EXPECT_EQ(result, 0) << error;
+  Commit(open);
+  Srv_CloseInfobase(open);
+  open = Open(name);
+  EXPECT_EQ(Read(open).size(), 4u);
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+  EXPECT_EQ(std::distance(fs::directory_iterator(stick), {}), 1) << "nothing is left beside it";
+  pullOut();
+}
+
 TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
   fs::copy("server", "other server");
   platform::TestNetworkFolder other("other server", "elsewhere");

@@ -228,8 +228,14 @@ bool PageFile::Reopen() {
     if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
       CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
     named.ReadAt(kIdRegion.offset, id.data(), id.size());
-    if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
-      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+    bool isOurs = IsWhole(kIdRegion, id) && DecodeAs<FileIdentity>(kIdRegion, id) == identity_;
+    if (isOurs &&
+        !file_.HidesLocks()) {  // who has saved on a stick elsewhere has seen none of the locks here
+      Stored state(kTransDataRegion.length);
+      named.ReadAt(kTransDataRegion.offset, state.data(), state.size());
+      isOurs = DecodeAs<TransData>(kTransDataRegion, state).version == knownVersion_;
+    }
+    if (!isOurs) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }
   return file_.Reopen() && GetTransData().version >= knownVersion_ && MayWrite();
 }

@@ -39,7 +39,6 @@ class SharedFile : private CEZFile {
   using CEZFile::GetPath;
   using CEZFile::IsWritable;
   using CEZFile::NeedNoLocks;
-  using CEZFile::TryOpen;
   const platform::CFile& Get() const { return CEZFile::Get(); }  // its name, and whether it is still there
   int Delete(const std::function<bool()>& confirm = {}) { return CEZFile::Get().Delete(confirm); }
   int ChangeOpenType(uint32_t flags) { return CEZFile::Get().ChangeOpenType(flags); }
@@ -48,6 +47,8 @@ class SharedFile : private CEZFile {
     return CEZFile::Get().TakePermissionsOf(path, writersOnly);
   }
   bool Follow() { return CEZFile::Get().Follow(); }
+  // Whether `Reopen` may help: in a network folder, and on a stick that was pulled out and put back.
+  bool MayComeBack() const { return HidesLocks() || Get().IsVolumeReplaced(); }
   // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
   // again. False when another program has taken one of them, and may have changed the file.
   bool Reopen();
@@ -68,7 +69,7 @@ class SharedFile : private CEZFile {
   // Writes whole bytes over damaged ones, once `MayMend` has allowed that. False when they can't be written.
   bool Mend(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
-  bool TryFlush() { return CEZFile::Get().Flush() == 0; }
+  bool TryFlush() { return !Get().IsVolumeReplaced() && CEZFile::Get().Flush() == 0; }
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
   // Flushes where a broken connection would lose the last writes. For what others rely on outside of saves,
