@@ -206,9 +206,13 @@ bool IsOnSameVolume(const std::string& a, const std::string& b) {
 std::string TruncateTo8Dot3(std::string_view path) {
   PathComponents parts = FindPathComponents(path);
   auto keep = [](std::string_view text, size_t most) {
+    const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // a letter of several bytes
     std::string kept;
     for (char c : text) {
-      if (kept.size() == most) break;
+      if (kept.size() == most) {  // FAT, exFAT and NTFS refuse a name that ends in the midst of a letter
+        while (isInside(c) && !kept.empty()) c = kept.back(), kept.pop_back();
+        break;
+      }
       const bool refused = std::string_view(";=+/\\*?[<|>]\",.").find(c) != std::string_view::npos;
       if (static_cast<unsigned char>(c) > ' ' && !refused) kept += c;
     }

@@ -57,6 +57,9 @@ TEST_F(PathTest, ShortensForOtherSystems) {
   EXPECT_EQ(CondensePath("/a/./b/../c"), "/a/c");
   EXPECT_EQ(CondensePath("a\\..\\..\\b"), "");
   EXPECT_EQ(TruncateTo8Dot3("/dir/abcd efgh,ijkl.text"), "/dir/abcdefgh.tex");
+  EXPECT_EQ(TruncateTo8Dot3("Gesetzb\u00FCcher.tav"), "Gesetzb.tav");
+  EXPECT_EQ(TruncateTo8Dot3("Gesetze\u20AC.t\u00E4v"), "Gesetze.t\u00E4");
+  EXPECT_EQ(TruncateTo8Dot3("B\u00FCcher+.tav"), "B\u00FCcher.tav");
 }
 
 TEST_F(PathTest, KnowsWhenTwoNamesAreOneFile) {
