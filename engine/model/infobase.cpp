@@ -125,6 +125,16 @@ void CInfobase::CheckEdition() {
   }
 }
 
+void CInfobase::CheckNames() {
+  for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
+    CPageFileView& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
+    if (!view.GetFile().IsReplaced()) continue;
+    const bool isEdited = layer->GetAccess() != storage::kOpenForReading;
+    CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother,
+                      {view.GetPath()});
+  }
+}
+
 void CInfobase::CheckStampdate() {
   if (file_->GetVersion() >= GetView().GetTransData().version) return;
   GetView().NotifyStampDate();

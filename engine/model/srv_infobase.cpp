@@ -94,7 +94,10 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 }
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
-  return ReadEntry(tav, version, error, [=](CInfobase& infobase) { infobase.Refresh(proc, user); });
+  return ReadEntry(tav, version, error, [=](CInfobase& infobase) {
+    infobase.CheckNames();
+    infobase.Refresh(proc, user);
+  });
 }
 
 int32_t Srv_CommitEx(tagSRVTAV* tav, TavProgressProc progress, void* user, uint32_t, uint32_t* version,
