@@ -1,5 +1,7 @@
 // A program keeps copies of an infobase alike on several computers: whole new files take the place of old
 // ones.
+#include <fstream>
+
 #include "engine/model/test_records.h"
 
 namespace engine {
@@ -10,6 +12,29 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 constexpr char kHere[] = "here/law.tav";
+
+std::string ReadFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Does something before each write to a disk, or each flush.
+class AtWrites : public FailingDisk {
+ public:
+  AtWrites(bool flushes, std::function<void()> act)
+      : FailingDisk(0, 0), flushes_(flushes), act_(std::move(act)) {}
+  int OnWrite(const std::string&, uint64_t, const void*, size_t) override { return flushes_ ? 0 : Act(); }
+  int OnResize(const std::string&, uint64_t) override { return flushes_ ? 0 : Act(); }
+  int OnFlush(const std::string&) override { return flushes_ ? Act() : 0; }
+
+ private:
+  int Act() {
+    act_();
+    return 0;
+  }
+  const bool flushes_;
+  const std::function<void()> act_;
+};
 
 class SynchronisedFolder : public RecordsTest {
  protected:
@@ -45,6 +70,50 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
   EXPECT_NE(Srv_RefreshInfobase(edited, &version, error), 0);
   EXPECT_THAT(error, HasSubstr("export what you have changed"));
   EXPECT_THAT(Texts(edited), ElementsAre("second", "first"));
+}
+
+// As by "cp", which writes into the same file: while a save prepares its pages, and during each of its
+// flushes.
+TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
+  fs::copy_file(kHere, "edition.tav");
+  tagSRVTAV* edition = Open("edition.tav", 2);
+  for (const char letter : {'a', 'b', 'c'}) {
+    Write(edition, {}, std::string(20000, letter));
+    Commit(edition);
+  }
+  Srv_CloseInfobase(edition);
+  const std::string before = ReadFile(kHere);
+  bool isCopied = true;
+  int failed = 0;
+  for (int moment = 1; isCopied; ++moment) {
+    SCOPED_TRACE(moment);
+    tagSRVTAV* law = Open(kHere, 2);
+    Write(law, {}, std::string(30000, 'd'));
+    isCopied = false;
+    std::function<void()> act = [&, left = moment]() mutable {
+      if (--left != 0) return;
+      isCopied = true;
+      fs::copy_file("edition.tav", kHere, fs::copy_options::overwrite_existing);
+    };
+    const auto progress = [](void* act, uint32_t percent, const char*) {
+      if (percent < 60) (*static_cast<std::function<void()>*>(act))();
+      return 1;
+    };
+    {
+      const AtWrites copying(true, [&] { act(); });
+      failed += Srv_Commit(law, progress, &act, &version, error) != 0;
+    }
+    Srv_CloseInfobase(law);
+    tagSRVTAV* now = Open(kHere);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_EQ(Texts(now).size(), isCopied ? 4 : 2);
+    EXPECT_EQ(Confirm(now), "");
+    Srv_CloseInfobase(now);
+    fs::remove_all("here");
+    fs::create_directory("here");
+    std::ofstream(kHere, std::ios::binary) << before;
+  }
+  EXPECT_GT(failed, 20);
 }
 
 }  // namespace

@@ -124,6 +124,9 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   TransData state = PrepareState();
   std::vector<uint32_t> freed;
   bool isMarked = false;
+  const auto lookForEdition = [this] {  // in a network folder, where that takes long, once has to do
+    if (!view_.file_.HidesLocks()) CheckIsNamed(LockedUsers(view_));
+  };
   try {
     if (ChangesOnePageOfLockFile()) {
       const uint32_t number = PageCache::GetKey(Top().pages.GetPages().front());
@@ -138,11 +141,13 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     FlushBackup();
     MarkSaving(isMarked);
     view_.FlushDurable();
+    lookForEdition();
     space_.Store();
     report(2);
     freed = WritePages(state, report);
     view_.ForgetOldContent();  // what a backup, which takes no locks, has read meanwhile
     report(80);
+    lookForEdition();
     if (!view_.IsTransDataCopyWhole()) {  // it must stand while the first copy is written
       view_.CopyTransData();
       view_.FlushDurable();
@@ -151,9 +156,10 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.WriteFirstTransData(state);
     view_.FlushDurable();
     report(81);
-    CheckIsNamed(LockedUsers(view_));  // an edition may have come meanwhile
+    CheckIsNamed(LockedUsers(view_));
     SetState(kUserQueued);
     view_.FlushDurable();
+    lookForEdition();
   } catch (...) {
     if (isMarked) UndoSave();
     CheckUsable();
@@ -166,7 +172,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
   LockedUsers users(view_);
-  view_.CheckIsThere(users, user_);
   CheckIsNamed(users);
   uint16_t holder = users.FirstInQueue();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
@@ -180,8 +185,10 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
   users.Write();
 }
 
-// What is saved in a file whose name another one has by now is lost.
-void CPageFileTransaction::CheckIsNamed(const LockedUsers&) {
+// What is saved in a file whose name another one has by now is lost, and so is an edition that was copied
+// over the file.
+void CPageFileTransaction::CheckIsNamed(const LockedUsers& users) {
+  view_.CheckIsThere(users, user_);
   // In a network folder the user's entry tells: no other file has that page.
   const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                                                    : view_.IsDurable() && view_.GetFile().IsReplaced();

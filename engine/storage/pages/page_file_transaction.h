@@ -124,7 +124,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void LogLockFile();
   TransData PrepareState();
   void MarkSaving(bool& isMarked);
-  void CheckIsNamed(const LockedUsers&);
+  void CheckIsNamed(const LockedUsers& users);
   void SetState(UserState state);
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
   void FinishSave(const TransData& state, std::vector<uint32_t> freed) noexcept;

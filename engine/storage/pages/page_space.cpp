@@ -20,9 +20,13 @@ void PageSpace::Begin() {
   const FileData data = file_.GetFileData();
   pages_ = stored_ = data.pages;
   firstFree_ = data.firstFree;
-  reserved_ = static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
+  reserved_ = GetReserved();
   changed_ = false;
   returned_.clear();
+}
+
+uint32_t PageSpace::GetReserved() {
+  return static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
 }
 
 uint32_t PageSpace::Take() {
@@ -68,6 +72,7 @@ uint32_t PageSpace::Grow(uint32_t count) {
     common::CException::ThrowSystem(TAV_FAILED, platform::kDiskFull, msg::kCannotResize,
                                     {bytes >> 32, bytes & 0xFFFFFFFF, file_.GetPath()});
   }
+  if (needed > reserved_) reserved_ = GetReserved();  // a longer edition that has come is not cut
   if (needed > reserved_) {
     // Doubles what this save has added so far: then each page costs the same, and little has to be cut off
     // again.
@@ -135,9 +140,10 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
   CutToUsed();
 }
 
-// Cuts unused pages off the end of the file. A few stay for the next save, since cutting takes long.
+// Cuts unused pages off the end of the file. A few stay for the next save, since cutting takes long. Another
+// edition that was copied over the file stays as it is.
 void PageSpace::CutToUsed() {
-  if (reserved_ <= stored_ + 4 + stored_ / 256) return;
+  if (reserved_ <= stored_ + 4 + stored_ / 256 || file_.GetFileData().pages != stored_) return;
   file_.SetSize(stored_);
   reserved_ = stored_;
 }

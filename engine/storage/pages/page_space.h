@@ -34,6 +34,7 @@ class PageSpace {
   void Cancel() noexcept;  // forgets what was taken
 
  private:
+  uint32_t GetReserved();
   uint32_t Grow(uint32_t count);
   uint32_t TakeFromChain();  // 0: none
   void CutToUsed();
