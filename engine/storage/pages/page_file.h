@@ -101,8 +101,8 @@ class PageFile {
   // ---- Steps of a save. None flushes: page_file_save.cpp says when what is flushed, and why.
   void LogTitle(CBackupFile& backup);
   void LogTransData(CBackupFile& backup);
-  void CopyTransData();         // writes the first copy over the second
-  bool IsTransDataCopyWhole();  // the second one
+  void CopyTransData();      // writes the first copy over the second
+  bool IsTransDataCopied();  // both copies are alike
   void WriteFirstTransData(const TransData& data);
   void WriteSecondTransData(const TransData& data);
 

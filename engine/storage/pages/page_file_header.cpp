@@ -179,7 +179,7 @@ void PageFile::SetFileData(const FileData& data, CBackupFile* backup) {
 }
 
 // Between the writes of the first and the second copy a save may still be undone, when its writer dies. So as
-// long as a user is saving, the older copy counts.
+// long as a user is saving, or his save is being undone, the older copy counts.
 TransData PageFile::GetTransData() {
   TransData first = Get<TransData>(kTransDataRegion);
   if (first.version == knownVersion_ || !file_.IsOpenToOthers()) return first;
@@ -191,7 +191,7 @@ TransData PageFile::GetTransData() {
   ReadUserTable(page.data());
   const UserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
-    if (users.IsTaken(user) && users.GetState(user) == kUserSaving) return second;
+    if (users.IsTaken(user) && users.GetState(user) >= kUserSaving) return second;
   return first;
 }
 void PageFile::SetTransData(const TransData& data) {
@@ -217,8 +217,8 @@ void PageFile::CopyTransData() {
   WriteCopy(kTransDataRegion, kSecond, ReadWhole(kTransDataRegion));
 }
 
-bool PageFile::IsTransDataCopyWhole() {
-  return IsWhole(kTransDataRegion, ReadCopy(kTransDataRegion, kSecond));
+bool PageFile::IsTransDataCopied() {
+  return ReadCopy(kTransDataRegion, kFirst) == ReadCopy(kTransDataRegion, kSecond);
 }
 
 void PageFile::WriteFirstTransData(const TransData& data) {

@@ -52,7 +52,7 @@ TEST_P(PutBackTest, OldestImagesComeBackUnderANewVersion) {
   EXPECT_EQ(data.stamps[4], data.version);
   EXPECT_EQ(data.stamps[5], 0);
   EXPECT_TRUE(data.roots.addresses.empty());
-  EXPECT_TRUE(file_.IsTransDataCopyWhole());
+  EXPECT_FALSE(file_.IsTransDataCopied()) << "the save would count as finished too early";
   Expect(4, 4, data.version);
   Expect(5, 5, data.version);
   Expect(6, 6, 1);

@@ -2,7 +2,9 @@
 //
 //   1  the old title and transaction data join the old images of the changed pages in the undo file; flush
 //      it and its name
-//   2  the first copy of the transaction data goes over the second, the user's slot says "saving"; flush
+//   2  the first copy of the transaction data goes over the second, the user's slot says "saving"; flush.
+//      Unless the copies are alike before, the user table is first written again, and flushed: else a power
+//      loss could join the new second copy with a mark that an earlier save has left on the disk
 //   3  the changed pages are written
 //   4  title and first copy of the transaction data; flush
 //   5  the slot says "not saving"; flush: from here on the save counts
@@ -139,6 +141,10 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     if (Top().title) view_.LogTitle(*backup_);
     view_.LogTransData(*backup_);
     FlushBackup();
+    if (!view_.IsTransDataCopied()) {
+      LockedUsers(view_).Write();
+      view_.FlushDurable();
+    }
     MarkSaving(isMarked);
     view_.FlushDurable();
     lookForEdition();
@@ -148,10 +154,6 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.ForgetOldContent();  // what a backup, which takes no locks, has read meanwhile
     report(80);
     lookForEdition();
-    if (!view_.IsTransDataCopyWhole()) {  // it must stand while the first copy is written
-      view_.CopyTransData();
-      view_.FlushDurable();
-    }
     if (Top().title) view_.SetTitle(*Top().title);
     view_.WriteFirstTransData(state);
     view_.FlushDurable();

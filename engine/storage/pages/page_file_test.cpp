@@ -363,10 +363,12 @@ TEST_F(PageFileTest, ASaveIsSeenOnceItCanNoLongerBeUndone) {
     other.WritePage(kUserTablePage, page.data());
   };
   TransData data = other.GetTransData();
-  setState(kUserSaving);
   data.version = 2;
   other.WriteFirstTransData(data);
-  EXPECT_FALSE(mine.FlushCache());
+  for (const uint8_t state : {kUserSaving, kUserUndone}) {
+    setState(state);
+    EXPECT_FALSE(mine.FlushCache());
+  }
   EXPECT_EQ(mine.GetVersion(), 1u);
   other.WriteSecondTransData(data);
   EXPECT_TRUE(mine.FlushCache());
