@@ -195,10 +195,11 @@ TEST_F(ControlFilesTest, OfAnEncryptedInfobaseOnlyItsWritersSeeThem) {
     }
     other.Kill();
     for (const bool isNamed : {true, false}) {
-      Srv_CloseInfobase(Open(kName, 1, asked.passPhrase));
+      Srv_CloseInfobase(Open(kName, 2, asked.passPhrase));
       EXPECT_EQ(result, 0) << error;
+      EXPECT_FALSE(std::filesystem::exists("sent/Law.LCK"));
+      EXPECT_EQ(std::filesystem::exists("sent/Law.000"), !isNamed && encryption == 0) << isNamed;
       for (const char* name : {"sent/Law.LCK", "sent/Law.000"}) {
-        EXPECT_EQ(std::filesystem::exists(name), !isNamed && encryption == 0) << name << isNamed;
         if (isNamed) std::filesystem::rename(std::string(name) + ".kept", name);
       }
     }

@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr char kHere[] = "here/law.tav";
+constexpr char kHere[] = "here/law.tav", kThere[] = "there/law.tav";
 
 std::string ReadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
@@ -41,12 +41,40 @@ class SynchronisedFolder : public RecordsTest {
   void SetUp() override {
     RecordsTest::SetUp();
     fs::create_directory("here");
+    fs::create_directory("there");
     tagSRVTAV* law = CreateSaved(kHere);
     Write(law, {}, "first");
     Commit(law);
     Srv_CloseInfobase(law);
   }
 };
+
+// The other computer's copy names a user who is nowhere to be found there.
+TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
+  tagSRVTAV* law = Open(kHere, 2);
+  std::vector<std::string> copies;
+  {
+    AtWrites copying(false, [&] { copies.push_back(ReadFile(kHere)); });
+    Write(law, {}, "second");
+    Commit(law);
+  }
+  copies.push_back(ReadFile(kHere));
+  int opened = 0;
+  for (const std::string& copy : copies) {
+    SCOPED_TRACE(opened);
+    std::ofstream(kThere, std::ios::binary) << copy;
+    if (tagSRVTAV* read = Open(kThere)) {
+      ++opened;
+      EXPECT_EQ(Srv_RefreshInfobase(read, &version, error), 0) << error;
+      EXPECT_THAT(Texts(read), testing::AnyOf(ElementsAre("first"), ElementsAre("second", "first")));
+      Srv_CloseInfobase(read);
+    } else {
+      EXPECT_THAT(error, HasSubstr("could not be found"));
+    }
+    EXPECT_TRUE(ReadFile(kThere) == copy) << "copy " << &copy - copies.data() << " of " << copies.size();
+  }
+  EXPECT_GT(opened, 5);
+}
 
 TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
   const auto replace = [](const char* name) {

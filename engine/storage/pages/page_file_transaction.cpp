@@ -238,7 +238,9 @@ bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   const bool edits = access != kOpenForReading;
   if (!edits && IsChanged()) return false;
   const bool registers = edits && user_ == 0;
-  if (registers && !view_.CanWrite()) {
+  if (registers && view_.CanWrite()) {
+    view_.TestUserConnections(0, access);  // the dead may have taken all slots
+  } else if (registers) {
     view_.CheckPlace();
     view_.TryToWrite();
   }
@@ -338,6 +340,7 @@ PageLock CPageFileTransaction::ReadShared(uint32_t number) {
       CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
     else
       view_.TestUserConnections();
+    view_.harmless_.reset();  // this page may be theirs
     view_.ForgetOldContent();
     view_.CheckWait();
     view_.FlushCache(false);

@@ -171,7 +171,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   if (openType != kOpenForReading && !MayUseControlFiles()) ChangeOpenType(kOpenForReading);
   access_ = GetOpenType();
   WaitForRecoveries();
-  if (IsEncrypted()) DeleteLeftOvers();
+  if (access_ != kOpenForReading) DeleteLeftOvers();
 
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
@@ -254,13 +254,16 @@ bool CPageFileView::ChangeAccess(TAV_OPENTYPE from, TAV_OPENTYPE to, uint16_t us
 }
 
 bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
-  TestUserConnections();
+  TestUserConnections(0, access);
   if (access == access_) return true;
   if (access >= kOpenWithoutItemLocks && CountConnections(false, 0) > (user != 0)) return false;
   const TAV_OPENTYPE before = std::exchange(access_, access);
   try {
     if (itemLocks_ && before >= kOpenAsSoleWriter && access == kOpenForEditing) CreateItemLocksOfEditor();
-    if (ChangeOpenType(access)) return true;
+    if (ChangeOpenType(access)) {
+      if (before == kOpenForReading) DeleteLeftOvers();
+      return true;
+    }
   } catch (...) {
     access_ = before;
     throw;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <functional>
 #include <list>
@@ -112,8 +113,11 @@ class CPageFileView : public CachedPageFile {
   static constexpr uint64_t kConnectionLocks = 3840;  // offset of the byte of slot 0
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
-  int TestUserConnections(uint16_t except = 0);  // the others who live
-  bool TestUserConnection(uint16_t user);        // true: was dead and has been undone
+  // Undoes and removes the dead, and returns how many others live. Who only reads, and will (`access`),
+  // undoes nothing but broken saves: in a copy of the file all its users look dead, and where a program keeps
+  // such copies alike on several computers, it would carry any change back.
+  int TestUserConnections(uint16_t except = 0, TAV_OPENTYPE access = kOpenForReading);
+  bool TestUserConnection(uint16_t user);  // true: was dead and has been undone
   bool IsUserAlive(uint16_t user);
   int CountConnections(bool deadOnly, uint8_t lowestState);
   // Gives up the user's lock and leaves his slot as it is: to all others he looks dead from now on.
@@ -181,8 +185,8 @@ class CPageFileView : public CachedPageFile {
   bool IsEditedElsewhere();
   bool AreUsersThere() override;
   void CheckIsThere(const UserTable& users, uint16_t user);
-  bool RollbackUser(uint16_t dead);
-  bool UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup);
+  bool RollbackUser(uint16_t dead, bool onlyReads = false);
+  bool FindUndoFile(uint16_t dead, uint8_t number, CBackupFile& backup);
   void EndUndoing(uint16_t user);  // after `PutBack`: his undo file is no longer needed
   bool FindOwnBackup(uint16_t dead, uint8_t number, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t number, bool isUndone = false) noexcept;
@@ -219,6 +223,7 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
+  std::bitset<kLastUser + 1> harmless_;  // died before their save had changed a page, and stay there
   std::unique_ptr<CTransaction> own_;
 };
 

@@ -108,6 +108,32 @@ TEST_F(Views, HandsOnEditControl) {
   view.Disconnect(kOpenForEditing);
 }
 
+TEST_F(Views, LeavesTheDeadWhereTheyAreUntilSomebodyEdits) {
+  Make();
+  platform::TestProcess others({[] {
+    CPageFileView& view = Open();
+    int users = 0;
+    while (users < 124 && view.RegisterUser("dead") != 0) ++users;
+    return users;
+  }});
+  ASSERT_EQ(others.Do(0), 124) << "the table is full";
+  others.Kill();
+  const auto readFile = [] {
+    std::ifstream file(kName, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  const std::string before = readFile();
+  CPageFileView& view = Open(kOpenForReading);
+  {
+    CPageFileTransaction transaction(view, nullptr, {"me", kOpenForReading, false, false});
+    view.TestUserConnections();
+    EXPECT_TRUE(readFile() == before);
+    EXPECT_TRUE(transaction.ChangeAccess(kOpenForEditing));
+    EXPECT_EQ(view.CountConnections(false, 0), 1);
+  }
+  view.Disconnect(kOpenForEditing);
+}
+
 TEST_F(Views, SharesOneFileAsTheAccessAllows) {
   Make();
   CPageFileView& view = Open(kOpenForReading);

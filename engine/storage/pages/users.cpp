@@ -276,23 +276,25 @@ void CPageFileView::SetUserName(uint16_t user, std::string_view name) {
 
 // ---- The dead.
 
-int CPageFileView::TestUserConnections(uint16_t except) {
+int CPageFileView::TestUserConnections(uint16_t except, TAV_OPENTYPE access) {
+  const bool onlyReads = std::max(access_, access) == kOpenForReading;
   for (;;) {
     int alive = 0;
     uint16_t dead = 0;
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser && dead == 0; ++user) {
-        if (user == except || !users.IsTaken(user)) continue;
+        if (user == except || !users.IsTaken(user) || (onlyReads && harmless_.test(user))) continue;
+        const bool isInSave = users.GetState(user) >= kUserSaving;
         if (IsUserAlive(user))
           ++alive;
-        else if (MayUseControlFiles() &&
-                 (CanWrite() || (users.GetState(user) >= kUserSaving && TryToWrite())))
+        else if ((isInSave || !onlyReads) && MayUseControlFiles() &&
+                 (CanWrite() || (isInSave && TryToWrite())))
           dead = user;
       }
     }
     if (dead == 0) return alive;
-    RollbackUser(dead);  // if another program was faster, the next round looks at the slot again
+    RollbackUser(dead, onlyReads);  // if another program was faster, the next round looks at the slot again
   }
 }
 
@@ -314,7 +316,7 @@ void CPageFileView::WaitForRecoveries() {
     {
       LockedUsers users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
-        if (!users.IsTaken(user)) continue;
+        if (!users.IsTaken(user) || harmless_.test(user)) continue;
         const uint8_t state = users.GetState(user);
         const bool dead = state >= kUserSaving && !IsUserAlive(user);
         if (dead && !CanWrite()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
@@ -330,9 +332,13 @@ void CPageFileView::WaitForRecoveries() {
 }
 
 // Undoes the save of a dead user and frees his slot. False when another program has done that or is doing it.
-// When this throws, slot, state and undo file are as before, so that it can be tried again.
-bool CPageFileView::RollbackUser(uint16_t dead) {
-  uint8_t state, undoNumber;
+// When this throws, slot, state and undo file are as before, so that it can be tried again. Without the undo
+// file nothing is changed for who only reads: the file may be a copy from the middle of a save, made by a
+// program that keeps folders alike on several computers and would carry the change back.
+bool CPageFileView::RollbackUser(uint16_t dead, bool onlyReads) {
+  CBackupFile backup;
+  uint8_t undoNumber;
+  bool isInSave, isUndone = false;
   {
     LockedUsers users(*this);
     if (!EnterPlace(users, users.GetName(dead))) return false;
@@ -340,28 +346,38 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
       LeavePlace(users);
       return false;
     }
-    state = users.GetState(dead);
     undoNumber = users.GetUndoNumber(dead);
-    if (state >= kUserSaving) {
-      try {
+    isInSave = users.GetState(dead) >= kUserSaving && undoNumber != kNoUndoFile;
+    try {
+      if (isInSave && FindUndoFile(dead, undoNumber, backup)) {
+        isUndone = true;
         users.SetState(dead, kUserUndone);
         users.Write();
-      } catch (...) {
-        file_.Unlock(kConnectionLocks + dead, 1);
-        LeavePlace(users);
-        throw;
       }
+    } catch (...) {
+      file_.Unlock(kConnectionLocks + dead, 1);
+      LeavePlace(users);
+      throw;
     }
   }
-  CBackupFile backup;
-  bool isUndone = false;
   try {
-    if (state >= kUserSaving && undoNumber != kNoUndoFile) {
-      isUndone = UndoSaveOf(dead, undoNumber, backup);
+    if (isUndone) {
+      PutBack(backup);
+      EndUndoing(dead);
     } else if (undoNumber != kNoUndoFile) {
       const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-      if (backup.Find(mask, undoNumber, GetBackupOwner(dead, mask)) && IsPlanted(backup, GetPath()))
-        backup.Close();
+      const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
+      if (isInSave && !NeedsNoUndoing()) {
+        backup.Open(mask, undoNumber, owner);  // throws what is wrong with it
+        CBackupFile::ThrowMissing(backup.GetPath());
+      }
+      if (isInSave && onlyReads) {
+        harmless_.set(dead);
+        file_.Unlock(kConnectionLocks + dead, 1);
+        LeavePlace(LockedUsers(*this));
+        return true;
+      }
+      if (backup.Find(mask, undoNumber, owner) && IsPlanted(backup, GetPath())) backup.Close();
     }
     ReleaseItemLocksOf(dead, backup);
     LockedUsers users(*this);
@@ -387,23 +403,16 @@ bool CPageFileView::RollbackUser(uint16_t dead) {
   return true;
 }
 
-// False when the file was whole without the undo file.
-bool CPageFileView::UndoSaveOf(uint16_t dead, uint8_t number, CBackupFile& backup) {
+// Opens the undo file of a save that broke off. False when there is none that belongs to it.
+bool CPageFileView::FindUndoFile(uint16_t dead, uint8_t number, CBackupFile& backup) {
   const std::string mask = GetControlFilePaths(ControlUse::kRecovery).log;
-  const CBackupFile::Owner owner = GetBackupOwner(dead, mask);
-  if (!FindOwnBackup(dead, number, mask, backup)) {
-    try {
-      backup.Open(mask, number, owner);
-      if (IsPlanted(backup, GetPath()) || !IsUndoneBy(backup)) CBackupFile::ThrowMissing(backup.GetPath());
-    } catch (const CException&) {
-      if (!NeedsNoUndoing()) throw;
-      if (backup.Find(mask, number, owner) && IsPlanted(backup, GetPath())) backup.Close();
-      return false;
-    }
+  if (FindOwnBackup(dead, number, mask, backup)) return true;
+  try {
+    backup.Open(mask, number, GetBackupOwner(dead, mask));
+  } catch (const CException&) {
+    return false;
   }
-  PutBack(backup);
-  EndUndoing(dead);
-  return true;
+  return !IsPlanted(backup, GetPath()) && IsUndoneBy(backup);
 }
 
 // In the order in which a save ends. The lock keeps others from beginning to save before the copy is written.
@@ -480,16 +489,16 @@ CBackupFile::Infobase CPageFileView::DescribeToBackup() {
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
 
-// Deletes the control files that dead users have left. Called for encrypted infobases when they are opened,
-// because lock files and undo files hold names that are not encrypted there.
+// Deletes the control files that dead users have left, when an encrypted infobase is edited again: lock files
+// and undo files hold names that are not encrypted there.
 void CPageFileView::DeleteLeftOvers() noexcept {
   try {
-    if (!CanWrite() || !MayWrite()) return;
+    if (!IsEncrypted() || !CanWrite() || !MayWrite()) return;
     const std::string mask = GetControlFilePaths().log;
     CBackupFile::DeleteLeftOvers(mask, GetBackupOwner(0, mask), DescribeToBackup());
     const LockedUsers users(*this);
     DeleteUnusedItemLocks(users);
-  } catch (const CException&) {  // tried again when the infobase is next opened
+  } catch (const CException&) {  // tried again when the infobase is next edited
   }
 }
 
