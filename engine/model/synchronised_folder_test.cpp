@@ -109,6 +109,8 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
     Write(edition, {}, std::string(20000, letter));
     Commit(edition);
   }
+  Write(edition, {}, "not saved");
+  fs::copy_file("edition.tav", "open.tav");  // names a user in the same slot
   Srv_CloseInfobase(edition);
   const std::string before = ReadFile(kHere);
   bool isCopied = true;
@@ -118,17 +120,17 @@ TEST_F(SynchronisedFolder, AnEditionThatIsCopiedOverABookStaysWhole) {
     tagSRVTAV* law = Open(kHere, 2);
     Write(law, {}, std::string(30000, 'd'));
     isCopied = false;
-    std::function<void()> act = [&, left = moment]() mutable {
+    std::function<void(const char*)> act = [&, left = moment](const char* edition) mutable {
       if (--left != 0) return;
       isCopied = true;
-      fs::copy_file("edition.tav", kHere, fs::copy_options::overwrite_existing);
+      fs::copy_file(edition, kHere, fs::copy_options::overwrite_existing);
     };
     const auto progress = [](void* act, uint32_t percent, const char*) {
-      if (percent < 60) (*static_cast<std::function<void()>*>(act))();
+      if (percent < 60) (*static_cast<std::function<void(const char*)>*>(act))("edition.tav");
       return 1;
     };
     {
-      const AtWrites copying(true, [&] { act(); });
+      const AtWrites copying(true, [&] { act("open.tav"); });
       failed += Srv_Commit(law, progress, &act, &version, error) != 0;
     }
     Srv_CloseInfobase(law);

@@ -190,7 +190,7 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
 // What is saved in a file whose name another one has by now is lost, and so is an edition that was copied
 // over the file.
 void CPageFileTransaction::CheckIsNamed(const LockedUsers& users) {
-  view_.CheckIsThere(users, user_);
+  view_.CheckIsThere(users, user_, kUserQueued);
   // In a network folder the user's entry tells: no other file has that page.
   const bool isReplaced = view_.file_.HidesLocks() ? view_.file_.IsReplaced(kUserTablePage * kPageSize)
                                                    : view_.IsDurable() && view_.GetFile().IsReplaced();
@@ -270,8 +270,9 @@ void CPageFileTransaction::UndoSave() noexcept {
         if (!view_.Reopen()) return GiveUp();
         backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
       }
-      view_.CheckIsThere(LockedUsers(view_), user_);  // another edition that has come must stay as it is
-      SetState(kUserSaving);                          // the last step may have changed it
+      // Another edition that has come must stay as it is. A broken connection may have lost the user's state.
+      view_.CheckIsThere(LockedUsers(view_), user_, view_.file_.HidesLocks() ? kUserFree : kUserQueued);
+      SetState(kUserSaving);  // the last step may have changed it
       view_.PutBack(*backup_);
       view_.EndUndoing(user_);
       return view_.FlushCache(true);

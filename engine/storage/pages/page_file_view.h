@@ -184,7 +184,7 @@ class CPageFileView : public CachedPageFile {
   bool LacksItemLocks(std::optional<LockedUsers>& users);
   bool IsEditedElsewhere();
   bool AreUsersThere() override;
-  void CheckIsThere(const UserTable& users, uint16_t user);
+  void CheckIsThere(const UserTable& users, uint16_t user, UserState least = kUserFree);
   bool RollbackUser(uint16_t dead, bool onlyReads = false);
   bool FindUndoFile(uint16_t dead, uint8_t number, CBackupFile& backup);
   void EndUndoing(uint16_t user);  // after `PutBack`: his undo file is no longer needed

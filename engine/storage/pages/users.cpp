@@ -93,9 +93,9 @@ bool CPageFileView::AreUsersThere() {
 }
 
 // A living user is missing in the table when another edition of the infobase was copied over the file: that
-// has the same ID.
-void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user) {
-  if (users.IsTaken(user)) return;
+// has the same ID. It may name a user of its own in that slot, but none who saves (`least`).
+void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user, UserState least) {
+  if (users.IsTaken(user) && users.GetState(user) >= least) return;
   file_.CheckPlace();  // another machine may have taken him for dead
   CException::Throw(TAV_FAILED, msg::kReplacedByAnother, {GetPath()});
 }
@@ -319,7 +319,11 @@ void CPageFileView::WaitForRecoveries() {
         if (!users.IsTaken(user) || harmless_.test(user)) continue;
         const uint8_t state = users.GetState(user);
         const bool dead = state >= kUserSaving && !IsUserAlive(user);
-        if (dead && !CanWrite()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
+        if (dead && !CanWrite()) {
+          if (!NeedsNoUndoing()) CException::Throw(TAV_FAILED, msg::kUsersCrashedSaving, {GetPath()});
+          harmless_.set(user);
+          continue;
+        }
         if (dead) GetControlFilePaths(ControlUse::kRecovery);
         undoing |= dead || state == kUserUndone;
       }
