@@ -128,10 +128,11 @@ void CInfobase::CheckEdition() {
 void CInfobase::CheckNames() {
   for (storage::CTransaction* layer = file_; layer; layer = layer->GetMaster()) {
     CPageFileView& view = static_cast<storage::CPageFileTransaction*>(layer)->GetView();
-    if (!view.GetFile().IsReplaced()) continue;
     const bool isEdited = layer->GetAccess() != storage::kOpenForReading;
-    CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother,
-                      {view.GetPath()});
+    if (view.GetFile().IsReplaced())
+      CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother,
+                        {view.GetPath()});
+    if (isEdited) return;
   }
 }
 

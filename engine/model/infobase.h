@@ -109,7 +109,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // Throws it when another edition was copied over the file. For questions that memory could answer, with
   // what the old one has.
   void CheckEdition();
-  // Throws when another file has taken the name of a layer, which no refresh could show.
+  // Throws when another file has taken the name of a layer, which no refresh could show. Below unsaved notes
+  // that has time until they are saved: an import or a reconciling that ends here has not failed.
   void CheckNames();
 
   // ---- Layers.

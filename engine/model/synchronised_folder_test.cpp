@@ -89,6 +89,8 @@ TEST_F(SynchronisedFolder, WhoRefreshesHearsThatAnotherFileHasTheName) {
     EXPECT_NE(Srv_RefreshInfobase(tav, &version, error), 0);
     EXPECT_THAT(error, HasSubstr("Close it and open it again"));
   }
+  Write(notes, {}, "imported");
+  EXPECT_EQ(Srv_RefreshInfobase(notes, &version, error), 0) << error;
   Srv_CloseInfobase(notes);
   Srv_CloseInfobase(read);
 
