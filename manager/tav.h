@@ -172,7 +172,8 @@ TAV_EXPORT int32_t Tav_DestroyInfobaseA(tagTAVSESSION* session, const char* loca
 TAV_EXPORT uint32_t Tav_GetFileVersionA(tagTAVSESSION* session, const char* locator);
 /* Takes in what others have saved, and answers all queries again. Records that were made or changed in a page
    stay there until that is given a query or a description. Fails when another file has got the name, as
-   a new edition by "mv": close the infobase and open it again. When it was copied over the file, as by "cp",
+   a new edition by "mv": close the infobase and open it again. Where that is the master below unsaved notes,
+   it fails only when these are saved. When the edition was copied over the file, as by "cp",
    each new query takes it in, or says so, in a slow network folder up to ten seconds later. But one that is
    only a little later than the open infobase counts as what others have saved: this call alone takes it in.
    What a query had found before may lead to other records until then. */

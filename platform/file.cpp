@@ -367,7 +367,7 @@ bool CFile::IsGone() const {
   struct stat opened, named;
   if (stat(path_.c_str(), &named) != 0) return errno == ENOENT || errno == ENOTDIR;
   const bool isGone = fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
-  if (isGone && IsVolumeReplaced()) ++brokenConnections;
+  if (isGone && IsVolumeReplaced()) ++brokenConnections;  // opening it again may help
   return isGone;
 }
 

@@ -60,8 +60,9 @@ TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
   }
   copies.push_back(ReadFile(kHere));
   int opened = 0;
-  for (const std::string& copy : copies) {
-    SCOPED_TRACE(opened);
+  for (size_t i = 0; i < copies.size(); ++i) {
+    SCOPED_TRACE("copy " + std::to_string(i) + " of " + std::to_string(copies.size()));
+    const std::string& copy = copies[i];
     std::ofstream(kThere, std::ios::binary) << copy;
     if (tagSRVTAV* read = Open(kThere)) {
       ++opened;
@@ -71,7 +72,7 @@ TEST_F(SynchronisedFolder, WhoOnlyReadsACopyLeavesItAsItIs) {
     } else {
       EXPECT_THAT(error, HasSubstr("could not be found"));
     }
-    EXPECT_TRUE(ReadFile(kThere) == copy) << "copy " << &copy - copies.data() << " of " << copies.size();
+    EXPECT_TRUE(ReadFile(kThere) == copy);
   }
   EXPECT_GT(opened, 5);
 }

@@ -229,11 +229,12 @@ bool PageFile::Reopen() {
       CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
     named.ReadAt(kIdRegion.offset, id.data(), id.size());
     bool isOurs = IsWhole(kIdRegion, id) && DecodeAs<FileIdentity>(kIdRegion, id) == identity_;
-    if (isOurs &&
-        !file_.HidesLocks()) {  // who has saved on a stick elsewhere has seen none of the locks here
+    // Who has saved on a stick elsewhere has seen none of the locks here.
+    if (isOurs && !file_.HidesLocks()) {
       Stored state(kTransDataRegion.length);
       named.ReadAt(kTransDataRegion.offset, state.data(), state.size());
-      isOurs = DecodeAs<TransData>(kTransDataRegion, state).version == knownVersion_;
+      isOurs = IsWhole(kTransDataRegion, state) &&
+               DecodeAs<TransData>(kTransDataRegion, state).version == knownVersion_;
     }
     if (!isOurs) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }

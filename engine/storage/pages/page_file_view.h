@@ -109,7 +109,7 @@ class CPageFileView : public CachedPageFile {
 
   // ---- Users. Each has a slot in the user table, and keeps one byte of the file locked for it. When his
   // program ends, the lock is gone: the user is *dead*. The next program that notices undoes the save that he
-  // left half done, releases his item locks and frees his slot.
+  // left half done. His item locks and his slot are freed then too, or by the next one who edits.
   static constexpr uint64_t kConnectionLocks = 3840;  // offset of the byte of slot 0
   uint16_t RegisterUser(std::string_view name);
   void UnregisterUser(uint16_t user);
