@@ -366,15 +366,7 @@ bool CFile::IsGone() const {
   if (!IsOpen()) return false;
   struct stat opened, named;
   if (stat(path_.c_str(), &named) != 0) return errno == ENOENT || errno == ENOTDIR;
-  const bool isGone = fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
-  if (isGone && IsVolumeReplaced()) ++brokenConnections;  // opening it again may help
-  return isGone;
-}
-
-bool CFile::IsVolumeReplaced() const {
-  struct stat opened, named;
-  return IsOpen() && stat(path_.c_str(), &named) == 0 &&
-         (fstat(descriptor_, &opened) != 0 || opened.st_dev != named.st_dev);
+  return fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
 }
 
 bool CFile::IsReplaced() const {

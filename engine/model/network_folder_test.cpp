@@ -293,11 +293,17 @@ TEST_F(NetworkFolder, ABrokenConnectionLosesNothing) {
   Srv_CloseInfobase(open);
 }
 
-TEST_F(NetworkFolder, WhoPutsHisStickBackCanSaveAgain) {
+// What is written between saves may never have reached the stick: the numbers of new items, for instance.
+TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   const std::string stick = fs::absolute("stick"), name = stick + "/law.tav";
   const auto plugIn = [&](const char* content) {
     ASSERT_EQ(mount("stick", stick.c_str(), "tmpfs", 0, nullptr), 0);
     fs::copy(content, stick);
+  };
+  const auto pullOut = [&] { ASSERT_EQ(umount2(stick.c_str(), MNT_DETACH), 0); };
+  const auto addBookmark = [&](const char* bookmark) {
+    STAVID id;
+    return Srv_AddItem(open, SRV_BOOKMARK, bookmark, nullptr, &id, &version, error);
   };
   fs::create_directory(stick);
   plugIn("server");
@@ -306,25 +312,22 @@ TEST_F(NetworkFolder, WhoPutsHisStickBackCanSaveAgain) {
   Commit(open);
   Write(open, {}, "kept");
   fs::copy(stick, "content");
-  const auto pullOut = [&] { ASSERT_EQ(umount2(stick.c_str(), MNT_DETACH), 0); };
+  EXPECT_EQ(addBookmark("first"), 0) << error;
   pullOut();
-  for (const bool isOther : {false, true}) {
-    if (isOther) plugIn("server");
-    EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
-    EXPECT_THAT(error, HasSubstr("Put it back and save again"));
-    if (isOther) pullOut();
-  }
+  EXPECT_NE(addBookmark("second"), 0);
+  EXPECT_THAT(error, HasSubstr("was removed or replaced"));
   plugIn("content");
-  Commit(open);
-  Write(open, {}, "more");
-  EXPECT_EQ(result, 0) << error;
-  Commit(open);
+  for (const char* bookmark : {"third", "fourth"}) {
+    Srv_Commit(open, nullptr, nullptr, &version, error);
+    EXPECT_THAT(error, HasSubstr("was removed or replaced"));
+    addBookmark(bookmark);
+  }
   Srv_CloseInfobase(open);
   open = Open(name);
-  EXPECT_EQ(Read(open).size(), 4u);
+  EXPECT_EQ(result, 0) << error;
+  EXPECT_EQ(Read(open).size(), 2u);
   EXPECT_EQ(Confirm(open), "");
   Srv_CloseInfobase(open);
-  EXPECT_EQ(std::distance(fs::directory_iterator(stick), {}), 1) << "nothing is left beside it";
   pullOut();
 }
 

@@ -269,7 +269,7 @@ void CLockFile::Close() noexcept {
 void CLockFile::Connect() {
   view_.CheckPlace();  // it may be another machine's
   const std::string path = GetPath();
-  if (view_.IsReplacedByCopy()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
+  if (view_.GetFile().IsGone()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {view_.GetPath()});
   CPageFileView& locks = [&]() -> CPageFileView& {
     try {
       return CPageFileView::Connect(path, kLockFile, kOpenWithoutItemLocks);

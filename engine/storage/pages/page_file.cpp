@@ -228,15 +228,8 @@ bool PageFile::Reopen() {
     if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
       CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
     named.ReadAt(kIdRegion.offset, id.data(), id.size());
-    bool isOurs = IsWhole(kIdRegion, id) && DecodeAs<FileIdentity>(kIdRegion, id) == identity_;
-    // Who has saved on a stick elsewhere has seen none of the locks here.
-    if (isOurs && !file_.HidesLocks()) {
-      Stored state(kTransDataRegion.length);
-      named.ReadAt(kTransDataRegion.offset, state.data(), state.size());
-      isOurs = IsWhole(kTransDataRegion, state) &&
-               DecodeAs<TransData>(kTransDataRegion, state).version == knownVersion_;
-    }
-    if (!isOurs) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+    if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
+      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   }
   return file_.Reopen() && GetTransData().version >= knownVersion_ && MayWrite();
 }

@@ -293,7 +293,7 @@ void CPageFileView::FlushCache(bool notify) {
 // Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
 // more.
 bool CPageFileView::Reconnect() {
-  if (!file_.MayComeBack() || IsNew()) return false;
+  if (!file_.HidesLocks() || IsNew()) return false;
   if (isOnlyEditor_ || file_.TryFlush()) return true;
   const bool isOurs = Reopen();
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);

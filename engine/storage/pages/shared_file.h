@@ -47,8 +47,6 @@ class SharedFile : private CEZFile {
     return CEZFile::Get().TakePermissionsOf(path, writersOnly);
   }
   bool Follow() { return CEZFile::Get().Follow(); }
-  // Whether `Reopen` may help: in a network folder, and on a stick that was pulled out and put back.
-  bool MayComeBack() const { return HidesLocks() || Get().IsVolumeReplaced(); }
   // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
   // again. False when another program has taken one of them, and may have changed the file.
   bool Reopen();
@@ -69,7 +67,7 @@ class SharedFile : private CEZFile {
   // Writes whole bytes over damaged ones, once `MayMend` has allowed that. False when they can't be written.
   bool Mend(uint64_t offset, common::Bytes bytes);
   using CEZFile::Flush;
-  bool TryFlush() { return !Get().IsVolumeReplaced() && CEZFile::Get().Flush() == 0; }
+  bool TryFlush() { return CEZFile::Get().Flush() == 0; }
   using CEZFile::FlushDirectory;
   using CEZFile::GetSize;
   // Flushes where a broken connection would lose the last writes. For what others rely on outside of saves,
