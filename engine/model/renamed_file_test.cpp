@@ -314,6 +314,7 @@ TEST_F(RenamedFile, CanBeOpenedWhileOthersHaveTheOneThatItOverwrote) {
     EXPECT_EQ(Edit(0, "mine"), 1);
     fs::copy("edition.tav", "shelf/law.tav", fs::copy_options::overwrite_existing);
     EXPECT_EQ(Save(), 0);
+    EXPECT_THAT(error, HasSubstr("export what you have changed"));
     EXPECT_EQ(TextsOf("shelf/law.tav"), texts);
     Close();
     tagSRVTAV* now = Open("shelf/law.tav");

@@ -264,7 +264,9 @@ bool PageFile::HasOtherContent() {
 }
 
 void PageFile::CheckContent() {
-  if (HasOtherContent()) CException::Throw(TAV_FAILED, msg::kReplacedByAnother, {GetPath()});
+  const bool isEdited = openType_ != kOpenForReading;
+  if (HasOtherContent())
+    CException::Throw(TAV_FAILED, isEdited ? msg::kRemovedOrReplaced : msg::kReplacedByAnother, {GetPath()});
 }
 
 // ---- Pages

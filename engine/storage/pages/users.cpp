@@ -97,7 +97,7 @@ bool CPageFileView::AreUsersThere() {
 void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user, UserState least) {
   if (users.IsTaken(user) && users.GetState(user) >= least) return;
   file_.CheckPlace();  // another machine may have taken him for dead
-  CException::Throw(TAV_FAILED, msg::kReplacedByAnother, {GetPath()});
+  CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
 
 uint16_t CPageFileView::FindOtherProgram(const UserTable& users) {
