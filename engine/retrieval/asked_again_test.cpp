@@ -1,8 +1,11 @@
 // After a save, only records that have changed are asked again. What comes out is what a new window finds.
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <random>
 
 #include "engine/retrieval/test_pages.h"
+#include "platform/test_process.h"
 
 namespace retrieval {
 namespace {
@@ -429,6 +432,37 @@ TEST_F(AskedAgainTest, WhoCancelsAfterOthersHaveSavedKeepsAHitThatHasComeBack) {
   ASSERT_EQ(Srv_RefreshInfobaseEx(tav, cancel, nullptr, &version, error), 0) << error;
   EXPECT_EQ(Count(window.pages[1]).hits, 3u);
   Srv_DestroyBinder(window.binder);
+}
+
+// Each round of saves changes only at its end whether the last record is found.
+TEST_F(AskedAgainTest, WhoRefreshesWhileOthersSaveFindsTheirLastWords) {
+  for (int i = 0; i < 40; ++i) Append("cat " + std::string(3000, 'x'));
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  tav = nullptr;
+  int round = 0;
+  platform::TestProcess others({[&] {
+    if (!tav) tav = Open("Law.tav", 2);
+    const char* const texts[] = {++round % 2 == 0 ? "dog" : "cat", round % 2 == 0 ? "cat" : "dog"};
+    for (int save = 0; save < 4; ++save) {
+      STAVID bookmark;
+      const std::string name = std::to_string(round) + '-' + std::to_string(save);
+      Srv_AddItem(tav, SRV_BOOKMARK, name.c_str(), nullptr, &bookmark, &version, error);
+      Rewrite(tav, last, texts[save == 3]);
+      Commit(tav);
+    }
+    return std::ofstream("saved").bad();
+  }});
+  tav = Open("Law.tav");
+  tagSRVBINDER* const binder = Ask("dog", {"[include:[hitrecords]]"});
+  for (uint32_t i = 1; i < 300; ++i) {
+    others.Begin(0);
+    while (!std::filesystem::remove("saved")) Srv_RefreshInfobase(tav, &version, error);
+    others.Finish();
+    ASSERT_EQ(Srv_RefreshInfobase(tav, &version, error), 0) << error;
+    ASSERT_EQ(Count(pages[0]).view, i % 2) << i;
+  }
+  Srv_DestroyBinder(binder);
 }
 
 }  // namespace

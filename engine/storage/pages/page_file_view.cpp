@@ -340,6 +340,7 @@ void CPageFileView::NotifyFlushCache() {
       throw;
     }
   }
+  NotifyFlushCache();  // whoever found a change has taken in a newer version
 }
 
 void CPageFileView::NotifyStampDate() {
