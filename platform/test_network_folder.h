@@ -16,6 +16,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstddef>
@@ -214,6 +215,15 @@ class TestNetworkFolder {
       return unlink(path.c_str()) == 0 ? Forget(path) : errno;
     }
 
+    // Who has the file open goes on to read it.
+    void Hide(const std::string& path) {
+      const std::string hidden = path + ".hidden";
+      const auto isIt = [&path](const auto& file) { return file.second.path == path; };
+      if (std::ranges::none_of(files_, isIt) || link(path.c_str(), hidden.c_str()) != 0) return;
+      for (auto& [node, name] : nodes_)
+        if (name == path) name = hidden;
+    }
+
     int Forget(const std::string& path) {
       known_.erase(path);
       for (auto& [node, name] : nodes_)
@@ -315,6 +325,7 @@ class TestNetworkFolder {
               in + (head.opcode == FUSE_RENAME ? sizeof(fuse_rename_in) : sizeof(fuse_rename2_in));
           const std::string from = ChildOf(head.nodeid, names),
                             to = ChildOf(As<fuse_rename_in>(in).newdir, names + strlen(names) + 1);
+          Hide(to);
           if (rename(from.c_str(), to.c_str()) != 0) return errno;
           Forget(to);
           for (auto& [node, path] : nodes_)

@@ -95,8 +95,15 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [=](CInfobase& infobase) {
+    // A new file may have the name while somebody saves the old one: what waits for his end is still to be
+    // seen.
+    try {
+      infobase.Refresh(proc, user);
+    } catch (const CException&) {
+      infobase.CheckNames();  // some servers then refuse to read the old one
+      throw;
+    }
     infobase.CheckNames();
-    infobase.Refresh(proc, user);
   });
 }
 

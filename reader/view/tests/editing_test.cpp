@@ -233,7 +233,12 @@ TEST_F(EditingTest, WhereFilesAreSentLaterThatHoldsForPopupsAndDialogsToo) {
   EXPECT_TRUE(mayAddBookmark());
 }
 
-TEST_F(EditingTest, WhatAnotherComputerIsSavingShowsAsSoonAsThatHasEnded) {
+// Also when a new file takes the name meanwhile: the reader still has the old one.
+class SavedElsewhere : public ViewTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(AndReplaced, SavedElsewhere, testing::Bool());
+
+TEST_P(SavedElsewhere, ShowsAsSoonAsThatHasEnded) {
+  const bool isReplaced = GetParam();
   constexpr uint32_t kLast = 8000, kStep = 20;
   const auto text = [](uint32_t record, const char* word) {
     std::string words = word;
@@ -277,9 +282,13 @@ TEST_F(EditingTest, WhatAnotherComputerIsSavingShowsAsSoonAsThatHasEnded) {
     record += kStep;
   }
   ASSERT_LT(record, kLast);
+  if (isReplaced) {
+    std::filesystem::copy_file("server/book.tav", "far/edition.tav");
+    std::filesystem::rename("far/edition.tav", "far/book.tav");
+  }
   other.Continue();
-  EXPECT_EQ(other.Finish(), 0);
-  EXPECT_TRUE(WaitUntil([&] { return shown(record).starts_with("new"); }));
+  EXPECT_EQ(other.Finish() != 0, isReplaced);
+  EXPECT_TRUE(WaitUntil([&] { return shown(record).starts_with(isReplaced ? "old" : "new"); }));
 }
 
 }  // namespace
