@@ -49,6 +49,15 @@ TEST_F(Reader, EndsInTheReverseOfItsStartWithTheViewsFirst) {
   EXPECT_EQ(key_.Sub("Frame\\Layout").Read("MaximizeChild"), "1");
 }
 
+TEST_F(Reader, ARestoredViewOpensAsLargeAsAMaximizedFrameHasRoom) {
+  Start();
+  Mdi_SetState(Frame_GetWindow(), WindowState::kMaximized);
+  Mdi_SetState(ActiveInfobaseView(), WindowState::kNormal);
+  Restart();
+  const ZRECT room = Wnd_GetClientRect(Mdi_Client(Frame_GetWindow()));
+  EXPECT_EQ(Mdi_NormalPlace(ActiveInfobaseView()), (ZRECT{4, 4, room.right - 4, room.bottom - 4}));
+}
+
 TEST_F(Reader, AFailedStartUndoesWhatWasStartedAndSavesNothing) {
   const std::pair<const char*, size_t> steps[] = {{"controls", 0}, {"commands", 2}, {"view", 3}};
   for (const auto& [step, before] : steps) {

@@ -52,6 +52,13 @@ void NotePlacement(ZWND frame, shell::tagFRAMELAYOUT* layout) {
              views.empty() ? layout->maximizeChild : Mdi_State(views.front()) == WindowState::kMaximized};
 }
 
+// A restored view is as large as the frame, which the desktop enlarges only after it has come up.
+void AwaitFullSize(ZWND frame) {
+  constexpr int32_t kPause = 10, kLongest = 500;
+  const auto isFull = [frame] { return Wnd_GetRect(frame).Size() != Mdi_NormalPlace(frame).Size(); };
+  for (int32_t waited = 0; waited < kLongest && !isFull(); waited += kPause) Loop_PumpOnly(nullptr, kPause);
+}
+
 }  // namespace
 
 tagTAVSESSION* g_pSession = nullptr;
@@ -189,7 +196,9 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
   Frame_ShowStatusBar(Preferences().showStatusBar);
   Wnd_AcceptFiles(window, true);
   Mdi_SetNormalPlace(window, PlaceOfFrame(frame.settings.layout, Desk_WorkAreas()));
-  Mdi_SetState(window, frame.settings.layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
+  const tagFRAMELAYOUT& layout = frame.settings.layout;
+  Mdi_SetState(window, layout.maximizeApp ? WindowState::kMaximized : WindowState::kNormal);
+  if (layout.maximizeApp && !layout.maximizeChild) AwaitFullSize(window);
   frame.bars->FrameIsShown();
   frame.first = frame.settings;
   frame.first.toolBars = frame.bars->Settings();
