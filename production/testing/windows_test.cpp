@@ -657,6 +657,16 @@ TEST_F(Atelier, OpensWhollyOnASmallerScreen) {
   EXPECT_TRUE(frame_->screen()->availableGeometry().contains(frame_->geometry()));
 }
 
+TEST_F(Atelier, OpensMaximizedWhenItsScreenIsGone) {
+  frame_->close();
+  const uikit::Key place = ProgramKey().Sub("Layout\\AppPosition");
+  for (const auto& [name, value] : {std::pair("Left", 9000), {"Right", 9800}, {"State", 3}})
+    place.WriteNumber(name, value);
+  frame_.emplace(builds_).RestoreWindowState();
+  EXPECT_TRUE(frame_->isMaximized());
+  EXPECT_TRUE(frame_->screen()->availableGeometry().contains(frame_->normalGeometry()));
+}
+
 TEST_F(Atelier, WithoutADisplayTheProgramSaysSo) {
   QProcess program;
   program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",

@@ -38,7 +38,7 @@ uikit::Key PositionKey() {
   return ProgramKey().Sub("Layout\\AppPosition");
 }
 
-// None unless it is complete and on a screen. That may be smaller than at the last end.
+// None unless it is complete. The screen may be smaller than at the last end, or gone.
 std::optional<QRect> ReadPosition() {
   int values[5];
   for (int i = 0; const char* name : {"Left", "Top", "Right", "Bottom", "Flags"}) {
@@ -47,8 +47,9 @@ std::optional<QRect> ReadPosition() {
     values[i++] = static_cast<int>(*value);
   }
   QRect place(values[0], values[1], values[2] - values[0], values[3] - values[1]);
+  if (!place.isValid()) return std::nullopt;
   const QScreen* screen = QApplication::screenAt(place.center());
-  if (!place.isValid() || !screen) return std::nullopt;
+  if (!screen) screen = QApplication::primaryScreen();
   QRect room = screen->availableGeometry();
   room.setTop(room.top() + QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight));
   place.setSize(place.size().boundedTo(room.size()));
