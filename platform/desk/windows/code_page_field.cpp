@@ -52,14 +52,29 @@ class Refuser : public QObject {
   }
 };
 
+// Only where they differ, since Ctrl+Z selects again what was replaced.
+void Replace(QLineEdit* line, const QString& text) {
+  const QString old = line->text();
+  const int size = static_cast<int>(text.size()), oldSize = static_cast<int>(old.size());
+  const int shorter = std::min(size, oldSize);
+  int before = 0, behind = 0;
+  while (before < shorter && old[before] == text[before]) ++before;
+  while (behind < shorter - before && old[oldSize - 1 - behind] == text[size - 1 - behind]) ++behind;
+  line->setSelection(before, oldSize - before - behind);
+  line->insert(text.mid(before, size - before - behind));
+}
+
 void MendPasted(QLineEdit* line) {
   const QString text = line->text();
   if (Fits(text)) return;
   bool lost = false;
   const QString before = Fitted(text.left(line->cursorPosition()), &lost);
-  const QString after = Fitted(text.mid(line->cursorPosition()), &lost);
-  line->selectAll();
-  line->insert(before + after);
+  const QString mended = before + Fitted(text.mid(line->cursorPosition()), &lost);
+  {
+    const QSignalBlocker quiet(line);
+    line->undo();  // or Ctrl+Z would bring it back, to be mended again
+  }
+  Replace(line, mended);
   line->setCursorPosition(static_cast<int>(before.size()));
   if (lost) Desk_Beep();
 }

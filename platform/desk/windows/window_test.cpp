@@ -316,27 +316,56 @@ TEST_F(WindowTest, DroppedPathsKeepTheirBytes) {
   EXPECT_THAT(dropped, ElementsAre("/a b/100%.tav", "/caf\xE9.tav"));
 }
 
-TEST_F(WindowTest, FieldsKeepToTheCodePage) {
-  const ZWND window = Open("Probe");
-  for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(Wnd_Widget(window)),
-                                                        new QPlainTextEdit(Wnd_Widget(window))}) {
+std::vector<ZWND> CodePageFields(ZWND parent) {
+  std::vector<ZWND> fields;
+  for (QWidget* field : std::initializer_list<QWidget*>{new QLineEdit(Wnd_Widget(parent)),
+                                                        new QPlainTextEdit(Wnd_Widget(parent))}) {
     Wnd_KeepToCodePage(field);
     field->show();
-    const ZWND handle = Wnd_FromWidget(field);
+    fields.push_back(Wnd_FromWidget(field));
+  }
+  return fields;
+}
+
+void Paste(ZWND field, const std::string& text) {
+  ClipOffer offer;
+  offer.Add(CF_TEXT, text);
+  offer.Commit();
+  Wnd_Send(field, WM_PASTE);
+}
+
+TEST_F(WindowTest, FieldsKeepToTheCodePage) {
+  for (const ZWND field : CodePageFields(Open("Probe"))) {
     const int32_t beeps = Beeps();
-    Wnd_SetFocus(handle);
+    Wnd_SetFocus(field);
     Type("äЖ€ẞ");
     Compose("中"), Compose("ẞ");
-    ClipOffer offer;
-    offer.Add(CF_TEXT, "ﬁЖЖő");
-    offer.Commit();
-    Wnd_Send(handle, WM_PASTE);
+    Paste(field, "ﬁЖЖő");
     Type("!");
-    EXPECT_TRUE(Wnd_IsClass(handle, "edit"));
-    EXPECT_EQ(Wnd_GetText(handle),
+    EXPECT_TRUE(Wnd_IsClass(field, "edit"));
+    EXPECT_EQ(Wnd_GetText(field),
               "\xE4\x80SSSS"
               "fio!");
     EXPECT_EQ(Beeps() - beeps, 3);
+  }
+}
+
+TEST_F(WindowTest, APasteIsUndoneAlsoWhereTheCodePageLacksIt) {
+  for (const ZWND field : CodePageFields(Open("Probe"))) {
+    Wnd_SetFocus(field);
+    Type("ab");
+    Press(VK_LEFT);
+    Paste(field, "ő");
+    Press(VK_LEFT, kWithShift);
+    Paste(field, "ﬁЖ");
+    std::vector<std::string> texts{Wnd_GetText(field)};
+    for (const uint32_t redo : {0u, kWithShift, 0u, 0u}) {
+      Press('Z', kWithCtrl | redo);
+      texts.push_back(Wnd_GetText(field));
+    }
+    Type("c");
+    EXPECT_THAT(texts, ElementsAre("afib", "aob", "afib", "aob", "ab"));
+    EXPECT_EQ(Wnd_GetText(field), "acb");
   }
 }
 
