@@ -55,6 +55,38 @@ TEST_F(OpeningTest, ACloneShowsThePlaceAlsoWhenTheBookOpensWithAQuery) {
   EXPECT_EQ(Document_GetCaretRecord(Text()), 2);
 }
 
+TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOne) {
+  StartOnBook();
+  const auto leaveBookFrom = [](const char* pane) {
+    TavView_Open("book.tav");
+    Command(pane);
+    Command("Close");
+  };
+  for (const char* pane : {"View Contents", "View HitList", "View Object"}) {
+    SCOPED_TRACE(pane);
+    const std::string path = pane + ".tav"s;
+    leaveBookFrom(pane);
+    const tagTAVCREATEOPTIONSA options{.size = sizeof options};
+    ASSERT_TRUE(TavView_Create(path, options, false, false)) << uikit::Brevio_GetError();
+    EXPECT_TRUE(IsEnabled("Import"));
+    Command("Close");
+    leaveBookFrom(pane);
+    ASSERT_TRUE(TavView_Open(path));
+    Type("a");
+    EXPECT_TRUE(IsEnabled("Save"));
+    OnMessage("No");
+    Command("Close");
+  }
+
+  leaveBookFrom("View Contents");
+  ASSERT_TRUE(TavView_Open("book.tav"));
+  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("mine.sdw", options, false, false));
+  EXPECT_EQ(Wnd_GetFocus(), Record().contents);
+}
+
 TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
   MakeBook("other.tav", {{"TTL", "Garden"}});
   StartOnBook({{"TTL", "Garden"}});

@@ -136,6 +136,9 @@ ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   FlushOthers(infobase.get());
   const ZWND window = ViewSite_CreateMDIChild(kViewClass, "", &infobase);
   TavView_ExecuteDefaultQuery(window);
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  // Who has left the last book from the contents begins there again. An empty one has none.
+  if (view && GetCount(view->documentPage).view == 0) TavView_ActivateCtl(window, view->document);
   return TavView_GetRecord(window) ? window : nullptr;
 }
 
