@@ -57,6 +57,8 @@ ZWND CViewState::Restore(ZWND view) const {
   if (query_ && (!query_->text.empty() || TavView_GetLastQuery(view)))
     TavView_Query(view, query_->text, query_->type);
   TavView_ViewRecords(view, static_cast<int32_t>(mode_));
+  // A query that has a fault by now leaves the hits of the later one, which may lack the place.
+  if (HasOtherQueryThan(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowSomeRecords(view);
   Document_SetViewPos(document, &position_);
   TavView_ShowInHitList(view);

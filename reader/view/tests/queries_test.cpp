@@ -271,8 +271,13 @@ TEST_F(QueriesTest, AFaultyQueryIsNotRunAndOneWithoutHitsShowsAllRecords) {
   Must(Tav_ChangeQueryA(Record().binder, "[and:red", nullptr, nullptr));  // as a dialog may leave it
   EXPECT_FALSE(TavView_Query(View(), "red", kAdvancedQuery, false));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("could not be run"));
+
+  Ask("red");
+  Press(VK_F3);
   EXPECT_FALSE(TavView_Query(View(), "[Field Colour: red]", kAdvancedQuery));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("no field 'Colour'"));
+  EXPECT_THAT(Status(), ElementsAre("Record: 2 / 2", "With hits: 2 / 2", "Query: red"));
+  EXPECT_EQ(HitList_GetCurrentRecord(Record().hitList), 1);
   EXPECT_FALSE(TavView_Query(View(), "no\tthing", kAdvancedQuery));
   EXPECT_EQ(QueryIn(View()), "no thing");
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
@@ -489,6 +494,17 @@ TEST_F(QueriesTest, FromAQueryWithoutHitsGoBackLeadsToTheOneBefore) {
   EXPECT_EQ(Status(), before);
   EXPECT_EQ(Document_GetRecordCount(Text()), 2);
   EXPECT_FALSE(IsEnabled("Go Forward"));
+}
+
+TEST_F(QueriesTest, GoBackShowsThePlaceAlsoWhenTheFieldThatWasAskedForIsGone) {
+  StartOnBook();
+  Ask("[Field Author: miller]");
+  Ask("red");
+  Command("Records with Hits");
+  Must(Tav_RemoveFieldA(TavView_GetTav(View()), "Author"));
+  Command("Refresh");
+  Command("Go Back");
+  EXPECT_THAT(Status(), ElementsAre("Record: 7 / 7", "With hits: 2", "Query: red"));
 }
 
 TEST_F(QueriesTest, TheListKeepsTheNewestOfEachQuery) {

@@ -36,7 +36,7 @@ class LateProgress {
 
 struct Search {
   LateProgress progress;
-  std::function<void()> whenFound;
+  std::function<bool()> takes;
   bool isCancelled = false;
 
   static int32_t Follow(void* user, uint32_t code, uintptr_t) {
@@ -45,8 +45,8 @@ struct Search {
     if (code != TAV_QUERY_DONE)
       search.isCancelled =
           !search.progress.Show(msg::kSearching, uikit::kUnknownPercent, uikit::StartProgressDialog);
-    else if (search.whenFound)
-      search.whenFound();
+    else if (search.takes && !search.takes())
+      return kCancel;
     return search.isCancelled ? kCancel : kGoOn;
   }
 };
@@ -76,8 +76,8 @@ bool TavView_FollowSorting(ZWND hitList, bool goesOn) {
 }
 
 Answer ChangeQuery(tagTAVBINDER* binder, const std::string& query, ZWND owner,
-                   const std::function<void()>& whenFound) {
-  Search search{LateProgress(owner), whenFound};
+                   const std::function<bool()>& takes) {
+  Search search{LateProgress(owner), takes};
   if (Tav_ChangeQueryA(binder, query.c_str(), &Search::Follow, &search) == TAV_OK) return Answer::kFound;
   return search.isCancelled ? Answer::kCancelled : Answer::kFailed;
 }

@@ -37,10 +37,23 @@ bool IsLimited(const tagTAVVIEW* view, const Query& query) {
   return (query.type & kQueryCheckedBranches) && !query.text.empty() && HasCheckedBranches(view);
 }
 
+std::string FindFault(const tagTAVVIEW* view) {
+  char fault[kMaxFault] = "";
+  Query_FindFaultA(view->binder, fault, sizeof fault);
+  return fault;
+}
+
+// The former hits stay when the query has a fault.
 bool Execute(const tagTAVVIEW* view, const Query& query) {
   const std::optional<std::string> server = TranslateQuery(query, view->version, IsLimited(view, query));
   if (!server) return false;
-  const Answer answer = ChangeQuery(view->binder, *server, view->window, [view] { ResetHitListOrder(view); });
+  std::string fault;
+  const Answer answer = ChangeQuery(view->binder, *server, view->window, [&] {
+    fault = FindFault(view);
+    if (fault.empty()) ResetHitListOrder(view);
+    return fault.empty();
+  });
+  if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (answer == Answer::kFailed) return Brevio_Fail(msg::kCannotRunQuery, {Tav_GetErrorA()});
   if (answer == Answer::kCancelled) uikit::Brevio_SetError({});
   return answer == Answer::kFound;
@@ -170,10 +183,9 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   RememberQuery(view, query, ChooseLabel(isLimited, HasMoreThanTheBest(view, query)));
   const tagTAVCOUNT found = GetCount(view->documentPage);
   if (count) *count = found;
-  char fault[kMaxFault] = "";
-  Query_FindFaultA(view->binder, fault, sizeof fault);
   if (found.partitionHits == 0) ShowNoHits(view);
-  if (*fault) return Brevio_Fail(msg::kCannotRunQuery, {fault});
+  const std::string fault = execute ? "" : FindFault(view);
+  if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = ShownQuery(query.text);
   constexpr size_t kMost = 200;  // a longer one would fill the screen
