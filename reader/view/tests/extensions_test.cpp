@@ -74,5 +74,23 @@ TEST_F(ExtendedView, LinksQueriesAndTheFocusAreReportedAndMayBeChanged) {
   EXPECT_EQ(moved, std::pair(reinterpret_cast<uintptr_t>(first), reinterpret_cast<uintptr_t>(View())));
 }
 
+TEST_F(ExtendedView, EachClosedInfobaseIsReportedOnce) {
+  StartOnBook();
+  std::vector<uintptr_t> closed;
+  trial.on[KX_EVENT] = [&](uintptr_t view, uintptr_t event) {
+    if (event == KX_EVENT_CLOSE) closed.push_back(view);
+    return 0;
+  };
+  const auto close = [](ZWND view, bool keepsWindow) {
+    trial.reader(KXM_CLOSE, view, static_cast<intptr_t>(keepsWindow));
+  };
+  const ZWND first = View(), second = TavView_Clone(first);
+  close(second, false);
+  EXPECT_THAT(closed, ElementsAre(reinterpret_cast<uintptr_t>(second)));
+  close(first, true);
+  close(first, false);
+  EXPECT_THAT(closed, ElementsAre(testing::_, reinterpret_cast<uintptr_t>(first)));
+}
+
 }  // namespace
 }  // namespace reader::test

@@ -386,6 +386,7 @@ bool TavView_Close(ZWND window, bool keepWindow) {
     view->infobase.reset();
   } else {
     view->closeNotification = true;
+    if (view->infobase) ExtMgr_FireClose(window);
     ViewSite_DestroyMDIChild(window);
   }
   ExtMgr_FirePostClose(window, keepWindow);
