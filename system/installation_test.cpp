@@ -61,7 +61,26 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 
   Shell("chmod -R u+w suite && mv suite 'a suite'");
-  EXPECT_EQ(Shell("'a suite/lib/brixa/uninstall' && find 'a suite'"), "a suite\n");
+  EXPECT_EQ(
+      Shell("mkdir -p other/share && CDPATH=$PWD/other 'a suite/lib/brixa/uninstall' && find 'a suite'"),
+      "a suite\n");
+}
+
+using RunScript = Installation;
+
+// Sources of packages that are gone, and what other work has left in the shell.
+TEST_F(RunScript, OpensTheBookOnAComputerThatHasBeenUsed) {
+  Shell(
+      "mkdir -p bin clone/tools && cp \"$BUILD/sources/run\" \"$BUILD/sources/CMakePresets.json\" clone && "
+      "cp \"$BUILD/sources/tools/build\" clone/tools && echo not-yet-there > clone/tools/packages.txt && "
+      "echo 'test $1 != update' > bin/apt-get && echo '\"$@\"' > bin/sudo && chmod +x bin/* && "
+      "echo 'cmake_minimum_required(VERSION 3.25)\nproject(small LANGUAGES CXX)\n"
+      "add_custom_target(scripture COMMAND install -D /bin/echo examples/scripture)' > clone/CMakeLists.txt");
+  const std::string run =
+      "unset DISPLAY WAYLAND_DISPLAY; export PATH=$PWD/bin:$PATH XDG_DATA_HOME=$PWD CDPATH=$PWD "
+      "POSIXLY_CORRECT=1 CXX=false; clone/run faith";
+  Shell(run);
+  EXPECT_THAT(Shell(run), testing::EndsWith("/brixa/king-james.tav faith\n"));
 }
 
 TEST_F(Installation, OfAPackageKnowsNothingOfThisMachine) {
