@@ -451,6 +451,24 @@ TEST_F(QueriesTest, AQueryOfAllInfobasesTellsWhichHaveHitsWhenThisOneHasNone) {
                                                             "Other open infobases have hits:\n.*book.*")));
 }
 
+TEST_F(QueriesTest, AQueryOfAllInfobasesLeavesNoFormerHitsWhereItsFieldIsMissing) {
+  constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
+  document::SampleInfobase("other.tav").Fill({"red figs"});
+  StartOnBook();
+  const ZWND first = View(), other = TavView_Open("other.tav");
+  Ask("red");
+  Mdi_Activate(first);
+  OnDialog(kAdvancedDialog,
+           [](ZWND dialog) { Type("[Field Author: miller]"), ClickItem(dialog, kApplyToAll); });
+  Command("Advanced Query");
+  EXPECT_EQ(Status()[1], "With hits: 1 / 1");
+  EXPECT_EQ(GetCount(TavView_GetRecord(other)->documentPage).hits, 0);
+  EXPECT_EQ(QueryIn(other), "");
+  Mdi_Activate(other);
+  Command("Go Back");
+  EXPECT_EQ(QueryIn(other), "red");
+}
+
 TEST_F(QueriesTest, HitsOutsideTheRecordsThatTheTextShowsBringAllRecordsBack) {
   StartOnBook();
   Must(Tav_TagChildren(Record().contentsPage, 1, true));

@@ -249,8 +249,12 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
   std::string others;  // that have hits
   if (dialog.applyToAll) {
     for (const ZWND other : ViewSite_GetViews()) {
-      if (other != window && TavView_DoQuery(other, text, true, kAdvancedQuery))
+      if (other == window) continue;
+      if (TavView_DoQuery(other, text, true, kAdvancedQuery)) {
         others += "\n" + NameInQuestions(TavView_GetTav(other));
+      } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() && TavView_GetLastQuery(other)) {
+        TavView_ClearQuery(other, true);  // the former hits would pass for an answer
+      }
     }
   }
   if (dialog.checkedBranches) type = type | kQueryCheckedBranches;
