@@ -175,8 +175,6 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   ASSERT_EQ(editor.Do(kEdit) | maker.Do(0), 0);
   editor.Kill();
   maker.Kill();
-  EditingPlace::times.death = 100;
-  const auto standStill = [] { usleep(2000 * EditingPlace::times.death); };
   const auto sent = [] {
     static_cast<void>(fs::space("far"));  // is answered when all that was closed before has been sent
     return fs::last_write_time(kHere);
@@ -184,7 +182,8 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
   const auto before = sent();
 
   open = Open(kFar);
-  for (int i = 0; i < 2; ++i, standStill()) {
+  for (const uint32_t wait : {0u, EditingPlace::times.death + 100}) {  // alive, and then dead
+    usleep(1000 * wait);
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_EQ(Open("far/new.tav"), nullptr);
     EXPECT_THAT(error, HasSubstr("delete it in the file manager"));
@@ -198,6 +197,7 @@ TEST_F(NetworkFolder, WhoOnlyReadsWhereFilesAreSentLaterHasNothingSent) {
 
   open = Open(kFar);
   Write(open, {}, "second");
+  EXPECT_EQ(result, 0) << error;
   Commit(open);
   const auto saved = sent();
   EXPECT_NE(saved, before) << "is sent before the infobase is closed";

@@ -289,7 +289,7 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
   file.Construct(kName, Options(kOpenForEditing));
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
   uint32_t last = 0;
-  while (std::chrono::steady_clock::now() < end) {
+  while (std::chrono::steady_clock::now() < end || last <= 10) {
     Page page;
     file.ReadPage(3, page.data());
     ASSERT_EQ(page[8], page[4095]);
@@ -299,7 +299,6 @@ TEST_F(PageFileTest, ReadersNeverSeeHalfAPageOrRegion) {
   }
   stop = true;
   writer.join();
-  EXPECT_GT(last, 10u);
 }
 
 TEST_F(PageFileTest, AccessChangesWithoutLosingLocks) {

@@ -353,7 +353,7 @@ TEST_F(OpeningTest, TheTitlePageFitsTheViewAndComesOnce) {
     Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "TPG", &book.names["Cover"], sizeof(tagTAVID)));
     book.Fill({"text"});
   }
-  Start("book.tav");
+  ASSERT_TRUE(shell::Brevio_InitializeInstance({"-l1033", "book.tav"}));
   const ZRECT page = Wnd_GetScreenRect(Record().titlePage);
   EXPECT_GT(page.Width(), 100);
   EXPECT_LE(page.Width(), Wnd_GetScreenRect(View()).Width());
