@@ -136,6 +136,16 @@ TEST_F(FormatsTest, ACharacterStyleHasOnlyItsOwnFormats) {
       "RECORD_NEW CHAR_STYLE('Strong') 'b' END_CHAR_STYLE('Strong') 'c'");
 }
 
+TEST_F(FormatsTest, AParagraphStyleThatIsBasedOnACharacterStyleIsBasedOnTheNormalOne) {
+  Show({TF_DEFINE_PARA_STYLE});
+  EXPECT_EQ(Codes({.text = {{u"a\r"}},
+                   .styles = {{0, {"Normal", 0, 1, 0xFFF, "", Sprm(0x4A43, 30)}},
+                              {kStrong, {"Mark", 0xFFE, 2, 10, "", Sprm(0x4A43, 16) + Sprm(0x4845, 6)}},
+                              {kQuote, {"Note", 0xFFE, 1, kStrong}}}}),
+            "DEFINE_PARA_STYLE('Note', {char={font='Times New Roman' family=1 charSet=1 size=300} "
+            "para={lineSpacing=1}}) 'a'");
+}
+
 TEST_F(FormatsTest, AnUnknownModifierIsLoggedOnce) {
   const std::string later = Sprm(0x6870, 0xFF) + Sprm(0x6816, 1), unknown = Sprm(0x29F0, 1);
   Of({{u"a", later + unknown}, {u"b\r", unknown, Sprm(0x2461, 1)}});

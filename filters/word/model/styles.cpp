@@ -90,6 +90,11 @@ std::vector<Style> ReadStyleSheet(std::string_view sheet, const StyleSheetLayout
     const std::string_view slot = in.Take(in.U16());
     stored.push_back(ReadSlot(slot, baseSize, layout.namesPage, &styles.emplace_back()));
   }
+  // Else a note's text would be as small and raised as its mark.
+  for (size_t i = 0; i < styles.size(); ++i)
+    if (const uint16_t base = stored[i].base;
+        styles[i].kind == Style::kParagraph && base < styles.size() && styles[base].kind == Style::kCharacter)
+      stored[i].base = 0;
   Resolve(styles, stored, root, layout);
 
   // A style that only raises its text does so for text of the normal size.
