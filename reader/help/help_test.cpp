@@ -99,6 +99,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
       {"the table of contents has disappeared", "When the table of contents"},
       {"forgot my password", "Set a password"},
       {"stencil tab order", "Tab order"},
+      {"why is the whole book underlined", "Sources of several kinds"},
   };
   const std::vector<Question> kGerman{
       {"nur ein Kapitel ausdrucken", "Drucken"},
