@@ -82,6 +82,7 @@ TEST_F(ProgramTest, IsLeftRunningOrOnlyRecorded) {
 TEST_F(ProgramTest, ABrowserThatHasFailedWasThereToTakeTheAddress) {
   const std::string path = getenv("PATH");
   setenv("PATH", std::filesystem::current_path().c_str(), 1);
+  unsetenv("BROWSER");
   EXPECT_TRUE(IsRefusal({ProgramResult::kExited, 3}));
   std::ofstream("chromium") << "";
   std::filesystem::permissions("chromium", std::filesystem::perms::owner_all);

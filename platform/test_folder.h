@@ -3,6 +3,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/statvfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -22,13 +23,15 @@ inline std::string BuiltFile(const std::string& name) {
 class TestFolder : public testing::Test {
  protected:
   TestFolder() {
-    // In memory where the system offers that, and files there can be marked: the tests flush thousands of
-    // times.
+    // In memory where the system offers that, programs there can run (not in most containers) and files can
+    // be marked: the tests flush thousands of times.
     for (const std::string& parent : {std::string("/dev/shm/"), testing::TempDir()}) {
       std::string pattern = parent + "infobase_XXXXXX";
       if (!mkdtemp(pattern.data())) continue;
       folder_ = std::filesystem::canonical(pattern);
-      if (setxattr(folder_.c_str(), "user.test", "", 0, 0) == 0) break;
+      struct statvfs system {};
+      const bool canRun = statvfs(folder_.c_str(), &system) == 0 && !(system.f_flag & ST_NOEXEC);
+      if (canRun && setxattr(folder_.c_str(), "user.test", "", 0, 0) == 0) break;
       if (parent.starts_with("/dev")) std::filesystem::remove(folder_);
     }
     if (folder_.empty()) abort();

@@ -53,7 +53,7 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
 
   Shell(
       "g++ \"$BUILD/sources/examples/garden.cpp\" -Isuite/include/brixa -Lsuite/lib/brixa -l:tavmgr4.so"
-      " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && mkdir -m 777 home");
+      " -Wl,-rpath,$PWD/suite/lib/brixa -o garden && chmod 755 garden && mkdir -m 777 home");
   Shell(
       "printf '#include \"uikit/base/obj.h\"\n#include \"uikit/extension/kx.h\"\n' > both.cpp && "
       "g++ -std=c++20 -fsyntax-only -Isuite/include/brixa both.cpp");

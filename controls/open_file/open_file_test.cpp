@@ -54,7 +54,7 @@ TEST_F(OpenFileTest, AsksAndOnlySavesPrograms) {
 TEST_F(OpenFileTest, SaysLaterThatNoProgramOpensTheFile) {
   ASSERT_EQ(StartLibrary(0x409, {}), ZRCTRL_OK);
   std::ofstream("letter.txt") << "Dear Sir";
-  std::ofstream("xdg-open") << "#!/bin/sh\nsleep 0.1\nexit 3\n";
+  std::ofstream("xdg-open") << "#!/bin/sh\nsleep 0.1\nexit 4\n";
   std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
   const std::string path = getenv("PATH");
   setenv("PATH", (folder_ + ':' + path).c_str(), true);

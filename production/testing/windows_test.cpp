@@ -447,7 +447,7 @@ TEST_F(Atelier, WhatCouldRunOpensOnlyWhenTheUserSaysSo) {
 
 TEST_F(Atelier, FilesThatNothingOpensAreToldOnceTheDesktopHasFoundOut) {
   Put("xdg-open",
-      "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 3\n");
+      "#!/bin/sh\ncase $1 in *b.tmf) ;; *) while [ -e wait ]; do sleep 0.01; done;; esac\nexit 4\n");
   std::filesystem::permissions("xdg-open", std::filesystem::perms::owner_all);
   Put("wait", "");
   NewProject();

@@ -22,7 +22,9 @@ namespace {
 
 // Before any test, with or without the fixture, can start the toolkit.
 [[maybe_unused]] const bool kIsOffscreen = [] {
-  unsetenv("QT_QPA_PLATFORMTHEME");
+  for (const char* ofTheUsersScreen : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS",
+                                       "QT_FONT_DPI", "QT_USE_PHYSICAL_DPI"})
+    unsetenv(ofTheUsersScreen);
   return setenv("QT_QPA_PLATFORM", "offscreen:configfile=" TEST_SCREEN, 1) == 0;
 }();
 
