@@ -576,7 +576,7 @@ TEST_F(DisplayTest, EnterIsTheDefaultButtonsInXfceToo) {
 }
 
 TEST_F(DisplayTest, WithoutOneAProgramSaysSoAndEnds) {
-  for (const std::string display : {"-u DISPLAY", "DISPLAY=:60000"})
+  for (const std::string display : {"-u DISPLAY QT_QPA_PLATFORMTHEME=gtk3", "DISPLAY=:60000"})
     EXPECT_EQ(OutputOf("env -u QT_QPA_PLATFORM -u WAYLAND_DISPLAY -u LANGUAGE " + display +
                        " LC_ALL=C.UTF-8 " + showcase_ + " 2>&1; echo $?"),
               "Showcase needs a graphical display, and none can be reached.\n1\n");

@@ -226,6 +226,8 @@ void Desk_Start() {
   static char option[] = "-platform";
   static char* arguments[] = {program_invocation_name, option, platforms->data(), nullptr};
   static int count = 3;
+  // GTK ends a process that has no display.
+  if (!IsSet("DISPLAY") && !IsSet("WAYLAND_DISPLAY")) unsetenv("QT_QPA_PLATFORMTHEME");
 
   // The toolkit takes the user's locale for the C library, which then reads 2.54 as 2; and it complains of
   // every platform that it tries in vain.
