@@ -369,6 +369,12 @@ bool CFile::IsGone() const {
   return fstat(descriptor_, &opened) == 0 ? !AreSame(opened, named) : errno == ESTALE;
 }
 
+bool CFile::IsVolumeReplaced() const {
+  struct stat opened, named;
+  return IsOpen() && stat(path_.c_str(), &named) == 0 &&
+         (fstat(descriptor_, &opened) != 0 || opened.st_dev != named.st_dev);
+}
+
 bool CFile::IsReplaced() const {
   return IsGone() && access(path_.c_str(), F_OK) == 0;
 }

@@ -74,6 +74,8 @@ class CFile {
   // replaced it, or a folder above it.
   bool IsGone() const;
   bool IsReplaced() const;  // the same, and another file has the name
+  // Another volume has the place of the one with the open file: a stick was pulled out and put back, too.
+  bool IsVolumeReplaced() const;
   // A number that the file keeps when it is renamed or moved, and that its copies do not have. 0: the volume
   // has none.
   uint32_t GetMark() const;

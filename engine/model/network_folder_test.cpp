@@ -331,6 +331,26 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   pullOut();
 }
 
+// The open file gives nothing but errors then.
+TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
+  std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+  open = Open("stick/law.tav");
+  Write(open, {}, "unsaved");
+  stick.reset();
+  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+  fs::copy("server", "stick");
+  EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+  EXPECT_THAT(Read(open), ElementsAre("unsaved", "first"));
+  EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("xport what you have changed"));
+  Srv_CloseInfobase(open);
+  open = Open("stick/law.tav");
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+  umount2("stick", MNT_DETACH);
+}
+
 TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {
   fs::copy("server", "other server");
   platform::TestNetworkFolder other("other server", "elsewhere");

@@ -291,11 +291,14 @@ void CPageFileView::FlushCache(bool notify) {
 }
 
 // Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
-// more.
+// more. What was written between saves may never have reached a stick that was pulled out and put back:
+// whoever was editing only reads there from now on.
 bool CPageFileView::Reconnect() {
-  if (!file_.HidesLocks() || IsNew()) return false;
-  if (isOnlyEditor_ || file_.TryFlush()) return true;
-  const bool isOurs = Reopen();
+  const bool isStick = !file_.HidesLocks();
+  if (IsNew() || (isStick && !GetFile().IsVolumeReplaced())) return false;
+  if (isOnlyEditor_ || file_.TryFlush()) return !isStick;
+  const bool isOurs = Reopen() && !isStick;
+  if (isStick) reservations_ = {};
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
   return true;
