@@ -163,7 +163,10 @@ int32_t RunEntry(EntryKind kind, CInfobase* infobase, uint32_t* version, char* e
         try {
           return RunConnected(run, [&] { return kept.use_count() != 1 && infobase->Reconnect(); });
         } catch (const CException& failure) {
-          if (kept.use_count() != 1) throw;
+          if (kept.use_count() != 1) {
+            if (failure.GetCode() == TAV_FAILED) infobase->CheckMasters();
+            throw;
+          }
           throw CException(TAV_FAILED, failure.GetText());  // a callback has closed it: it can't begin again
         }
       },

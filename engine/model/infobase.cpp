@@ -136,6 +136,13 @@ void CInfobase::CheckNames() {
   }
 }
 
+void CInfobase::CheckMasters() {
+  if (file_->GetAccess() == storage::kOpenForReading) return;
+  for (storage::CTransaction* layer = file_->GetMaster(); layer; layer = layer->GetMaster())
+    if (static_cast<storage::CPageFileTransaction*>(layer)->GetView().HasOtherContent())
+      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {layer->GetFilePath()});
+}
+
 void CInfobase::CheckStampdate() {
   if (file_->GetVersion() >= GetView().GetTransData().version) return;
   GetView().NotifyStampDate();

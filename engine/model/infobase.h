@@ -112,6 +112,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // Throws when another file has taken the name of a layer, which no refresh could show. Below unsaved notes
   // that has time until they are saved: an import or a reconciling that ends here has not failed.
   void CheckNames();
+  // Throws when another infobase was copied over a master below unsaved notes. Once the master is put back
+  // they can be saved; who closes them, as readers are told to, loses them.
+  void CheckMasters();
 
   // ---- Layers.
   storage::CTransaction& GetWorkingTransaction() const { return *working_; }

@@ -369,6 +369,20 @@ TEST_F(RenamedFile, IsReadInTheEditionThatWasCopiedOverIt) {
     }
 }
 
+TEST_F(RenamedFile, SavesNotesOnceTheirMasterIsPutBack) {
+  MakeLaw(true);
+  ASSERT_EQ(OpenIt("shelf/law.tav"), 1);
+  EXPECT_EQ(Edit(0, "mine"), 1);
+  fs::copy("master.tav", "copy");
+  fs::copy("new.tav", "master.tav", fs::copy_options::overwrite_existing);
+  EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
+  EXPECT_THAT(error, HasSubstr("put it back and save again"));
+  fs::copy("copy", "master.tav", fs::copy_options::overwrite_existing);
+  EXPECT_EQ(Save(), 1);
+  Close();
+  EXPECT_THAT(TextsOf("shelf/law.tav"), testing::ElementsAre("mine", "second", "third"));
+}
+
 TEST_F(RenamedFile, IsSavedOnceItIsPutBack) {
   MakeLaw(false);
   ASSERT_EQ(OpenIt("shelf/law.tav"), 1);

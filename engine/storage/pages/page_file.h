@@ -75,7 +75,7 @@ class PageFile {
   // Another infobase was copied into this very file, or an edition with another key. What is known of the old
   // one is of no use, and no damage.
   bool HasOtherContent();
-  void CheckContent();  // throws msg::kReplacedByAnother when `HasOtherContent`
+  void CheckContent();                                            // throws when `HasOtherContent`
   const platform::CFile& GetFile() const { return file_.Get(); }  // its name, and whether it is still there
   SharedFile& GetMainFile() { return file_; }
   void Flush() { file_.Flush(); }
