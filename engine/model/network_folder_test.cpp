@@ -333,22 +333,30 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
 
 // The open file gives nothing but errors then.
 TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
-  std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
-  open = Open("stick/law.tav");
-  Write(open, {}, "unsaved");
-  stick.reset();
-  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-  fs::copy("server", "stick");
-  EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
-  EXPECT_THAT(Read(open), ElementsAre("unsaved", "first"));
-  EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
-  EXPECT_THAT(error, HasSubstr("xport what you have changed"));
-  Srv_CloseInfobase(open);
-  open = Open("stick/law.tav");
-  EXPECT_THAT(Read(open), ElementsAre("first"));
-  EXPECT_EQ(Confirm(open), "");
-  Srv_CloseInfobase(open);
-  umount2("stick", MNT_DETACH);
+  for (const bool isReadable : {true, false}) {  // at once
+    SCOPED_TRACE(isReadable);
+    std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+    open = Open("stick/law.tav");
+    Write(open, {}, "unsaved");
+    stick.reset();
+    ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+    fs::copy("server", "stick");
+    if (!isReadable) {
+      fs::resize_file("stick/law.tav", 500);
+      EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
+      fs::copy_file(kHere, "stick/law.tav", fs::copy_options::overwrite_existing);
+    }
+    EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+    EXPECT_THAT(Read(open), ElementsAre("unsaved", "first"));
+    EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
+    EXPECT_THAT(error, HasSubstr("xport what you have changed"));
+    Srv_CloseInfobase(open);
+    open = Open("stick/law.tav");
+    EXPECT_THAT(Read(open), ElementsAre("first"));
+    EXPECT_EQ(Confirm(open), "");
+    Srv_CloseInfobase(open);
+    umount2("stick", MNT_DETACH);
+  }
 }
 
 TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {

@@ -297,7 +297,12 @@ bool CPageFileView::Reconnect() {
   const bool isStick = !file_.HidesLocks();
   if (IsNew() || (isStick && !GetFile().IsVolumeReplaced())) return false;
   if (isOnlyEditor_ || file_.TryFlush()) return !isStick;
-  const bool isOurs = Reopen() && !isStick;
+  bool isOurs = false;
+  try {
+    isOurs = Reopen() && !isStick;
+  } catch (const CException&) {
+    if (!isStick || GetFile().IsVolumeReplaced()) throw;  // else it is open again, though it can't be read
+  }
   if (isStick) reservations_ = {};
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
