@@ -458,9 +458,11 @@ TEST_F(QueriesTest, AQueryOfAllInfobasesLeavesNoFormerHitsWhereItsFieldIsMissing
   const ZWND first = View(), other = TavView_Open("other.tav");
   Ask("red");
   Mdi_Activate(first);
-  OnDialog(kAdvancedDialog,
-           [](ZWND dialog) { Type("[Field Author: miller]"), ClickItem(dialog, kApplyToAll); });
-  Command("Advanced Query");
+  for (int times = 0; times < 2; ++times) {
+    OnDialog(kAdvancedDialog,
+             [](ZWND dialog) { Type("[Field Author: miller]"), ClickItem(dialog, kApplyToAll); });
+    Command("Advanced Query");
+  }
   EXPECT_EQ(Status()[1], "With hits: 1 / 1");
   EXPECT_EQ(GetCount(TavView_GetRecord(other)->documentPage).hits, 0);
   EXPECT_EQ(QueryIn(other), "");

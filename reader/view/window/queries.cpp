@@ -252,7 +252,8 @@ bool ShowDialogQuery(ZWND window, const tagQUERYDLGA& dialog, const std::string&
       if (other == window) continue;
       if (TavView_DoQuery(other, text, true, kAdvancedQuery)) {
         others += "\n" + NameInQuestions(TavView_GetTav(other));
-      } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() && TavView_GetLastQuery(other)) {
+      } else if (uikit::Brevio_IsFault() && *uikit::Brevio_GetError() &&
+                 !TavView_GetLastQuery(other).value_or(Query{}).text.empty()) {
         TavView_ClearQuery(other, true);  // the former hits would pass for an answer
       }
     }
