@@ -2,6 +2,9 @@
 get_filename_component(prefix "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
 unset(ENV{BRIXA_SETTINGS})
 
+# Whoever built it may have kept new files to himself; every user must read these.
+execute_process(COMMAND chmod -R a+rX "${prefix}/${folder}" COMMAND_ERROR_IS_FATAL ANY)
+
 file(MAKE_DIRECTORY "${prefix}/${bin}")
 foreach(program ${programs})
   file(RELATIVE_PATH way "${prefix}/${bin}" "${prefix}/${folder}/${program}")

@@ -18,10 +18,13 @@ class Installation : public testing::Test {
     GTEST_SKIP() << "Only the plain build is installed.";
 #endif
     setenv("BUILD", build_.c_str(), 1);
-    // As if the suite had been cloned and built in a folder whose name has a blank.
+    // As if the suite had been cloned and built in a folder whose name has a blank, by somebody who keeps new
+    // files to himself.
     Shell(
         "chmod 755 . && clone=$(realpath \"$BUILD/sources\") && ln -s \"$clone\" 'a clone' && "
-        "sed \"s|$clone|$PWD/a clone|g\" \"$BUILD/cmake_install.cmake\" > install.cmake");
+        "(umask 077 && mkdir -p own/folder && touch own/folder/file) && "
+        "sed \"s|$clone|$PWD/a clone|g; s|TYPE DIRECTORY FILES|& \\\"$PWD/own/\\\"|\" "
+        "\"$BUILD/cmake_install.cmake\" > install.cmake");
   }
   void TearDown() override {
     Shell("cd / && chmod -R u+w " + folder_ + " && rm -r " + folder_);
@@ -46,6 +49,7 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   EXPECT_THAT(Shell("cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
               Not(HasSubstr(build_)));
   EXPECT_THAT(Shell("ls suite/bin"), HasSubstr("wordbook"));
+  EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
   EXPECT_THAT(Shell("cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
               AllOf(HasSubstr("application/x-brixa-infobase:*.tav"),
                     HasSubstr("application/x-brixa-infobase=brevio.desktop"),
