@@ -38,17 +38,23 @@ struct Root {
   uint32_t pages[kPrograms + 1 + kSpares];
 };
 
+// What a page holds at each place. Where locks are hidden, the check value alone tells that a page was read
+// while it was written, and it can't see the difference of two pages that repeat one number each.
+uint32_t Spread(uint32_t value, size_t at) {
+  return value * static_cast<uint32_t>(at - 7);
+}
+
 uint32_t Get(CTransaction& transaction, uint32_t page) {
   const PageHandle handle = transaction.GetPage(page, Intent::kRead);
   const uint32_t value = common::LoadLittle<uint32_t>(handle.Bytes() + 8);
   for (size_t at = 8; at < kPageSize; at += 4)
-    if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != value)
+    if (common::LoadLittle<uint32_t>(handle.Bytes() + at) != Spread(value, at))
       throw std::runtime_error("a page is mixed");
   return value;
 }
 void Put(const PageHandle& page, uint32_t value) {
   common::StoreLittle<uint16_t>(page.Edit(), 7);
-  for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(page.Edit() + at, value);
+  for (size_t at = 8; at < kPageSize; at += 4) common::StoreLittle(page.Edit() + at, Spread(value, at));
 }
 Root GetRoot(CTransaction& transaction) {
   Root root;
