@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -523,6 +524,12 @@ bool CFile::ExpandSize(uint64_t size) {
   // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
   // never takes away what another process has just appended.
   const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
+  // Some file systems keep what they had reserved when the space ran out, and nobody else could write any
+  // more.
+  struct statvfs volume {};
+  if (fstatvfs(descriptor_, &volume) == 0 && volume.f_bavail != 0 && volume.f_frsize != 0 &&
+      (size - now) / volume.f_frsize > volume.f_bavail)
+    return Fail(kDiskFull);
   do result = fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, from, more);
   while (result != 0 && errno == EINTR);
   if (result == 0) {
