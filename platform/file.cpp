@@ -521,15 +521,15 @@ bool CFile::ExpandSize(uint64_t size) {
     while (result != 0 && errno == EINTR);
     return result == 0 || Fail(ErrorOf(errno));
   }
-  // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
-  // never takes away what another process has just appended.
-  const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
-  // Some file systems keep what they had reserved when the space ran out, and nobody else could write any
-  // more.
+  // ext4 keeps what it has reserved when the space runs out, and nobody else could write any more. Volumes
+  // that don't know their space say 0.
   struct statvfs volume {};
   if (fstatvfs(descriptor_, &volume) == 0 && volume.f_bavail != 0 && volume.f_frsize != 0 &&
       (size - now) / volume.f_frsize > volume.f_bavail)
     return Fail(kDiskFull);
+  // First the space, then the size, so that a full disk leaves the file as it was. Unlike ftruncate this
+  // never takes away what another process has just appended.
+  const off_t from = static_cast<off_t>(now), more = static_cast<off_t>(size - now);
   do result = fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, from, more);
   while (result != 0 && errno == EINTR);
   if (result == 0) {

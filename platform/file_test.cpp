@@ -240,6 +240,20 @@ TEST_F(FileTest, TemporaryFilesNeverTouchWhatExists) {
   EXPECT_EQ(fs::path(file.GetPath()).parent_path(), "/var/tmp");
 }
 
+// On a disk: memory takes nothing when there is too little.
+TEST_F(FileTest, WhatADiskHasNoRoomForLeavesRoomForOthers) {
+  const std::string path = testing::TempDir() + "room." + std::to_string(getpid());
+  CFile file;
+  ASSERT_EQ(file.TryOpen(kOpenReplace, path), 0);
+  EXPECT_FALSE(file.ExpandSize(fs::space(path).available + (1ull << 34)));
+  EXPECT_EQ(file.SystemError(), kDiskFull);
+  struct stat status;
+  ASSERT_EQ(stat(path.c_str(), &status), 0);
+  EXPECT_EQ(status.st_blocks, 0);
+  file.Close();
+  fs::remove(path);
+}
+
 class FailingJournal : public FileJournal {
  public:
   int OnCreate(const std::string& path) override { return Note("create " + path); }
@@ -260,20 +274,6 @@ class FailingJournal : public FileJournal {
     return events.size() > failAt ? kDiskFull : 0;
   }
 };
-
-// On a disk: memory takes nothing when there is too little.
-TEST_F(FileTest, WhatADiskHasNoRoomForLeavesRoomForOthers) {
-  const std::string path = testing::TempDir() + "room." + std::to_string(getpid());
-  CFile file;
-  ASSERT_EQ(file.TryOpen(kOpenReplace, path), 0);
-  EXPECT_FALSE(file.ExpandSize(fs::space(path).available + (1ull << 34)));
-  EXPECT_EQ(file.SystemError(), kDiskFull);
-  struct stat status;
-  ASSERT_EQ(stat(path.c_str(), &status), 0);
-  EXPECT_EQ(status.st_blocks, 0);
-  file.Close();
-  fs::remove(path);
-}
 
 TEST_F(FileTest, JournalHearsAndRefusesEveryChange) {
   FailingJournal journal;

@@ -318,9 +318,9 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   EXPECT_THAT(error, HasSubstr("was removed or replaced"));
   plugIn("content");
   for (const char* bookmark : {"third", "fourth"}) {
-    Srv_Commit(open, nullptr, nullptr, &version, error);
+    EXPECT_NE(Srv_Commit(open, nullptr, nullptr, &version, error), 0);
     EXPECT_THAT(error, HasSubstr("was removed or replaced"));
-    addBookmark(bookmark);
+    EXPECT_NE(addBookmark(bookmark), 0);
   }
   Srv_CloseInfobase(open);
   open = Open(name);

@@ -95,8 +95,7 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* tav, uint32_t* version, char* error) {
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* tav, TavQueryProc proc, void* user, uint32_t* version, char* error) {
   return ReadEntry(tav, version, error, [=](CInfobase& infobase) {
-    // A new file may have the name while somebody saves the old one: what waits for his end is still to be
-    // seen.
+    // Also when a new file has the name: the text of the old one may have waited for the end of a save.
     try {
       infobase.Refresh(proc, user);
     } catch (const CException&) {

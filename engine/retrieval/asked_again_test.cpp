@@ -443,12 +443,12 @@ TEST_F(AskedAgainTest, WhoRefreshesWhileOthersSaveFindsTheirLastWords) {
   int round = 0;
   platform::TestProcess others({[&] {
     if (!tav) tav = Open("Law.tav", 2);
-    const char* const texts[] = {++round % 2 == 0 ? "dog" : "cat", round % 2 == 0 ? "cat" : "dog"};
+    const bool isFoundThen = ++round % 2 != 0;
     for (int save = 0; save < 4; ++save) {
       STAVID bookmark;
       const std::string name = std::to_string(round) + '-' + std::to_string(save);
       Srv_AddItem(tav, SRV_BOOKMARK, name.c_str(), nullptr, &bookmark, &version, error);
-      Rewrite(tav, last, texts[save == 3]);
+      Rewrite(tav, last, (save == 3) == isFoundThen ? "dog" : "cat");
       Commit(tav);
     }
     return std::ofstream("saved").bad();
