@@ -407,10 +407,15 @@ int CFile::ChangeOpenType(uint32_t flags) {
   struct stat before, now;
   if (fstat(descriptor_, &before) != 0 || fstat(file.descriptor_, &now) != 0 || !AreSame(before, now))
     return error_ = kFileNotFound;  // another one has its name
-  std::swap(descriptor_, file.descriptor_);
-  std::swap(flags_, file.flags_);
-  held_.clear();
+  TakeOver(file);
   return 0;
+}
+
+void CFile::TakeOver(CFile& other) {
+  std::swap(descriptor_, other.descriptor_);
+  std::swap(flags_, other.flags_);
+  held_.clear();
+  other.Close();
 }
 
 int CFile::Reconnect() {

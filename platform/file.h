@@ -57,6 +57,8 @@ class CFile {
   // that has the name now, and takes the same locks on it. kLockViolation: another program has taken one of
   // them.
   int Reconnect();
+  // Goes on with the file that `other` has open, and with its access. Releases all locks, and closes `other`.
+  void TakeOver(CFile& other);
   // Gives this file the permissions of another one. `writersOnly`: users who may only read that file get
   // none.
   int TakePermissionsOf(const std::string& path, bool writersOnly = false);

@@ -98,6 +98,8 @@ class TestNetworkFolder {
   void SendWholeFiles() { line_->sendsWholeFiles = true; }
   // From now on a name that was looked up seems to stay there, until the file is opened.
   void RememberNames() { line_->remembersNames = true; }
+  // From now on every flush succeeds, also when the folder is gone.
+  void NeedNoFlush() { line_->needsNoFlush = true; }
   // The next name that is looked up does not seem to be there.
   void MissName() { line_->missesName = true; }
 
@@ -107,7 +109,7 @@ class TestNetworkFolder {
     std::atomic<bool> isReachable = true, hasFixedRights = false, hasFixedSizes = false,
                       hasFixedContents = false, keepsOpenFiles = false, areNamesTaken = false,
                       missesName = false, readOvertakes = false, hidesTimes = false, sendsWholeFiles = false,
-                      remembersNames = false;
+                      remembersNames = false, needsNoFlush = false;
   };
 
   class Server {
@@ -366,6 +368,8 @@ class TestNetworkFolder {
           return Give(fuse_write_out{wanted.size, 0});
         }
         case FUSE_FSYNC:
+          if (line_.needsNoFlush) return ENOSYS;  // the system asks no more
+          [[fallthrough]];
         case FUSE_FLUSH:
           return file(As<uint64_t>(in)) ? 0 : EIO;
         case FUSE_RELEASE: {

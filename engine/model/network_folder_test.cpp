@@ -331,20 +331,26 @@ TEST_F(NetworkFolder, AStickThatWasPulledOutAndPutBackStaysWhole) {
   pullOut();
 }
 
-// The open file gives nothing but errors then.
+// The open file gives nothing but errors then, though a flush may succeed.
 TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
-  for (const bool isReadable : {true, false}) {  // at once
-    SCOPED_TRACE(isReadable);
+  enum { kAsBefore, kNotYetReadable, kProtected };
+  for (const auto back : {kAsBefore, kNotYetReadable, kProtected}) {
+    SCOPED_TRACE(back);
     std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+    stick->NeedNoFlush();
     open = Open("stick/law.tav");
+    Commit(open);
     Write(open, {}, "unsaved");
     stick.reset();
     ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
     fs::copy("server", "stick");
-    if (!isReadable) {
+    if (back == kNotYetReadable) {
       fs::resize_file("stick/law.tav", 500);
       EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
       fs::copy_file(kHere, "stick/law.tav", fs::copy_options::overwrite_existing);
+    }
+    if (back == kProtected) {
+      ASSERT_EQ(mount(nullptr, "stick", nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
     }
     EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
     EXPECT_THAT(Read(open), ElementsAre("unsaved", "first"));
@@ -357,6 +363,37 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
     Srv_CloseInfobase(open);
     umount2("stick", MNT_DETACH);
   }
+}
+
+TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlone) {
+  std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+  platform::TestProcess alone({[this] {
+                                 open = Open("stick/law.tav");
+                                 return ExclusiveEntry(open, &version, error, [](CInfobase&) {});
+                               },
+                               [this] {
+                                 Write(open, {}, LongText());
+                                 Commit(open);
+                                 Srv_CloseInfobase(open);
+                                 return result;
+                               }});
+  open = Open("stick/law.tav");
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  stick.reset();
+  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+  fs::copy("server", "stick");
+  ASSERT_EQ(alone.Do(0), 0);
+  EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+  Write(open, {}, "second");
+  EXPECT_NE(result, 0);
+  ASSERT_EQ(alone.Do(1), 0);
+  Write(open, {}, "second");
+  EXPECT_EQ(result, 0) << error;
+  Commit(open);
+  EXPECT_EQ(Read(open).size(), 3u);
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+  umount2("stick", MNT_DETACH);
 }
 
 TEST_F(NetworkFolder, AServerThatIsAwayHoldsUpNoOther) {

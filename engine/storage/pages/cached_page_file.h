@@ -23,6 +23,8 @@ class CachedPageFile : public PageFile {
   // After a save of this process: takes over its transaction data without dropping pages. No other program
   // can have saved meanwhile.
   void TakeOver(const TransData& written);
+  // The next `FlushCache` drops all pages, whatever version the file has.
+  void ForgetVersion() { state_.version = 0; }
   uint32_t GetVersion() const { return state_.version; }
   const TransData& GetState() const { return state_; }
   const NamedRoots& GetRoots() const { return state_.roots; }

@@ -222,15 +222,18 @@ void PageFile::GiveUpSoleWriting() noexcept {
 // ---- Other machines
 
 bool PageFile::Reopen() {
-  {
-    CEZFile named;
-    Stored id(kIdRegion.length);
-    if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
-      CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
-    named.ReadAt(kIdRegion.offset, id.data(), id.size());
-    if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
-      CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+  CEZFile named;
+  Stored id(kIdRegion.length);
+  if (const int error = named.TryOpen(platform::kOpenShared, GetPath()))
+    CException::ThrowSystem(TAV_FAILED, error, msg::kUnreachable, {GetPath()});
+  named.ReadAt(kIdRegion.offset, id.data(), id.size());
+  if (!IsWhole(kIdRegion, id) || DecodeAs<FileIdentity>(kIdRegion, id) != identity_)
+    CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
+  if (!file_.HidesLocks()) {
+    file_.TakeOver(named);
+    return false;
   }
+  named.Close();
   return file_.Reopen() && GetTransData().version >= knownVersion_ && MayWrite();
 }
 

@@ -170,7 +170,8 @@ class PageFile {
   virtual void OnPageChanged(uint32_t) {}
   virtual bool AreUsersThere() { return true; }  // the file still names the users of this program
   // Opens the file again after the connection to its folder broke. Throws while the folder can't be reached.
-  // False when another program may have changed the file meanwhile.
+  // False when another program may have changed the file meanwhile. On a stick that was put back it is open
+  // only to read then, and without locks.
   bool Reopen();
   SharedFile file_{[this] { return AreUsersThere(); }};
   uint32_t knownVersion_ = 0;  // of the transaction data from which callers know their pages

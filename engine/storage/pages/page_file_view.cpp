@@ -291,19 +291,19 @@ void CPageFileView::FlushCache(bool notify) {
 }
 
 // Does nothing in the middle of a save, which `UndoSave` first takes back. A new file can't be saved any
-// more. What was written between saves may never have reached a stick that was pulled out and put back:
-// whoever was editing only reads there from now on.
+// more. What was written between saves may never have reached a stick that was pulled out and put back, and
+// others may have used it meanwhile: there everybody begins anew as a reader, and who was editing stays one.
 bool CPageFileView::Reconnect() {
   const bool isStick = !file_.HidesLocks();
   if (IsNew() || (isStick && !GetFile().IsVolumeReplaced())) return false;
-  if (isOnlyEditor_ || file_.TryFlush()) return !isStick;
-  bool isOurs = false;
-  try {
-    isOurs = Reopen() && !isStick;
-  } catch (const CException&) {
-    if (!isStick || GetFile().IsVolumeReplaced()) throw;  // else it is open again, though it can't be read
+  if (isOnlyEditor_ || (!isStick && file_.TryFlush())) return !isStick;
+  const bool isOurs = Reopen();
+  if (isStick) {
+    reservations_ = {};
+    ForgetVersion();
+    notifiedVersion_ = 0;
+    if (access_ == kOpenForReading) TryToWrite();
   }
-  if (isStick) reservations_ = {};
   for (CNotifyOfCacheCleanup* listener : std::list(listeners_)) listener->Reconnected(isOurs);
   NotifyStampDate();
   return true;

@@ -50,6 +50,7 @@ class SharedFile : private CEZFile {
   // After the connection to the folder broke: opens the file that has the name now, and takes the same locks
   // again. False when another program has taken one of them, and may have changed the file.
   bool Reopen();
+  void TakeOver(CEZFile& other) { CEZFile::Get().TakeOver(other.Get()); }
   // Whether another file has the name by now. Compares the page at `offset`, since a network folder may go on
   // to serve the old file under the same identity, and a save into that would be lost.
   bool IsReplaced(uint64_t offset = 0);
