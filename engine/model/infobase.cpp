@@ -65,7 +65,7 @@ void CInfobase::SetUpWorking() {
     working_ = ownWorking_.get();
     // Two copies of an infobase, each changed on its own, must not come to the same version: readers of one
     // would take the other for what they know.
-    if (!IsShadow()) file_->SetLeastNextVersion(SecondsSince2000());
+    file_->SetLeastNextVersion(SecondsSince2000());
   } else if (!isApart) {
     working_ = file_;
     ownWorking_.reset();

@@ -569,6 +569,26 @@ TEST_F(OlderMaster, MayBeAnOldCopyWhoseNotesDoNotHideTheRightText) {
   EXPECT_THAT(ToReconcile(shadow), ElementsAre(id));
 }
 
+// Each was saved once since they were the same.
+TEST_F(ReconcileTest, NotesAreReadAnewOnceASecondCopyHasReplacedThem) {
+  Publish();
+  Srv_CloseInfobase(shadow);
+  std::filesystem::copy_file("Notes.tav", "Second.tav");
+  const auto note = [&](const char* name) {
+    for (const time_t start = time(nullptr); time(nullptr) == start;) usleep(10000);
+    shadow = Open(name);
+    Write(shadow, {}, name);
+    Commit(shadow);
+  };
+  note("Second.tav");
+  Srv_CloseInfobase(shadow);
+  note("Notes.tav");
+  EXPECT_THAT(Texts(shadow), ElementsAre("Notes.tav"));
+  std::filesystem::copy_file("Second.tav", "Notes.tav", std::filesystem::copy_options::overwrite_existing);
+  EXPECT_EQ(Srv_RefreshInfobase(shadow, &version, error), 0) << error;
+  EXPECT_THAT(Texts(shadow), ElementsAre("Second.tav"));
+}
+
 // The version changes with the names of fields: by it clients know that the names they have kept are out of
 // date.
 TEST_F(ReconcileTest, TheVersionTellsThatTheMasterHasChanged) {
