@@ -99,6 +99,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
       {"the table of contents has disappeared", "When the table of contents"},
       {"forgot my password", "Set a password"},
       {"stencil tab order", "Tab order"},
+      {"make a backup", "When somebody else"},
       {"why is the whole book underlined", "Sources of several kinds"},
   };
   const std::vector<Question> kGerman{
@@ -107,6 +108,7 @@ TEST_P(Help, QuestionsInEverydayWordsFindTheirTopicFirst) {
       {"warum kann ich nichts schreiben", "Wenn ich nichts schreiben kann"},
       {"Inhaltsverzeichnis ist weg", "Wenn Inhaltsverzeichnis"},
       {"Kennwort vergessen", "Ein Buch mit einem Kennwort"},
+      {"Sicherungskopie machen", "Wenn jemand anders"},
   };
   tagTAV* help = Open();
   ASSERT_TRUE(help) << Tav_GetErrorA();
