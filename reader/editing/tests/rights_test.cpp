@@ -7,6 +7,7 @@
 #include "platform/test_process.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/tests/command_fixture.h"
+#include "reader/shell/frame/frame_state.h"
 #include "reader/view/commands.h"
 
 namespace reader::test {
@@ -135,6 +136,14 @@ TEST_F(Rights, EachCommandIsGreyWithoutWhatItNeeds) {
   Record().security = all;
   TavView_ActivateCtl(View(), Record().contents);
   ExpectGreyWithout("F");
+}
+
+TEST_F(Rights, NoCommandHasTheNumberOfAVerbARecentFileOrATemplate) {
+  Start("book.tav");
+  for (const std::string& category : uikit::CmdMgr_EnumCategories()) {
+    for (const tagZRCMDINFOA* command : uikit::CmdMgr_EnumCommands(category))
+      EXPECT_EQ(shell::Frame_FoldCommand(command->uCommandID), command->uCommandID) << command->lpszName;
+  }
 }
 
 TEST_F(Rights, NothingChangesAnInfobaseThatIsOnlyRead) {
