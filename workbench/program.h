@@ -21,7 +21,7 @@ namespace workbench {
 
 struct Program {
   const char* name;       // of its file and its desktop entry
-  const char* resources;  // the pattern of its resource modules, "Atl%s%s"; see `workbenchResources`
+  const char* resources;  // the pattern of its resource modules, "Atl%s%s"; see `workbench_resources`
   const char* key;        // of its settings, in the user's root
   const char* extension;  // of its documents, in lower case and with the dot
   // Texts: what users call it; the stem of new documents' titles; their type, "Notes (*.note)|*.note|".

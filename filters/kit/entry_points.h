@@ -6,7 +6,7 @@
 //   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
 //   FLT_PAGES(FromFlt, , rtf::ReaderPages)
 //
-// and its CMakeLists.txt says `toolLibrary`. filters/kit/testing/lines/ is a whole one.
+// and its CMakeLists.txt says `tool_library`. filters/kit/testing/lines/ is a whole one.
 #pragma once
 
 #include <span>

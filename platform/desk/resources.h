@@ -2,7 +2,7 @@
 // with numbers of its own. A `module` is what `platform::LoadModule` gives.
 //
 // They are written in UTF-8 files *.forms beside the code, once and in English, and named to
-// `moduleResources` together with their translations (links.forms, links.deu.words).
+// `module_resources` together with their translations (links.forms, links.deu.words).
 //
 //   dialog 107 "Zoom" {                 # its inside is a column; "page" for a page of a sheet
 //     group "Zoom to" {

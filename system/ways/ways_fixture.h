@@ -57,7 +57,7 @@ class WaysTest : public CommandTest {
     Put(path, bytes.replace(place, from.size(), to));
   }
 
-  // The arguments of `projectBuild`.
+  // The arguments of `project_build`.
   static testing::AssertionResult Produce(Texts arguments) {
     arguments.insert(arguments.begin(), platform::BuiltFile("benchmarks/project_build"));
     const platform::ProgramResult result = platform::RunProgram({.arguments = arguments, .isQuiet = true});

@@ -4,7 +4,7 @@
 //   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
 //   EXPECT_EQ(Write<rtf::Writer>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
 //
-// A result other than 0 is appended, as " => -905". Link `fltBench`.
+// A result other than 0 is appended, as " => -905". Link `flt_bench`.
 #pragma once
 
 #include <string>
