@@ -87,6 +87,47 @@ TEST_F(OpeningTest, AnEmptyBookTakesWhatIsTypedWhereverTheKeyboardWasInTheLastOn
   EXPECT_EQ(Wnd_GetFocus(), Record().contents);
 }
 
+TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpty) {
+  StartOnBook();
+  MakeBook("asking.tav", {{"QRY", "leeks"}});
+  document::SampleInfobase("notes.tav").Fill({"Call Miller"});
+  {
+    Book book("popup.tav");
+    Link link({.type = LinkType::kPopup});
+    link.content = document::StoredTextOf("{field Popup}leeks{/field Popup}", book.names);
+    book.AddLinks({link});
+    Must(Tav_WritePropertyA(book.infobase, nullptr, 0, "QRY", "leeks", 5));
+  }
+  const int32_t allPanes = 0, reading = TavView_FindView(View(), kReadingView),
+                listAlone = TavView_FindView(View(), kHitListView);
+  const struct {
+    int32_t tab;
+    const char *pane, *next;
+    ZWND tagTAVVIEW::*begins;
+  } cases[] = {
+      {allPanes, "View HitList", "book.tav", &tagTAVVIEW::document},
+      {allPanes, "View HitList", "asking.tav", &tagTAVVIEW::hitList},
+      {listAlone, "View HitList", "book.tav", &tagTAVVIEW::hitList},
+      {allPanes, "View Contents", "popup.tav", &tagTAVVIEW::activeDocument},
+      {reading, "View Contents", "book.tav", &tagTAVVIEW::contents},
+      {allPanes, "View Contents", "notes.tav", &tagTAVVIEW::document},
+  };
+  for (const auto& [tab, pane, next, begins] : cases) {
+    SCOPED_TRACE(pane + " "s + next);
+    TavView_Open("book.tav");
+    TavView_SetActiveView(View(), tab);
+    Command(pane);
+    Command("Close");
+    ASSERT_TRUE(TavView_Open(next));
+    EXPECT_EQ(TavView_GetActiveView(View()), tab);
+    EXPECT_EQ(Wnd_GetFocus(), Record().*begins);
+  }
+
+  TavView_SetActiveView(View(), reading);
+  Command("New Window");
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+}
+
 TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
   MakeBook("other.tav", {{"TTL", "Garden"}});
   StartOnBook({{"TTL", "Garden"}});
