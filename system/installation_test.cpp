@@ -82,7 +82,7 @@ TEST_F(RunScript, OpensTheBookOnAComputerThatHasBeenUsed) {
       "add_custom_target(scripture COMMAND install -D /bin/echo examples/scripture)' > clone/CMakeLists.txt");
   const std::string run =
       "unset DISPLAY WAYLAND_DISPLAY; export PATH=$PWD/bin:$PATH XDG_DATA_HOME=$PWD CDPATH=$PWD "
-      "POSIXLY_CORRECT=1 CXX=false; clone/run faith";
+      "POSIXLY_CORRECT=1 CXX=false CMAKE_TOOLCHAIN_FILE=none; clone/run faith";
   Shell(run);
   EXPECT_THAT(Shell(run), testing::EndsWith("/brixa/king-james.tav faith\n"));
 }
