@@ -48,7 +48,8 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
       "chmod -R a-w suite");
   EXPECT_THAT(Shell("cat suite/lib/brixa/settings/machine.txt; ldd suite/lib/brixa/*.so suite/bin/*"),
               Not(HasSubstr(build_)));
-  EXPECT_THAT(Shell("ls suite/bin"), HasSubstr("wordbook"));
+  EXPECT_THAT(Shell("ls suite/bin suite/lib/brixa/notices"),
+              AllOf(HasSubstr("wordbook"), HasSubstr("wordnet-base")));
   EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
   EXPECT_THAT(Shell("cd suite/share && cat mime/globs2 applications/mimeinfo.cache"),
               AllOf(HasSubstr("application/x-brixa-infobase:*.tav"),
