@@ -36,7 +36,7 @@ endforeach()
 string(REPLACE "${here}" "${there}" text "${text}")
 file(WRITE "${prefix}/${folder}/settings/machine.txt" "${text}")
 
-# What removes all this lies in the private folder too. That goes as a whole, and so do the headers.
+# What removes all this lies in the private folder too. That goes whole but for users' words, and so do the headers.
 set(files)
 foreach(file IN LISTS CMAKE_INSTALL_MANIFEST_FILES)
   file(RELATIVE_PATH file "${CMAKE_INSTALL_PREFIX}" "${file}")

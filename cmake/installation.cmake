@@ -68,7 +68,9 @@ function(install_product)
   list(REMOVE_ITEM modules ${programs})
   get_property(commands GLOBAL PROPERTY PRODUCT_REGISTERING_PROGRAMS)
 
-  install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS PATTERN settings EXCLUDE)
+  # ZREDIT.LEX has the words that users have added. What somebody tried in the build folder must not replace them.
+  install(DIRECTORY ${PRODUCT_FOLDER}/ DESTINATION ${PRIVATE_FOLDER} USE_SOURCE_PERMISSIONS
+          PATTERN settings EXCLUDE PATTERN ZREDIT.LEX* EXCLUDE)
   install(CODE "set(folder ${PRIVATE_FOLDER})
                 set(bin ${CMAKE_INSTALL_BINDIR})
                 set(include ${CMAKE_INSTALL_INCLUDEDIR})

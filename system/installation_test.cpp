@@ -71,6 +71,18 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
       "a suite\n");
 }
 
+TEST_F(Installation, KeepsTheWordsThatWereAdded) {
+  const std::string install = "cmake -DCMAKE_INSTALL_PREFIX=$PWD/suite -P install.cmake";
+  Shell(install + " && umask 077 && suite/bin/wordbook 'Add, car, Synonym: roadster' tavenu4.dll");
+  EXPECT_EQ(Shell("find suite ! -perm -go=r"), "");
+
+  Shell("mkdir own/ENU && echo tried > own/ENU/ZREDIT.LEX && " + install);
+  EXPECT_THAT(Shell("suite/lib/brixa/uninstall"), HasSubstr("suite/lib/brixa for the next installation"));
+  EXPECT_EQ(Shell("find suite -type f"), "suite/lib/brixa/ENU/ZREDIT.LEX\n");
+  Shell(install);
+  EXPECT_THAT(Shell("suite/bin/wordbook 'Print: car' tavenu4.dll"), HasSubstr("roadster"));
+}
+
 using RunScript = Installation;
 
 // Sources of packages that are gone, and what other work has left in the shell.

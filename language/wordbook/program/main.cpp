@@ -1,4 +1,6 @@
 // wordbook SCRIPT [MODULE]: edits and prints the word forms and synonyms of a language module's dictionary.
+#include <sys/stat.h>
+
 #include <cstdio>
 #include <fstream>
 #include <sstream>
@@ -119,6 +121,7 @@ void Run(const std::string& argument, const std::string& moduleName) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  umask(S_IWGRP | S_IWOTH);  // whoever adds words may keep new files to himself; everybody must read these
   fputs(kBanner, stdout);
   const std::string argument = count < 2 ? "--help" : arguments[1];
   if (argument == "--version") return puts("Version " PRODUCT_VERSION), 0;
