@@ -1,5 +1,6 @@
 #include "platform/clock.h"
 
+#include <algorithm>
 #include <chrono>
 #include <ctime>
 
@@ -41,6 +42,11 @@ SYSDATE GetDate() {
 }
 SYSTIME GetTime() {
   return GetDateTime().time;
+}
+
+uint32_t SecondsSince2000() {
+  constexpr time_t k2000 = 946684800;
+  return static_cast<uint32_t>(std::max(time(nullptr), k2000) - k2000);
 }
 
 }  // namespace platform

@@ -23,5 +23,6 @@ struct SYSDATETIME {
 SYSDATE GetDate();
 SYSTIME GetTime();
 SYSDATETIME GetDateTime();
+uint32_t SecondsSince2000();  // 0 when the clock is not set
 
 }  // namespace platform

@@ -8,12 +8,12 @@
 #include "engine/model/item_messages.h"
 #include "engine/model/session.h"
 #include "engine/model/storage_hooks.h"
-#include "engine/model/user_texts.h"
 #include "engine/storage/items/item_access.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/registry.h"
 #include "engine/storage/pages/share_time.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 
 namespace engine {
 
@@ -65,7 +65,7 @@ void CInfobase::SetUpWorking() {
     working_ = ownWorking_.get();
     // Two copies of an infobase, each changed on its own, must not come to the same version: readers of one
     // would take the other for what they know.
-    file_->SetLeastNextVersion(SecondsSince2000());
+    file_->SetLeastNextVersion(platform::SecondsSince2000());
   } else if (!isApart) {
     working_ = file_;
     ownWorking_.reset();

@@ -1,8 +1,6 @@
 #include "engine/model/user_texts.h"
 
-#include <algorithm>
 #include <cstdio>
-#include <ctime>
 
 #include "common/options.h"
 #include "platform/clock.h"
@@ -40,11 +38,6 @@ std::string GetRevisionDateString() {
                 now.date.year % 100, hour == 0 ? 12 : hour, now.time.minute, now.time.second,
                 now.time.hour < 12 ? "AM" : "PM");
   return text;
-}
-
-uint32_t SecondsSince2000() {
-  constexpr time_t k2000 = 946684800;
-  return static_cast<uint32_t>(std::max(time(nullptr), k2000) - k2000);
 }
 
 std::string WidenYear(std::string date) {

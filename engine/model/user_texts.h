@@ -1,7 +1,6 @@
 // How the users of an infobase appear to each other, and when it was last saved.
 #pragma once
 
-#include <cstdint>
 #include <string>
 
 namespace engine {
@@ -9,6 +8,5 @@ namespace engine {
 std::string GetUser();                    // at most 27 characters, never empty
 std::string GetRevisionDateString();      // now, such as "9/05/26 1:07:00 PM"
 std::string WidenYear(std::string date);  // the same with four digits of the year
-uint32_t SecondsSince2000();              // 0 when the clock is not set
 
 }  // namespace engine

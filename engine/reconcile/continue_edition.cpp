@@ -11,11 +11,11 @@
 #include "engine/model/levels.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
-#include "engine/model/user_texts.h"
 #include "engine/reconcile/match_records.h"
 #include "engine/storage/items/item_iterator.h"
 #include "engine/storage/items/local_sets.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 
 namespace engine {
 
@@ -285,7 +285,7 @@ class Continuation {
     master.CheckStampdate();
     // An optimized copy of the master, which readers may have, counts one further.
     infobase.GetFileTransaction().SetVersion(
-        std::max({infobase.GetVersion(), master.GetVersion() + 2, SecondsSince2000()}));
+        std::max({infobase.GetVersion(), master.GetVersion() + 2, platform::SecondsSince2000()}));
     GiveIds(master);
     StoreRecords();
   }
@@ -323,7 +323,7 @@ void Continuation::GiveIds(CInfobase& master) {
   };
   raise(master.GetView().PeekNextUniqueID(storage::kRecordIds));
   for (const EditionRecord& record : before_.edition.records) raise(record.id);
-  last.serial = std::max(last.serial, SecondsSince2000());
+  last.serial = std::max(last.serial, platform::SecondsSince2000());
   view.SetNextUniqueID(storage::kRecordIds, last);
 
   std::vector<EditionRecord>& records = now_.edition.records;
