@@ -1,4 +1,5 @@
 // Making an infobase: empty, with the definitions of another, or as the shadow of one.
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 
@@ -22,6 +23,7 @@
 #include "engine/storage/items/local_sets.h"
 #include "engine/storage/items/registry.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 #include "platform/path.h"
 
 namespace engine {
@@ -196,10 +198,12 @@ void CInfobase::CreateCopy(CInfobase& source, const std::string& path, const ENC
   CopyRightsData(source);
 }
 
-// IDs and versions go on where the other infobase is now.
+// IDs and versions go on where the other infobase is now. What two editions of one master define on their own
+// must not have the same IDs.
 void CInfobase::ContinueFrom(CInfobase& source) {
   for (uint32_t space : {storage::kRecordIds, storage::kItemIds, storage::kShadowIds}) {
-    const uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
+    uint32_t next = source.GetView().PeekNextUniqueID(space).serial;
+    if (space == storage::kItemIds) next = std::max(next, platform::SecondsSince2000());
     STAVID last = GetView().PeekNextUniqueID(space);
     last.serial = next - 1;
     if (next > 1) GetView().SetNextUniqueID(space, last);

@@ -7,6 +7,7 @@
 #include "engine/model/test_model.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/storage/items/registry.h"
+#include "platform/clock.h"
 #include "platform/file.h"
 
 namespace engine {
@@ -225,6 +226,7 @@ TEST_F(InfobaseTest, TakesOverDefinitions) {
   tagSRVTAV* source = CreateSaved("Source.tav", &asked);
   ASSERT_EQ(Set(source, 8), 0) << error;
   asked = CreateOptions(TAVCREATE_DEFINITIONS);
+  const uint32_t before = platform::SecondsSince2000();
   tagSRVTAV* tav = Create("Copy.tav", &asked, source);
   ASSERT_EQ(result, 0) << error;
   EXPECT_EQ(tav->infobase->GetTextField(), source->infobase->GetTextField());
@@ -233,8 +235,8 @@ TEST_F(InfobaseTest, TakesOverDefinitions) {
   EXPECT_EQ(Get(tav), 0u);  // not saved there yet
   Commit(tav);
   EXPECT_EQ(GetInfo(source).id, GetInfo(tav).id);
-  const auto next = [](tagSRVTAV* of) { return of->infobase->GetView().PeekNextUniqueID(storage::kItemIds); };
-  EXPECT_GE(next(tav).serial, next(source).serial);
+  // What another edition of the source defines on its own has other IDs.
+  EXPECT_GE(tav->infobase->GetView().PeekNextUniqueID(storage::kItemIds).serial, before);
 }
 
 TEST_F(InfobaseTest, OnlyNewInfobasesHaveTheNewerRuleOfWords) {

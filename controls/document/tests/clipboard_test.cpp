@@ -213,12 +213,12 @@ TEST_F(ClipboardTest, ANoteTakesAlongWhatItsTextNames) {
 }
 
 TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
+  for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   Show({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
-  for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
-  for (const char* name : {"other", "here"}) copy.AddDestination(name);
-  ASSERT_EQ(Sample().names.at("here"), copy.names.at("other"));
+  Must(Tav_RenameDestinationA(copy.infobase, "here", "other"));
+  Must(Tav_RenameDestinationA(copy.infobase, "gone", "here"));
   const auto jump = [&](const char* name) { return "{link Jump " + JumpTo(Sample().names.at(name)) + "}"; };
   Sample().InsertAfter(0, jump("here") + "b" + jump("gone") + "c{/link}");
   Document_SetSelection(window_, 1, 2, 1, 0);
@@ -227,16 +227,17 @@ TEST_F(ClipboardTest, ACopyOfTheInfobaseGetsOnlyLinksWhoseTargetItHas) {
   const Record pasted = RecordsOf(copy.page)[0];
   ASSERT_EQ(TextOf(pasted), "bca|");
   ASSERT_TRUE(pasted.Locate(0).run->link);
-  EXPECT_EQ(pasted.Locate(0).run->link->data, JumpTo(copy.names.at("here")));
+  EXPECT_EQ(pasted.Locate(0).run->link->data, JumpTo(Sample().names.at("gone")));
   EXPECT_FALSE(pasted.Locate(1).run->link);
 }
 
 TEST_F(ClipboardTest, AQueryLinkNamesTheSameItemsInACopyOfTheInfobase) {
+  Sample().AddGroup("Mine");
   Show({"a"});
   std::filesystem::copy("sample.tav", "copy.tav");
   SampleInfobase copy("copy.tav", SampleInfobase::Existing{});
-  Sample().AddGroup("Mine");
-  for (const char* name : {"Other", "Kept"}) copy.AddGroup(name);
+  Must(Tav_RenameGroupA(copy.infobase, "Mine", "Other"));
+  copy.AddGroup("Kept");
   std::string query(100, '\0');
   auto size = static_cast<uint32_t>(query.size());
   ASSERT_DONE(Query_EncodeA(Sample().infobase, "[Group\tMine]", query.data(), &size));

@@ -10,6 +10,7 @@
 #include "engine/storage/pages/locked_users.h"
 #include "engine/storage/pages/page_file_transaction.h"
 #include "engine/storage/pages/test_values.h"
+#include "platform/clock.h"
 #include "platform/test_folder.h"
 #include "platform/test_process.h"
 
@@ -244,6 +245,25 @@ TEST_F(Views, NeverGivesAnIdTwice) {
   EXPECT_EQ(view.GetNextUniqueID(1).replicaHigh, renewed.replicaHigh);
   for (uint32_t space = 100; space < 130; ++space) view.GetNextUniqueID(space);
   EXPECT_THAT(ErrorOf([&] { view.GetNextUniqueID(200); }), testing::HasSubstr("200"));
+  view.Disconnect(kOpenForEditing);
+}
+
+// What a backup lacks that is put back has IDs in readers' notes.
+TEST_F(Views, GivesOtherIdsThanAfterItsBackup) {
+  Make();
+  CPageFileView& view = Open();
+  for (const uint32_t space : {kRecordIds, kItemIds}) {
+    const uint32_t now = platform::SecondsSince2000();
+    EXPECT_GE(view.GetNextUniqueID(space).serial, now);
+    view.CancelUniqueIDReservations();
+    view.SetUniqueID({});  // of a backup that was copied over the open file
+    EXPECT_GE(view.GetNextUniqueID(space).serial, now);
+
+    STAVID used = view.PeekNextUniqueID(space);
+    used.serial = 0xFFFFFFFF;
+    view.SetNextUniqueID(space, used);
+    EXPECT_NE(view.GetNextUniqueID(space).replicaHigh, used.replicaHigh);
+  }
   view.Disconnect(kOpenForEditing);
 }
 

@@ -12,6 +12,7 @@
 #include "common/exception.h"
 #include "engine/storage/pages/page_file_view.h"
 #include "language/enu/strings.h"
+#include "platform/clock.h"
 #include "platform/random.h"
 
 namespace storage {
@@ -93,13 +94,18 @@ STAVID CPageFileView::MakeId(uint32_t serial) const {
 
 // Takes the next block of a space, each time a larger one. When too few serials are left, the space is used
 // up: `next` is then 0, and the file needs a new replica ID.
+//
+// A file that was saved before may be a backup that was put back, or have come in place of the open one. Then
+// the next serials name other things in readers' notes already; those that begin at the time do not.
 CPageFileView::Reservation& CPageFileView::ReserveUniqueIDs(uint32_t space, uint32_t count) {
   IdTable table(*this);
   ReadIdentity();  // another program may have given the file a new replica ID
   const bool isNew = table.Find(space) == kSpaces;
   const size_t entry = table.Take(space);
   Reservation& slot = reservations_[entry];
-  const uint32_t first = table.GetNext(entry);
+  uint32_t first = table.GetNext(entry);
+  if (first != 0 && !IsNew() && (space == kRecordIds || space == kItemIds))
+    first = std::max(first, platform::SecondsSince2000());
   const uint64_t left = first == 0 ? 0 : (uint64_t{1} << 32) - first;
   uint32_t block = slot.space == space ? std::max(count, 1u << (2 * slot.step)) : count;
   if (block > left) block = count;
