@@ -241,7 +241,7 @@ TEST_F(ItemLocking, SurvivesDeathsAtAnyMoment) {
 }
 
 // Ends the process in place of a write.
-class Death final : public platform::FileJournal {
+class Death : public platform::FileJournal {
  public:
   explicit Death(int writesBefore) : left_(writesBefore) {}
   int OnWrite(const std::string&, uint64_t, const void*, size_t) override {
@@ -271,6 +271,42 @@ TEST_F(ItemLocking, SurvivesDeathBeforeEachWrite) {
     } catch (const std::runtime_error&) {
       ASSERT_EQ(ann.Do(1), 1);
     }
+  }
+  EXPECT_GT(writes, 5);
+}
+
+// In a folder with the sticky bit, where others have made all lock files.
+class DeathInSharedFolder final : public Death {
+ public:
+  using Death::Death;
+  int OnDelete(const std::string& path) override {
+    return path.find(".L") == std::string::npos ? 0 : platform::kAccessDenied;
+  }
+};
+
+TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
+  constexpr int kNever = -1;
+  int writes = 0;
+  for (bool isAlive = false; !isAlive; ++writes) {
+    SCOPED_TRACE(writes);
+    std::unique_ptr<CPageFileTransaction> user;
+    platform::TestProcess ben({[&] {
+      platform::SetFileJournal(new DeathInSharedFolder(writes));
+      return Take(*(user = Open("Ben")), kRecord);
+    }});
+    try {
+      isAlive = ben.Do(0) == 1;
+    } catch (const std::runtime_error&) {  // he died
+    }
+    ben.Kill();
+    DeathInSharedFolder folder(kNever);
+    platform::SetFileJournal(&folder);
+    EXPECT_EQ(Take(*Open("Ann"), kRecord), 1);
+    platform::SetFileJournal(nullptr);
+    int lockFiles = 0;
+    for (const auto& file : std::filesystem::directory_iterator("."))
+      lockFiles += file.path().extension().string().starts_with(".L");
+    ASSERT_EQ(lockFiles, 1);
   }
   EXPECT_GT(writes, 5);
 }

@@ -161,13 +161,21 @@ void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
   view_.SetControlFileMasks(&changed, nullptr);
 }
 
-// False when there is a file of that name.
+// False when the name is taken. What dead users of this infobase have left there is written over: in a folder
+// with the sticky bit only its owner may delete it, and the others would need a new name each time.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
-  platform::CFile there;
   if (IsLink(path)) return false;
-  if (const int error = there.TryOpen(platform::kOpenShared, path); error != platform::kFileNotFound)
-    return false;
-  CPageFileView& locks = CPageFileView::Create(path, kLockFile, "", "", &view_);
+  const auto mayWriteOver = [&](SharedFile& there) {
+    return IsOwn(path) && there.TakePermissionsOf(view_.GetPath(), view_.IsEncrypted()) == 0;
+  };
+  CPageFileView* made = nullptr;
+  try {
+    made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.mayWriteOver = mayWriteOver});
+  } catch (const CException&) {
+    if (access(path.c_str(), F_OK) == 0) return false;
+    throw;
+  }
+  CPageFileView& locks = *made;
   try {
     locks.GetMainFile().TakePermissionsOf(view_.GetPath(), view_.IsEncrypted());
     SetOwner(locks, number);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -29,6 +30,10 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
   common::StoreLittle(page + 4, version);
 }
 
+// Whether a new lock file may be written over the one that has its name. Asked while nobody else can write
+// that.
+using MayWriteOver = std::function<bool(SharedFile&)>;
+
 struct PageFileOptions {
   TAV_OPENTYPE openType = kOpenForReading;
   PAGEFILE_TYPE fileType = kInfobaseFile;
@@ -37,6 +42,7 @@ struct PageFileOptions {
   const ENCRYPTIONINFO* security = nullptr;
   std::optional<std::string> passPhrase;
   TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
+  MayWriteOver mayWriteOver;               // of a new lock file
 };
 
 // Damaged regions and pages are thrown as msg::kDamagedInfobase and kCannotMendHeader, with TAV_FAILED.

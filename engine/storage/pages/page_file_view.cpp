@@ -194,8 +194,9 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
   file.security = options.security;
   file.passPhrase = options.passPhrase;
   file.rights = &rights_;
-  new_ = true;
+  file.mayWriteOver = options.mayWriteOver;
   Construct(path, file);
+  new_ = true;  // not before: a file that had the name and stays must not be deleted with this view
   access_ = GetOpenType();
   {
     CPageFileTransaction first(*this, nullptr, {kOwnUser, kOpenForCreating, false, false});

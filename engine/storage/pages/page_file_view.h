@@ -30,6 +30,7 @@ struct ViewOptions {
   std::optional<std::string> passPhrase;
   TAVUSERSESSIONRIGHTS* rights = nullptr;  // filled in
   uint32_t* locale = nullptr;              // filled in
+  MayWriteOver mayWriteOver;
 };
 
 enum UNIQUE_ID_SPACE : uint32_t {
