@@ -51,6 +51,7 @@ int Replacement::Begin(const std::string& target) {
   const bool exists = stat(target_.c_str(), &old) == 0;
   if (exists && (!S_ISREG(old.st_mode) || access(target_.c_str(), W_OK) != 0)) return kAccessDenied;
 
+  const uint32_t flags = kOpenWrite | kOpenCreateNew | kOpenSequential | (exists ? kOpenPrivate : 0u);
   while (true) {
     uint64_t random;
     if (!RandomBytes(&random, sizeof random)) return kAccessDenied;
@@ -58,7 +59,7 @@ int Replacement::Begin(const std::string& target) {
                                  .append(kNameStart)
                                  .append(std::to_string(random))
                                  .append(kNameEnd);
-    int error = file_.TryOpen(kOpenWrite | kOpenCreateNew | kOpenSequential, path);
+    int error = file_.TryOpen(flags, path);
     if (error == kFileExists) continue;
     if (error) return error;
     path_ = path;

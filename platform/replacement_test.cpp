@@ -1,10 +1,13 @@
 #include "platform/replacement.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <fstream>
+#include <thread>
 
 #include "platform/foreign_path.h"
 #include "platform/temp_folder.h"
@@ -68,6 +71,23 @@ TEST_F(FilesTest, AReplacementTakesTheNameOnlyWhenComplete) {
   EXPECT_EQ(Content("book"), "new");
   EXPECT_EQ(fs::status("book").permissions(), fs::perms(0640));
   EXPECT_EQ(std::distance(fs::directory_iterator("."), {}), 2);
+}
+
+TEST_F(FilesTest, AReplacementIsNeverOpenToMoreThanItsTarget) {
+  std::ofstream("book") << "old";
+  fs::permissions("book", fs::perms(0600));
+  std::atomic<bool> isOver = false, wasOpen = false;
+  std::thread stranger([&] {
+    std::error_code gone;
+    struct stat status;
+    while (!isOver)
+      for (fs::directory_iterator entry(".", gone), end; !gone && entry != end; entry.increment(gone))
+        if (stat(entry->path().c_str(), &status) == 0 && status.st_mode & 0077) wasOpen = true;
+  });
+  for (int i = 0; i < 1000 && !wasOpen; ++i) EXPECT_EQ(Replacement().Begin("book"), 0);
+  isOver = true;
+  stranger.join();
+  EXPECT_FALSE(wasOpen);
 }
 
 TEST_F(FilesTest, ANewFileWhosePlaceIsTakenCanBeKept) {
