@@ -15,6 +15,7 @@
 #include "platform/error_text.h"
 #include "platform/lock_reach.h"
 #include "platform/path.h"
+#include "platform/permissions.h"
 #include "platform/random.h"
 
 namespace platform {
@@ -296,19 +297,8 @@ int CFile::Delete(const std::function<bool()>& confirm) {
 }
 
 int CFile::TakePermissionsOf(const std::string& path, bool writersOnly) {
-  struct stat model, own;
   if (!IsOpen()) return error_ = kAccessDenied;
-  if (stat(NativePath(path).c_str(), &model) != 0 || fstat(descriptor_, &own) != 0)
-    return error_ = ErrorOf(errno);
-  mode_t mode = model.st_mode & 0666;
-  if (writersOnly) mode = (mode & 0222) | (mode & 0222) << 1;
-  if (own.st_gid != model.st_gid && fchown(descriptor_, static_cast<uid_t>(-1), model.st_gid) != 0) {
-    mode = (mode & 0606) | (mode & 0006) << 3;  // our own group gets no more than everybody
-  }
-  // Some file systems give all files the same rights, which nobody may change. These only have to be as
-  // wanted.
-  const bool isDone = fchmod(descriptor_, mode) == 0 || (own.st_mode & 0666) == mode;
-  return error_ = isDone ? 0 : ErrorOf(errno);
+  return error_ = ErrorOf(CopyPermissions(NativePath(path), descriptor_, writersOnly));
 }
 
 int CFile::CreateTemp(uint32_t flags, const std::string& pattern) {

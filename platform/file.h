@@ -59,8 +59,8 @@ class CFile {
   int Reconnect();
   // Goes on with the file that `other` has open, and with its access. Releases all locks, and closes `other`.
   void TakeOver(CFile& other);
-  // Gives this file the permissions of another one. `writersOnly`: users who may only read that file get
-  // none.
+  // Gives this file the permissions of another one, see `CopyPermissions`. `writersOnly`: users who may only
+  // read that file get none.
   int TakePermissionsOf(const std::string& path, bool writersOnly = false);
   void Close();
   // Closes the file and deletes it. Returns kSharingViolation, and deletes nothing, when another file has its
