@@ -98,7 +98,8 @@ int CopyPermissions(const std::string& from, int to, bool writersOnly) {
   struct stat model, own;
   if (stat(from.c_str(), &model) != 0 || fstat(to, &own) != 0) return errno;
   constexpr auto kSame = static_cast<uid_t>(-1);
-  const bool hasOwner = own.st_uid == model.st_uid;
+  const bool hasOwner =
+      own.st_uid == model.st_uid || (geteuid() == 0 && fchown(to, model.st_uid, kSame) == 0);
   const bool hasGroup = own.st_gid == model.st_gid || fchown(to, kSame, model.st_gid) == 0;
 
   Rights rights = Read(from, model.st_mode);

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <grp.h>
+#include <sys/stat.h>
 
 #include <fstream>
 #include <random>
@@ -144,6 +145,9 @@ TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
     for (const Person& person : others) EXPECT_EQ(RightsOf(person, "book"), *had++) << &person - others;
     for (const Person& person : berts)
       EXPECT_THAT(*had++, HasSubstr(RightsOf(person, "book"))) << &person - berts;
+    struct stat status {};
+    ASSERT_EQ(stat("book", &status), 0);
+    EXPECT_EQ(status.st_uid, writer.user == 0 ? kAnna : kBert);
   }
 }
 
