@@ -56,6 +56,7 @@ Rights Read(const std::string& path, mode_t mode) {
   return rights;
 }
 
+// Also true for a file of another user that has this very list.
 bool Write(int file, const Rights& rights) {
   std::string bytes;
   AppendLittle<uint32_t>(&bytes, {kVersion});
@@ -63,7 +64,9 @@ bool Write(int file, const Rights& rights) {
     AppendLittle<uint16_t>(&bytes, {who.first, allowed});
     AppendLittle<uint32_t>(&bytes, {who.second});
   }
-  return fsetxattr(file, kName, bytes.data(), bytes.size(), 0) == 0;
+  if (fsetxattr(file, kName, bytes.data(), bytes.size(), 0) == 0) return true;
+  std::string present(bytes.size(), 0);
+  return fgetxattr(file, kName, present.data(), present.size()) > 0 && present == bytes;
 }
 
 // The rights that each named entry of these kinds gives.

@@ -102,6 +102,27 @@ TEST_F(PermissionsTest, AnAccessListIsCopiedAndOneOfTheFolderIsNot) {
   EXPECT_EQ(fs::status("beside").permissions(), fs::perms(0600)) << "the mask lets nobody write";
 }
 
+TEST_F(PermissionsTest, AColleaguesFileThatHasTheRightListCanBeUsed) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
+  constexpr uid_t kAnna = 10001, kBert = 10002, kCarla = 10003;
+  fs::permissions(folder_, fs::perms(0777));
+  std::ofstream("book") << "old";
+  ASSERT_EQ(chown("book", kAnna, kAnna), 0);
+  if (!SetList("book",
+               {{kOwner, 6}, {kUser, 6, kBert}, {kUser, 6, kCarla}, {kGroup, 0}, {kMask, 6}, {kOthers, 0}}))
+    GTEST_SKIP() << "no access lists here";
+  CFile beside;
+  {
+    const As bert({kBert, {kBert}});
+    ASSERT_EQ(beside.TryOpen(kOpenWrite | kOpenCreateNew, "beside"), 0);
+    EXPECT_EQ(beside.TakePermissionsOf("book"), 0);
+    beside.Close();
+  }
+  const As carla({kCarla, {kCarla}});
+  ASSERT_EQ(beside.TryOpen(kOpenWrite, "beside"), 0);
+  EXPECT_EQ(beside.TakePermissionsOf("book"), 0);
+}
+
 TEST_F(PermissionsTest, NobodyGainsOrLosesRightsByAColleaguesFile) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
   constexpr uid_t kAnna = 10001, kBert = 10002, kCarla = 10003, kEmil = 10004;
