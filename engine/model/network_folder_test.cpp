@@ -13,6 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using storage::EditingPlace;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -363,6 +364,26 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
     Srv_CloseInfobase(open);
     umount2("stick", MNT_DETACH);
   }
+}
+
+// Also while the first window is still open, with what can't be saved any more.
+TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
+  std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+  open = Open("stick/law.tav");
+  Write(open, {}, "unsaved");
+  stick.reset();
+  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+  fs::copy("server", "stick");
+  EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+  constexpr uint32_t kShared = 2;
+  tagSRVTAV* again = Open("stick/law.tav", kShared);
+  ASSERT_EQ(result, 0) << error;
+  Write(again, {}, "second");
+  Commit(again);
+  EXPECT_THAT(Read(again), ElementsAre("second", "first"));
+  EXPECT_THAT(Read(open), Contains("unsaved"));
+  for (tagSRVTAV* tav : {open, again}) Srv_CloseInfobase(tav);
+  umount2("stick", MNT_DETACH);
 }
 
 TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlone) {

@@ -126,6 +126,8 @@ void CPageFileView::Connect(TAV_OPENTYPE openType) {
   if ((access_ >= kOpenWithoutItemLocks && openType != kOpenForReading) || access_ == kOpenForCreating)
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kOpenedExclusively, {GetPath()});
   TakeInSaves(*this);
+  // Since a stick was put back the file is open only to read, also where somebody had edited (`Reconnect`).
+  if (std::min(openType, access_) != kOpenForReading && !CanWrite()) TryToWrite();
   if (openType > access_ && !SetAccess(openType, 0))
     CException::ThrowSystem(TAV_FAILED, platform::kSharingViolation, msg::kCannotUpgradeAccess, {GetPath()});
   ++connections_[openType];
