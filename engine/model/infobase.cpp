@@ -241,6 +241,16 @@ void CInfobase::PageCacheFlushed() {
   Forget(Change::kRefreshed);
 }
 
+// A shadow reads its own file whenever its master is refreshed. When both were on a stick that was put back,
+// a dead one would hold up the master.
+void CInfobase::Reconnected(bool /*isOurs*/) {
+  if (!file_ || GetView().GetMainFile().HidesLocks()) return;
+  try {
+    GetView().Reconnect();
+  } catch (const CException&) {  // the next call that uses the shadow reports it
+  }
+}
+
 void CInfobase::TestReconcileNeeded() {
   if (masters_.empty()) return;
   auto shadow = CPageFileView::GetShadowInfo(*working_);

@@ -221,6 +221,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   void CheckFileIsThere();
   void PageCacheNeedsFlushing(storage::CPageFileView& view) override;
   void PageCacheFlushed() override;
+  void Reconnected(bool isOurs) override;
   void FlushRequested();
 
   void MakeFile(const std::string& path, storage::PAGEFILE_TYPE type, const std::string& language,

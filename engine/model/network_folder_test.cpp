@@ -386,6 +386,24 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
   umount2("stick", MNT_DETACH);
 }
 
+// Each refresh of a book has the notes above it read their own file.
+TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
+  std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
+  open = Open("stick/law.tav");
+  const tagTAVCREATEOPTIONSA shadow = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* notes = CreateSaved("stick/notes.tav", &shadow, open);
+  Write(notes, {}, "note");
+  Commit(notes);
+  stick.reset();
+  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+  fs::copy("server", "stick");
+  EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  EXPECT_THAT(Read(notes), ElementsAre("note", "first"));
+  for (tagSRVTAV* tav : {notes, open}) Srv_CloseInfobase(tav);
+  umount2("stick", MNT_DETACH);
+}
+
 TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlone) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   platform::TestProcess alone({[this] {
