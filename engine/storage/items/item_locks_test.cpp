@@ -143,6 +143,21 @@ TEST_F(ItemLocking, LeavesFilesOfOthersAlone) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 4);  // with the infobase
 }
 
+// A link to nothing looks like a lock file that somebody made and deleted just now.
+class NameOfAMoment final : public platform::FileJournal {
+  int OnCreate(const std::string& path) override {
+    if (path.ends_with(kLocks)) std::filesystem::create_symlink("nothing", path);
+    return 0;
+  }
+};
+
+TEST_F(ItemLocking, TakesAnotherNameAlsoWhenTheFirstIsFreeAgain) {
+  NameOfAMoment other;
+  platform::SetFileJournal(&other);
+  EXPECT_EQ(Take(*Open("Ann"), kRecord), 1);
+  platform::SetFileJournal(nullptr);
+}
+
 TEST_F(ItemLocking, KeepsCopiesOfAnInfobaseApart) {
   auto ben = Open("Ben");
   EXPECT_EQ(Take(*ben, kRecord), 1);

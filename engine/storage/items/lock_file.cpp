@@ -165,14 +165,16 @@ void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
 // with the sticky bit only its owner may delete it, and the others would need a new name each time.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   if (IsLink(path)) return false;
+  bool isTaken = false;  // it may be free again before we could look
   const auto mayWriteOver = [&](SharedFile& there) {
+    isTaken = true;
     return IsOwn(path) && there.TakePermissionsOf(view_.GetPath(), view_.IsEncrypted()) == 0;
   };
   CPageFileView* made = nullptr;
   try {
     made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.mayWriteOver = mayWriteOver});
   } catch (const CException&) {
-    if (access(path.c_str(), F_OK) == 0) return false;
+    if (isTaken || access(path.c_str(), F_OK) == 0) return false;
     throw;
   }
   CPageFileView& locks = *made;

@@ -92,9 +92,10 @@ void PageFile::Open(const std::string& path, const PageFileOptions& options) {
       writer.TryOpen(flags | platform::kOpenWrite, path) == 0)
     writer.ReadSome(0, &byte, 1);
   int error = file_.TryOpen(flags, path);
-  if (error == platform::kFileExists && options.mayWriteOver &&
-      file_.TryOpen(platform::kOpenWrite, path) == 0 && options.mayWriteOver(file_))
-    error = 0;
+  if (error == platform::kFileExists && options.mayWriteOver) {
+    file_.TryOpen(platform::kOpenWrite, path);
+    if (options.mayWriteOver(file_)) error = 0;
+  }
   if (error != 0) CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   if (options.fileType == kLockFile) file_.NeedNoLocks();
 }

@@ -30,8 +30,8 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
   common::StoreLittle(page + 4, version);
 }
 
-// Whether a new lock file may be written over the one that has its name. Asked while nobody else can write
-// that.
+// Whether a new lock file may be written over the one that has its name. Nobody else can write that
+// meanwhile; it isn't open where this program can't, or where it is gone again.
 using MayWriteOver = std::function<bool(SharedFile&)>;
 
 struct PageFileOptions {
