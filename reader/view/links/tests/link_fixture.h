@@ -66,6 +66,8 @@ class Book : public document::SampleInfobase {
     }
     Fill(records);
   }
+  struct Unsaved {};
+  Book(const std::string& path, Unsaved) : SampleInfobase(path) {}
   ~Book() { EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0); }
 
   // A record in which each link has the text "link", and nothing stands between them. Each note has a

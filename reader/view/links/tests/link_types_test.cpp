@@ -285,9 +285,10 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   tagTAVID id{};
   const auto publish = [&](const std::string& name, const std::string& content, uint64_t time) {
     fs::remove(name + ".tav");
-    Book book(name + ".tav");
+    Book book(name + ".tav", Book::Unsaved{});  // so the object has the same ID each time
     id = book.AddObject("Data", "file", content, "NME", "../../.profile.txt");
     Must(Tav_WritePropertyA(book.infobase, &id, dialogs::kObjectProperty, "TME", &time, sizeof time));
+    book.Fill({"text"});
     std::ofstream(name + ".id").write(reinterpret_cast<const char*>(&id), sizeof id);
   };
   publish("one", "one", 0);
@@ -314,7 +315,7 @@ TEST_F(HostileBook, ItsFilesLandInFoldersOfTheirOwn) {
   TavView_Open("two.tav");
   EXPECT_EQ(contentOf(open("two")), "two");
 
-  // Each edition counts its objects anew.
+  // Two editions may give one ID to different files.
   const tagTAVID former = id;
   const std::pair<const char*, uint64_t> editions[] = {{"2nd", 1}, {"third", 1}};
   for (const auto& [content, time] : editions) {
