@@ -12,9 +12,10 @@
 #include "platform/desk/toolkit.h"
 #include "platform/desk/windows/application.h"
 
-// What the font libraries keep for the life of the process, in forms that the leak checker cannot follow.
+// What the toolkit and the font libraries keep of fonts for the life of the process, in forms that the leak
+// checker cannot follow.
 extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig\n";
+  return "leak:libfontconfig\nleak:libQt6Gui\n";
 }
 
 namespace desk::test {

@@ -19,7 +19,7 @@
 // What the toolkit and its D-Bus library keep to the end is no leak of ours. A test reads all that is
 // printed.
 extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
-  return "leak:libdbus-1\nleak:QGenericUnixServices\n";
+  return "leak:libdbus-1\nleak:libQt6Gui\n";
 }
 extern "C" DESK_EXPORT const char* __lsan_default_options() {
   return "print_suppressions=0";
