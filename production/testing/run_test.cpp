@@ -242,7 +242,7 @@ TEST_F(Runs, FaultsInWhatATransformHasMadeAreThoseOfItsSource) {
   project_.sources.back().options = "{Transform\\CmdLine: CmdLine=cp %I %O; FltOpt_DeleteOutput=1; }";
   Build(kInitialBuild);
   const std::string log = Get("Sales.log");
-  const size_t fault = log.find("ZZ");
+  const size_t fault = log.find("<ZZ>");
   ASSERT_NE(fault, log.npos) << log;
   const size_t source = log.rfind("\n/", fault);
   EXPECT_THAT(log.substr(source, fault - source), HasSubstr("/bad.txt"));
