@@ -395,8 +395,10 @@ int CFile::ChangeOpenType(uint32_t flags) {
   CFile file;
   if ((error_ = file.TryOpen(flags, path_)) != 0) return error_;
   struct stat before, now;
-  if (fstat(descriptor_, &before) != 0 || fstat(file.descriptor_, &now) != 0 || !AreSame(before, now))
+  if (fstat(descriptor_, &before) != 0 || fstat(file.descriptor_, &now) != 0 || !AreSame(before, now)) {
+    if (IsVolumeReplaced()) ++brokenConnections;
     return error_ = kFileNotFound;  // another one has its name
+  }
   TakeOver(file);
   return 0;
 }

@@ -404,6 +404,26 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
   umount2("stick", MNT_DETACH);
 }
 
+TEST_F(NetworkFolder, ABookFromAProtectedStickCanBeEditedOnceThatIsBackWithoutProtection) {
+  fs::create_directory("stick");
+  const auto plugIn = [] {
+    ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+    fs::copy("server", "stick");
+  };
+  plugIn();
+  ASSERT_EQ(mount(nullptr, "stick", nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
+  open = Open("stick/law.tav");
+  EXPECT_THAT(Read(open), ElementsAre("first"));
+  umount2("stick", MNT_DETACH);
+  plugIn();
+  Write(open, {}, "second");
+  EXPECT_EQ(result, 0) << error;
+  Commit(open);
+  EXPECT_THAT(Read(open), ElementsAre("second", "first"));
+  Srv_CloseInfobase(open);
+  umount2("stick", MNT_DETACH);
+}
+
 TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlone) {
   std::optional<platform::TestNetworkFolder> stick(std::in_place, "server", "stick", "fuse.glusterfs");
   platform::TestProcess alone({[this] {
