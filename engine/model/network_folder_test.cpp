@@ -53,6 +53,12 @@ class NetworkFolder : public RecordsTest {
     EditingPlace::times = {};
   }
 
+  // Puts a stick into its place, with what the server has.
+  static void PlugIn() {
+    ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
+    fs::copy("server", "stick");
+  }
+
   // One program, with the infobase open for as long as it runs.
   enum Step { kEdit, kSave, kClose, kRead, kStopInSave };
   platform::TestProcess::Steps StepsAt(const std::string& name, uint8_t machine = 0) {
@@ -343,8 +349,7 @@ TEST_F(NetworkFolder, UnsavedTextCanBeReadOnceTheStickIsBack) {
     Commit(open);
     Write(open, {}, "unsaved");
     stick.reset();
-    ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-    fs::copy("server", "stick");
+    PlugIn();
     if (back == kNotYetReadable) {
       fs::resize_file("stick/law.tav", 500);
       EXPECT_NE(Srv_RefreshInfobase(open, &version, error), 0);
@@ -372,8 +377,7 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeOpenedAgainToEdit) {
   open = Open("stick/law.tav");
   Write(open, {}, "unsaved");
   stick.reset();
-  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-  fs::copy("server", "stick");
+  PlugIn();
   EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
   constexpr uint32_t kShared = 2;
   tagSRVTAV* again = Open("stick/law.tav", kShared);
@@ -395,8 +399,7 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
   Write(notes, {}, "note");
   Commit(notes);
   stick.reset();
-  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-  fs::copy("server", "stick");
+  PlugIn();
   EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
   EXPECT_THAT(Read(open), ElementsAre("first"));
   EXPECT_THAT(Read(notes), ElementsAre("note", "first"));
@@ -406,16 +409,12 @@ TEST_F(NetworkFolder, ABookWhoseStickIsBackCanBeReadBesideItsNotes) {
 
 TEST_F(NetworkFolder, ABookFromAProtectedStickCanBeEditedOnceThatIsBackWithoutProtection) {
   fs::create_directory("stick");
-  const auto plugIn = [] {
-    ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-    fs::copy("server", "stick");
-  };
-  plugIn();
+  PlugIn();
   ASSERT_EQ(mount(nullptr, "stick", nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
   open = Open("stick/law.tav");
   EXPECT_THAT(Read(open), ElementsAre("first"));
   umount2("stick", MNT_DETACH);
-  plugIn();
+  PlugIn();
   Write(open, {}, "second");
   EXPECT_EQ(result, 0) << error;
   Commit(open);
@@ -439,8 +438,7 @@ TEST_F(NetworkFolder, AReaderWhoseStickIsBackChangesNothingWhileAnotherWritesAlo
   open = Open("stick/law.tav");
   EXPECT_THAT(Read(open), ElementsAre("first"));
   stick.reset();
-  ASSERT_EQ(mount("stick", "stick", "tmpfs", 0, nullptr), 0);
-  fs::copy("server", "stick");
+  PlugIn();
   ASSERT_EQ(alone.Do(0), 0);
   EXPECT_EQ(Srv_RefreshInfobase(open, &version, error), 0) << error;
   Write(open, {}, "second");
