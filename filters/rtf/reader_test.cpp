@@ -110,6 +110,9 @@ TEST_F(ReaderTest, FormatsOfCharacters) {
            "'=' CHARFORMAT({font='Arial' family=2 charSet=204}) '\\xCF\\xF0 \\xB9 \\xFF, ' "
            "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\xE9 x'"},
           {R"(\f4 a)", "CHARFORMAT({font='Ru' charSet=204}) 'a'"},
+          {R"(\f2\u8226\'95\u-3913\'b7)",
+           "CHARFORMAT({font='Arial' family=2 charSet=1}) '\\x95' "
+           "CHARFORMAT({font='Sym' charSet=3}) '\\xB7'"},
           {R"(\f31506 a\f99 b)",
            "CHARFORMAT({font='CE'}) 'a' CHARFORMAT({font='Arial' family=2 charSet=1}) 'b'"},
           {R"(\super a\fs40\sub b\nosupersub c\up6 d)",

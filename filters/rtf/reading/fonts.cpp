@@ -45,6 +45,10 @@ bool IsAscii(char32_t code) {
   return code < 0x80;
 }
 
+bool IsInSymbolArea(char32_t code) {
+  return code >= kFirstSymbol && code <= kLastSymbol;
+}
+
 }  // namespace
 
 void Fonts::ReadTable(Tokenizer& tokens) {
@@ -149,7 +153,7 @@ std::u32string Fonts::Decode(const Token& text, const Font* font) {
   std::erase_if(codes, IsDropped);
   for (char32_t& code : codes) {
     if (code == kLineSeparator) code = kLineEndByte;
-    if (code >= kFirstSymbol && code <= kLastSymbol) code = platform::ToUnicode(static_cast<uint8_t>(code));
+    if (IsInSymbolArea(code)) code = platform::ToUnicode(static_cast<uint8_t>(code));
   }
   return codes;
 }
@@ -173,18 +177,23 @@ std::vector<Letters> Fonts::Store(const Token& text, const Font* font) {
     std::erase_if(bytes, [](uint8_t byte) { return IsDropped(byte); });
     return {{ownSet, std::move(bytes)}};
   }
+  const bool isSymbolFont = font && font->characterSet == kSymbolCharacters;
+  // LibreOffice writes the bullets of lists as Unicode characters in a symbol font, where their Windows-1252
+  // bytes would mean something else.
+  const bool needsOrdinaryFont = isSymbolFont && text.kind == Token::Kind::kUnicode &&
+                                 text.number > UINT8_MAX && !IsInSymbolArea(text.number);
   std::vector<Letters> letters;
   for (const char32_t code : Decode(text, font)) {
     Letters next = StoreCharacter(code, ownSet, flt::FltForeignSet(codePage));
     if (next.bytes.empty()) continue;
+    if (needsOrdinaryFont && !next.characterSet) next.characterSet = kAnsiCharacters;
     if (letters.empty() || letters.back().characterSet != next.characterSet) {
       letters.push_back(std::move(next));
     } else {
       letters.back().bytes += next.bytes;
     }
   }
-  if (borrowedSet_ == flt::kSymbolCharacterSet || (font && font->characterSet == kSymbolCharacters))
-    borrowedSet_ = 0;
+  if (borrowedSet_ == flt::kSymbolCharacterSet || isSymbolFont) borrowedSet_ = 0;
   return letters;
 }
 

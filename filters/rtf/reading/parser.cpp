@@ -145,14 +145,16 @@ void Parser::TakeText(const Token& text) {
   }
 }
 
-// They name their font, unless it is the text's.
+// Adds letters in a font that has their character set. This is the current font if possible.
 void Parser::AddLetters(const Letters& letters) {
   CharacterState& characters = Top().characters;
   const uint8_t set = letters.characterSet;
-  if (!set || (characters.font && characters.font->characterSet == set)) return AddText(letters.bytes);
+  const bool isSymbol = set == flt::kSymbolCharacterSet;  // in the font "Symbol"; other symbol fonts differ
+  if (!set || (!isSymbol && characters.font && characters.font->characterSet == set))
+    return AddText(letters.bytes);
   const CharacterState before = characters;
-  const bool isSymbol = set == flt::kSymbolCharacterSet;
-  const Font& font = characters.font ? *characters.font : fonts_.Default();
+  const bool hasLetters = characters.font && characters.font->characterSet != kSymbolCharacters;
+  const Font& font = hasLetters ? *characters.font : fonts_.Default();
   characters.format.setFont(isSymbol ? "Symbol" : font.face, isSymbol ? 1 : font.family, set);
   AddText(letters.bytes);
   characters = before;
