@@ -1,6 +1,7 @@
 #include "platform/settings.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -60,6 +61,15 @@ TEST_F(SettingsTest, AFileThatIsALinkStaysOne) {
     EXPECT_EQ(ReadSetting(SettingsRoot::kUser, {"a"}), text);
     EXPECT_TRUE(std::filesystem::is_symlink(link) && std::filesystem::is_regular_file(folder_ + "/mine"));
   }
+}
+
+TEST_F(SettingsTest, EveryUserCanReadThoseOfTheMachine) {
+  const mode_t before = umask(077);
+  EXPECT_TRUE(ChangeSettings(SettingsRoot::kMachine, {{{"a"}, "1"}}));
+  umask(before);
+  struct stat status = {};
+  stat((folder_ + "/below/it/machine.txt").c_str(), &status);
+  EXPECT_EQ(status.st_mode & 0777, 0644u);
 }
 
 TEST_F(SettingsTest, AStoreThatCantBeWrittenStaysReadable) {

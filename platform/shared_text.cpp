@@ -45,6 +45,9 @@ bool Replace(const std::string& path, const std::string& text, mode_t mode) {
   unlink(fresh.c_str());
   Descriptor file{open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode)};
   if (file.number < 0) return false;
+  // open() has left out the permissions that the umask forbids, but other users must be able to read shared
+  // settings.
+  fchmod(file.number, mode);
   size_t done = 0;
   while (done < text.size()) {
     const ssize_t put = write(file.number, text.data() + done, text.size() - done);

@@ -19,8 +19,9 @@ class SharedText {
   bool Refresh();
   const std::string& Get() const { return text_; }
 
-  // `change` makes the new text from the current one, while nobody else can write. False, with the file as
-  // before, when it can't be read or written.
+  // Replaces the text with what `change` makes of the current one, while nobody else can write. The file then
+  // has the permissions `mode`, whatever the umask is. Returns false if it can't be read or written, and
+  // leaves it as it was.
   bool Change(mode_t mode, const std::function<std::string(const std::string&)>& change);
 
  private:

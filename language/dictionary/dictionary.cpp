@@ -1,5 +1,8 @@
 #include "language/dictionary/dictionary.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
@@ -91,14 +94,17 @@ int32_t Dictionary::Start(const std::string& userWords) {
   const std::string endings = platform::FindFileAnyCase(folder_, "ZRMAIN.AFF");
   if (words.empty() || endings.empty()) return NL_DICTIONARY_NOT_READY;
   if (!userWords.empty() && userWords != userFile_.GetPath()) {
-    platform::SharedText file(userWords);
     std::error_code error;
     const bool exists = std::filesystem::exists(userWords, error);
     if (exists && !(std::filesystem::is_regular_file(userWords, error) && IsWordList(userWords)))
       return NL_DICTIONARY_REFUSED;
-    if (!exists && !file.Change(0644, [](const std::string& text) { return text; }))
-      return NL_DICTIONARY_NOT_READY;
-    userFile_ = std::move(file);
+    if (!exists) {
+      // The umask decides who else may read a new list. Later changes keep its permissions.
+      const int file = open(userWords.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0644);
+      if (file < 0) return NL_DICTIONARY_NOT_READY;
+      close(file);
+    }
+    userFile_ = platform::SharedText(userWords);
   }
   if (starts_++ > 0) return NL_OK;
 
