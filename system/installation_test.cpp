@@ -65,7 +65,10 @@ TEST_F(Installation, ServesAProgramOfTheUsersOwnUntilItIsRemoved) {
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 
-  Shell("chmod -R u+w suite && mv suite 'a suite'");
+  Shell(
+      "chmod -R u+w suite && mv suite 'a suite' && "
+      "cp -al 'a suite' linked && mv linked/lib/brixa elsewhere && ln -s ../../elsewhere linked/lib/brixa");
+  EXPECT_EQ(Shell("linked/lib/brixa/uninstall && find linked elsewhere"), "linked\nelsewhere\n");
   EXPECT_EQ(
       Shell("mkdir -p other/share && CDPATH=$PWD/other 'a suite/lib/brixa/uninstall' && find 'a suite'"),
       "a suite\n");
