@@ -47,7 +47,9 @@ desk::Picture PictureOf(StyleKind kind) {
 std::vector<StyleEntry> EnumerateStyles(tagTAV* infobase, uint32_t kinds, bool sorted) {
   std::vector<StyleEntry> entries;
   if (!infobase) return entries;
-  for (const StyleKind kind : {kCharStyleKind, kParaStyleKind, kLevelKind, kLinkStyleKind}) {
+  // Imported books have levels and paragraph styles with the same names. A user who picks the first one gets
+  // the level, so that the heading appears in the table of contents.
+  for (const StyleKind kind : {kLevelKind, kCharStyleKind, kParaStyleKind, kLinkStyleKind}) {
     if (kinds & kind) IterateStyleType(infobase, kind, &entries);
   }
   if (kinds & kParaStyleKind)

@@ -72,7 +72,7 @@ class StyleList : public DeskTest {
 
 TEST_F(StyleList, ListsTheKindsThatAreAskedFor) {
   EXPECT_THAT(Names(7, true), ElementsAre("(No character style)", "(No paragraph style)", "Normal Level",
-                                          "chapter", "Chapter", "quote", "Stress"));
+                                          "Chapter", "chapter", "quote", "Stress"));
   EXPECT_THAT(Names(11, false), ElementsAre("chapter", "Stress", "quote", "Jump", "(No paragraph style)",
                                             "(No character style)"));
 }
