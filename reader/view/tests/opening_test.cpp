@@ -126,6 +126,15 @@ TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpt
   TavView_SetActiveView(View(), reading);
   Command("New Window");
   EXPECT_EQ(Wnd_GetFocus(), Text());
+
+  TavView_Open("book.tav");
+  TavView_SetActiveView(View(), allPanes);
+  Command("View HitList");
+  TavView_SetActiveView(View(), reading);
+  Command("Close");
+  TavView_Open("book.tav");
+  TavView_SetActiveView(View(), allPanes);
+  EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
 TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {

@@ -91,6 +91,23 @@ TEST_F(QueriesTest, OneEnterIsOneQueryAndLeavingTheBoxIsNone) {
   EXPECT_EQ(Status()[2], "Query: red");
 }
 
+TEST_F(QueriesTest, TheKeyboardLeavesAHitListThatBecomesEmptyButNotTheBox) {
+  StartOnBook();
+  const auto askInVain = [] { OnMessage(), Ask("nothing"); };
+  const auto clear = [] { Command("Clear Query"); };
+  const auto clearFromBox = [] { Wnd_SetFocus(QueryBox()), TavView_ClearQuery(View(), true); };
+  const std::pair<std::function<void()>, bool> cases[] = {
+      {clear, false}, {askInVain, true}, {clearFromBox, true}};
+  for (const auto& [emptyList, staysInBox] : cases) {
+    Ask("red");
+    Command("View HitList");
+    emptyList();
+    EXPECT_EQ(Wnd_IsWithin(Wnd_GetFocus(), QueryBox()), staysInBox);
+    if (staysInBox) Press(VK_ESCAPE);
+    EXPECT_EQ(Wnd_GetFocus(), Text());
+  }
+}
+
 TEST_F(QueriesTest, LettersGoWhereTheLastEventHasShownThatTheyAreMeant) {
   tagTAVID yellow{};
   {

@@ -131,17 +131,6 @@ void FlushOthers(const tagTAV* infobase) {
       Document_Flush(view->document);
 }
 
-// The pane that had the keyboard in the last book may have no rows in this one. A hit's popup keeps the
-// keyboard, and leaves it to the text.
-void LeaveEmptyList(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetRecord(window);
-  if (!view || Popup_GetHwnd()) return;
-  const ZWND active = TavView_GetActiveCtl(window, view->activeTab);
-  if ((active == view->contents && GetCount(view->contentsPage).view == 0) ||
-      (active == view->hitList && GetCount(view->hitListPage).view == 0))
-    TavView_SetActiveCtl(window, view->activeTab, view->document);
-}
-
 // The default query comes once the window has its place, since a hit may open a popup.
 ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   FlushOthers(infobase.get());
@@ -150,7 +139,7 @@ ZWND CreateViewWindow(std::shared_ptr<tagTAV> infobase) {
   const tagTAVVIEW* view = TavView_GetRecord(window);
   // Who has left the last book from the contents begins there again. An empty one has none.
   if (view && GetCount(view->documentPage).view == 0) TavView_ActivateCtl(window, view->document);
-  LeaveEmptyList(window);
+  TavView_LeaveEmptyLists(window);
   return TavView_GetRecord(window) ? window : nullptr;
 }
 
@@ -336,7 +325,7 @@ ZWND TavView_Clone(ZWND window) {
   const ZWND clone = CreateViewWindow(source->infobase);
   if (!clone) return nullptr;
   TavView_SetActiveView(clone, tab);
-  LeaveEmptyList(clone);
+  TavView_LeaveEmptyLists(clone);
   TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have left out the place
   Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
   ExtMgr_FirePostOpen(locator, clone);

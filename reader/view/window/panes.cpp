@@ -155,6 +155,12 @@ bool HasShutPane(const CPaneMgr* panes) {
   return false;
 }
 
+// While another program is in use, no window has the focus. The newest popup or the active view gets it back.
+bool HasKeyboard(ZWND window) {
+  const ZWND focus = Wnd_GetFocus();
+  return focus ? Wnd_IsWithin(focus, window) : !Popup_GetHwnd() && TavView_GetHwnd() == window;
+}
+
 }  // namespace
 
 ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane) {
@@ -256,6 +262,21 @@ bool TavView_SetActiveCtl(ZWND window, int32_t tab, ZWND control) {
   }
   ExtMgr_FirePostActiveControlChange(window, control);
   return true;
+}
+
+void TavView_LeaveEmptyLists(ZWND window) {
+  for (int32_t tab = 0; tagTAVVIEW::Tab* found = FindTab(window, tab); ++tab) {
+    const tagTAVVIEW* view = TavView_GetRecord(window);
+    const ZWND active = found->activeControl;
+    const bool isEmpty = (active == view->contents && GetCount(view->contentsPage).view == 0) ||
+                         (active == view->hitList && GetCount(view->hitListPage).view == 0);
+    if (!isEmpty || PaneOf(*found, view->document) < 0) continue;
+    if (tab == view->activeTab && HasKeyboard(window)) {
+      TavView_SetActiveCtl(window, tab, view->document);
+    } else {
+      found->activeControl = view->document;
+    }
+  }
 }
 
 bool TavView_ActivateCtl(ZWND window, ZWND control) {

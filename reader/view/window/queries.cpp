@@ -185,6 +185,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (count) *count = found;
   if (found.partitionHits == 0) ShowNoHits(view);
   const std::string fault = execute ? "" : FindFault(view);
+  if (found.partitionHits == 0) TavView_LeaveEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
   if (found.partitionHits > 0) return ShowFirstHit(view);
   std::string shown = ShownQuery(query.text);

@@ -86,6 +86,9 @@ void TavView_StoreTabs(const tagTAVVIEW* view);
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND PaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
 int32_t PaneOf(const tagTAVVIEW::Tab& tab, ZWND control);  // -1 when it is in none
+// Makes the text the active pane of every tab whose active pane is an empty contents or hit list. The
+// keyboard moves to the text only if it is in this view, so that users can go on typing in the search box.
+void TavView_LeaveEmptyLists(ZWND view);
 
 struct ScrollBarKind {
   ZWND tagTAVVIEW::*control;
