@@ -193,6 +193,8 @@ std::optional<Query> TavView_GetLastQuery(ZWND view);
 void TavView_ShowPlace(ZWND view);
 // Marks the record that the text has gone to. A sorted list may lack it.
 void TavView_ShowInHitList(ZWND view);
+// Opens the headings above the record in the contents, and marks the nearest one.
+void TavView_ShowInContents(ZWND view, const tagTAVID& record);
 // The server text of a typed query, of any length. None for a faulty one.
 std::optional<std::string> TranslateQuery(const Query& query, uint32_t infobaseVersion,
                                           bool inCheckedBranches);

@@ -1,5 +1,4 @@
 // The view's own command table, and the registering of all five.
-#include "controls/contents.h"
 #include "reader/shell/frame.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands.h"
@@ -56,10 +55,8 @@ UPDATE_PROC(TavView_DoSaveUI) {
 EXECUTE_PROC(TavView_DoSyncContents) {
   const tagTAVVIEW* view = TavView_GetActive();
   tagTAVID record;
-  if (!view || Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) != TAV_OK) return 1;
-  Contents_ExpandToRecord(view->contents, &record);
-  if (const auto heading = FindRecordOrNearest(view->contentsPage, record))
-    Contents_SetCurrentRecord(view->contents, *heading);
+  if (view && Tav_GetRecordID(view->documentPage, GetRecordInSight(view), &record) == TAV_OK)
+    TavView_ShowInContents(view->window, record);
   return 1;
 }
 

@@ -137,6 +137,22 @@ TEST_F(OpeningTest, TheKeyboardBeginsWhereItWasInTheLastBookUnlessThatListIsEmpt
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
+TEST_F(OpeningTest, ANewWindowStartsInTheSamePaneAtTheSamePlace) {
+  StartOnBook();
+  TavView_SetSyncDocumentToContents(View(), true);
+  constexpr uint32_t kRoots = 4;
+  for (const auto& [command, pane] :
+       {std::pair("View Contents", &tagTAVVIEW::contents), {"View Document", &tagTAVVIEW::document}}) {
+    Command(command);
+    Document_SetSelection(Text(), kRoots, 0, kRoots, 0);
+    Contents_SetCurrentRecord(Record().contents, 1);
+    Command("New Window");
+    Idle();
+    EXPECT_EQ(Wnd_GetFocus(), Record().*pane);
+    EXPECT_EQ(RecordIn(View()), kRoots);
+  }
+}
+
 TEST_F(OpeningTest, AQuestionTellsBooksOfOneTitleApart) {
   MakeBook("other.tav", {{"TTL", "Garden"}});
   StartOnBook({{"TTL", "Garden"}});

@@ -10,6 +10,7 @@
 
 #include "common/ascii.h"
 #include "common/locator.h"
+#include "controls/contents.h"
 #include "controls/document_editing.h"
 #include "controls/ole.h"
 #include "dialogs/links/data_object.h"
@@ -318,13 +319,21 @@ ZWND TavView_Clone(ZWND window) {
   const tagTAVVIEW* source = TavView_GetRecord(window);
   if (!source || !source->infobase) return nullptr;
   const std::string locator = GetLocator(source->infobase.get());
-  const int32_t tab = source->activeTab;
+  const int32_t tab = source->activeTab, pane = PaneOf(source->tabs[tab], source->tabs[tab].activeControl);
+  tagTAVID heading{};
+  Tav_GetRecordID(source->contentsPage, Contents_GetCurrentRecord(source->contents), &heading);
   tagDOCUMENTVIEWPOS position{};
   Document_GetViewPos(source->activeDocument, &position);
   ExtMgr_FirePreOpen(locator);
   const ZWND clone = CreateViewWindow(source->infobase);
   if (!clone) return nullptr;
   TavView_SetActiveView(clone, tab);
+  if (const tagTAVVIEW* view = TavView_GetRecord(clone)) {
+    const ZWND control = PaneControl(view->tabs[tab], pane);
+    // A text that is set to follow the contents would otherwise go to their first heading.
+    if (control == view->contents) TavView_ShowInContents(clone, heading);
+    TavView_SetActiveCtl(clone, tab, control);
+  }
   TavView_LeaveEmptyLists(clone);
   TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have left out the place
   Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/templates/template_file.h"
 #include "platform/code_page.h"
@@ -218,6 +219,14 @@ void TavView_ShowInHitList(ZWND window) {
       Tav_FindRecordByID(view->hitListPage, &record, &index, &isMissing) == TAV_OK && !isMissing) {
     HitList_SetCurrentRecord(view->hitList, index);
   }
+}
+
+void TavView_ShowInContents(ZWND window, const tagTAVID& record) {
+  const tagTAVVIEW* view = TavView_GetRecord(window);
+  if (!view) return;
+  Contents_ExpandToRecord(view->contents, &record);
+  if (const auto heading = FindRecordOrNearest(view->contentsPage, record))
+    Contents_SetCurrentRecord(view->contents, *heading);
 }
 
 void TavView_ExecuteDefaultQuery(ZWND window) {
