@@ -486,14 +486,17 @@ TEST_F(DisplayTest, WhatIsActivatedComesToTheUsersWorkspaceWithAllThatBelongsToI
   Press(window, "F3");
   EXPECT_TRUE(Shows(2));
 
+  // For half a second after a window was activated, the program may bring it back.
+  constexpr unsigned kSettleTime = 1;  // seconds
   for (int times = 0; times < 5; ++times) {
+    sleep(kSettleTime);
     Desktop("run", "xdotool windowminimize " + window);
     ASSERT_TRUE(Shows(0));
     Press(window, "F3");
     ASSERT_TRUE(Shows(2)) << times;
   }
 
-  sleep(1);  // for a moment it would follow
+  sleep(kSettleTime);
   Desktop("run", "xdotool set_desktop 2");
   ASSERT_TRUE(Shows(0));
   Press(window, "F4");
