@@ -181,6 +181,7 @@ int CFile::TryOpen(uint32_t flags, const std::string& name) {
 int CFile::OpenOnce(uint32_t flags, const std::string& path) {
   int mode = flags & kOpenWrite ? O_RDWR : O_RDONLY;
   if (flags & kOpenWriteThrough) mode |= O_DSYNC;
+  if (flags & kOpenNoLink) mode |= O_NOFOLLOW;
 
   // What is created and what exists take different ways, so that a file is cut only when nobody uses it.
   int descriptor = -1;

@@ -21,6 +21,7 @@ enum OpenFlags : uint32_t {
   kOpenWriteThrough = 2048,
   kOpenNameless = 4096,  // a temporary file loses its name at once: a crash leaves nothing behind
   kOpenPrivate = 8192,   // only this user may open a new file, until `TakePermissionsOf`
+  kOpenNoLink = 16384,   // fail if the name is a symbolic link, even if it became one just now
 };
 
 // The error numbers that callers compare and messages show. Others are the system's own plus 1000.

@@ -95,11 +95,13 @@ std::string Replacement::Keep(const std::string& ending) {
   return kept;
 }
 
+// Somebody else who may write in the folder can replace either file with a link at any time. Links that the
+// caller gave were already resolved by `Begin`.
 int Replacement::TakeThePlace(CFile& old) {
   if (!file_.IsOpen())
-    if (const int error = file_.TryOpen(kOpenWrite, path_)) return error;
+    if (const int error = file_.TryOpen(kOpenWrite | kOpenNoLink, path_)) return error;
   if (const int error = file_.Flush()) return error;
-  int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared, target_);
+  int error = old.IsOpen() ? 0 : old.TryOpen(kOpenWrite | kOpenShared | kOpenNoLink, target_);
   if (error == kFileNotFound) {
     error = rename(path_.c_str(), target_.c_str()) == 0 ? 0 : ErrorFromErrno(errno);
   } else if (error == 0 && (error = file_.TakePermissionsOf(target_)) == 0) {

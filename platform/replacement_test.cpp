@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "platform/foreign_path.h"
+#include "platform/held_folder.h"
 #include "platform/temp_folder.h"
 #include "platform/test_folder.h"
 
@@ -88,6 +89,24 @@ TEST_F(FilesTest, AReplacementIsNeverOpenToMoreThanItsTarget) {
   isOver = true;
   stranger.join();
   EXPECT_FALSE(wasOpen);
+}
+
+TEST_F(FilesTest, AReplacementIsNotLedToAnotherFileByALinkThatCameLater) {
+  for (const bool isNewFile : {true, false}) {
+    std::ofstream("book") << "old";
+    std::ofstream("precious") << "keep";
+    fs::permissions("precious", fs::perms(0600));
+    Replacement replacement;
+    ASSERT_EQ(replacement.Begin("book"), 0);
+    replacement.GetFile().Close();
+    const std::string replaced = isNewFile ? replacement.GetPath() : "book";
+    fs::remove(replaced);
+    fs::create_symlink(folder_ + "/precious", replaced);
+    EXPECT_EQ(replacement.Commit(), kIsLink);
+    EXPECT_EQ(Content("precious"), "keep");
+    EXPECT_EQ(fs::status("precious").permissions(), fs::perms(0600));
+    fs::remove("book");
+  }
 }
 
 TEST_F(FilesTest, ANewFileWhosePlaceIsTakenCanBeKept) {

@@ -1,10 +1,13 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <random>
 #include <set>
 #include <sstream>
+#include <thread>
 
 #include "common/exception.h"
 #include "engine/storage/items/lock_scope.h"
@@ -324,6 +327,31 @@ TEST_F(ItemLocking, WritesOverALeftOverThatItMayNotDelete) {
     ASSERT_EQ(lockFiles, 1);
   }
   EXPECT_GT(writes, 5);
+}
+
+// A colleague who may write in the folder keeps replacing the old lock file with a link to another file.
+TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
+  DeathInSharedFolder folder(-1);  // Ann doesn't die, but her lock file stays
+  platform::SetFileJournal(&folder);
+  Open("Ann");
+  std::filesystem::copy(kName, "before.tav");
+  std::ofstream("precious") << "keep";
+  std::filesystem::create_symlink("precious", "link");
+  std::atomic<bool> isOver = false;
+  std::thread colleague([&isOver] {
+    while (!isOver) renameat2(AT_FDCWD, "link", AT_FDCWD, kLocks, RENAME_EXCHANGE);
+  });
+  for (int i = 0; i < 300 && std::filesystem::file_size("precious") == 4; ++i) {
+    std::filesystem::copy("before.tav", kName, std::filesystem::copy_options::overwrite_existing);
+    try {
+      Open("Ann");
+    } catch (const common::CException&) {  // the lock file was taken away while Ann was using it
+    }
+  }
+  isOver = true;
+  colleague.join();
+  platform::SetFileJournal(nullptr);
+  EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 
 // Another program looks at a file each time this one writes into it.

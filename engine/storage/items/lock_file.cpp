@@ -89,13 +89,16 @@ bool CLockFile::Exists() const {
 // Made for this infobase, or left half made by somebody who died. Who is still at it has the file open, so
 // that it can't be deleted.
 bool CLockFile::IsOwn(const std::string& path, bool isInUse) const {
-  platform::CFile file;  // reads no page along, as `CEZFile`
-  if (IsLink(path) || file.TryOpen(platform::kOpenShared | platform::kOpenRandom, path) != 0) return false;
+  SharedFile file;
+  return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 && IsOwn(file, isInUse);
+}
+
+bool CLockFile::IsOwn(SharedFile& file, bool isInUse) const {
   FileData stored, unnoted;
   auto& mask = stored.lockMask;
   std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};
-  const size_t size = file.ReadAt(0, start.data(), start.size());
-  if (size < start.size()) return size == 0 && file.SystemError() == 0;
+  const size_t size = file.ReadSome(0, {reinterpret_cast<uint8_t*>(start.data()), start.size()});
+  if (size < start.size()) return size == 0 && file.Get().SystemError() == 0;
   std::copy_n(start.end() - mask.size(), mask.size(), mask.begin());
   if (IsOwner(view_, stored, isInUse)) return true;
   const std::string description = DescribeFile("Lock", 0);
@@ -162,13 +165,13 @@ void CLockFile::Place(const std::function<bool(const std::string&)>& tryName) {
 }
 
 // False when the name is taken. What dead users of this infobase have left there is written over: in a folder
-// with the sticky bit only its owner may delete it, and the others would need a new name each time.
+// with the sticky bit only its owner may delete it, and the others would need a new name each time. Only the
+// open file is checked: by now, another user may have given the name to a different file.
 bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
-  if (IsLink(path)) return false;
   bool isTaken = false;  // it may be free again before we could look
   const auto mayWriteOver = [&](SharedFile& there) {
     isTaken = true;
-    return IsOwn(path) && there.TakePermissionsOf(view_.GetPath(), view_.IsEncrypted()) == 0;
+    return IsOwn(there) && there.TakePermissionsOf(view_.GetPath(), view_.IsEncrypted()) == 0;
   };
   CPageFileView* made = nullptr;
   try {

@@ -52,6 +52,7 @@ class CLockFile final : public ItemLocks {
  private:
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwn(const std::string& path, bool isInUse = false) const;
+  bool IsOwn(SharedFile& file, bool isInUse = false) const;
   void DeleteFile(const std::string& path);
   // Tries names until one is free, and notes it in the infobase.
   void Place(const std::function<bool(const std::string&)>& tryName);

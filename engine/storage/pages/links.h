@@ -1,5 +1,6 @@
 // An infobase that somebody has sent may come with links under the names of its lock and undo files. Whoever
 // opens such a name asks `IsLink` first: a link would lead writes and deletions to the user's other files.
+// Where other users may write in the folder, only `platform::kOpenNoLink` is safe.
 #pragma once
 
 #include <filesystem>

@@ -10,7 +10,6 @@
 
 #include "common/exception.h"
 #include "engine/storage/pages/check_value.h"
-#include "engine/storage/pages/links.h"
 #include "language/enu/strings.h"
 #include "platform/random.h"
 
@@ -29,9 +28,10 @@ constexpr const char* kTypeNames[] = {"Infobase", "Shadow", "Lock", "Lookup", "U
 uint32_t OpenFlagsFor(TAV_OPENTYPE openType, PAGEFILE_TYPE type, bool isSentLater) {
   using namespace platform;
   // A lock file is made under a name that the infobase holds, and must not replace another file there.
+  // Other users who may write in the folder could replace a new file or a lock file with a link.
   if (openType == kOpenForCreating)
-    return (type == kLockFile ? kOpenCreateNew | kOpenPrivate : kOpenReplace) | kOpenWrite;
-  if (type == kLockFile) return kOpenWrite;
+    return (type == kLockFile ? kOpenCreateNew | kOpenPrivate : kOpenReplace) | kOpenWrite | kOpenNoLink;
+  if (type == kLockFile) return kOpenWrite | kOpenNoLink;
   if (openType == kOpenAsSoleWriter || openType == kOpenWithoutItemLocks) {
     return kOpenWrite | kOpenFallBackToShared | kOpenFallBackToRead;
   }
@@ -84,8 +84,6 @@ void PageFile::Construct(const std::string& path, const PageFileOptions& options
 
 void PageFile::Open(const std::string& path, const PageFileOptions& options) {
   const uint32_t flags = OpenFlagsFor(options.openType, options.fileType, file_.IsSentLater());
-  if (options.fileType == kLockFile && IsLink(path))
-    CException::ThrowSystem(TAV_FAILED, platform::kAccessDenied, msg::kCannotOpen, {path});
   CEZFile writer;  // for a moment, so that the folder keeps a copy
   uint8_t byte;
   if (flags == platform::kOpenShared && platform::CopiesForWriters(path) &&
@@ -93,7 +91,7 @@ void PageFile::Open(const std::string& path, const PageFileOptions& options) {
     writer.ReadSome(0, &byte, 1);
   int error = file_.TryOpen(flags, path);
   if (error == platform::kFileExists && options.mayWriteOver) {
-    file_.TryOpen(platform::kOpenWrite, path);
+    file_.TryOpen(platform::kOpenWrite | platform::kOpenNoLink, path);
     if (options.mayWriteOver(file_)) error = 0;
   }
   if (error != 0) CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});

@@ -106,6 +106,13 @@ TEST_F(PageFileTest, OtherFilesAreRefused) {
   ExpectError(1, "could not be opened", [] { PageFile::VerifyIsInfobase("Missing.tav"); });
 }
 
+TEST_F(PageFileTest, ANewFileIsNeverWrittenThroughALink) {
+  std::ofstream("precious") << "keep";
+  std::filesystem::create_symlink("precious", kName);
+  ExpectError(1, "is a link", [] { Create(); });
+  EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
+}
+
 TEST_F(PageFileTest, UnfinishedFileIsDeletedOnceItsMakerIsGone) {
   {
     PageFile maker;
