@@ -354,6 +354,37 @@ TEST_F(ItemLocking, NeverWritesThroughALinkThatReplacesALeftOverFile) {
   EXPECT_EQ(std::filesystem::file_size("precious"), 4u);
 }
 
+// If the backup was made while somebody was editing, its table of users has a user in the same slot.
+TEST_F(ItemLocking, NobodySavesIntoABackupThatWasCopiedOverTheFile) {
+  const auto copy = [](const char* from, const char* to) {
+    std::filesystem::copy(from, to, std::filesystem::copy_options::overwrite_existing);
+  };
+  const auto change = [](CPageFileTransaction& user, uint32_t number) {
+    user.FlushCache();
+    user.StartSubtransaction();
+    RegistryLongSave(user, "number", number);
+  };
+  for (const bool isSameUser : {false, true}) {
+    SCOPED_TRACE(isSameUser);
+    auto user = Open("Ann");
+    change(*user, 2);
+    copy(kName, "backup.tav");
+    user->Commit();
+    if (isSameUser) {
+      copy("backup.tav", kName);
+      EXPECT_THROW(change(*user, 3), common::CException);
+    } else {
+      user.reset();
+      user = Open("Ben");
+      change(*user, 3);
+      copy("backup.tav", kName);
+      EXPECT_THROW(user->Commit(), common::CException);
+    }
+    user.reset();
+    EXPECT_EQ(RegistryLongRetrieve(*Open("Cleo"), "number"), 1u);
+  }
+}
+
 // Another program looks at a file each time this one writes into it.
 class LookAtEachWrite final : public platform::FileJournal {
  public:

@@ -281,14 +281,22 @@ void CPageFileView::CreateItemLocksOfEditor() {
   LockedUsers users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (!users.IsTaken(user)) continue;
-    return itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
+    const uint32_t before = GetFileData().GetLockNumber();
+    itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
+    std::ranges::replace(lockNumbers_, before, GetFileData().GetLockNumber());
+    return;
   }
 }
 
 // ---- What others change.
 
+// An older version means that a backup was copied over the open file. If that was made after the current
+// users had registered, it has the same lock number, and may have the same users. They must not save their
+// changes into it, but can still export them.
 void CPageFileView::FlushCache(bool notify) {
+  const uint32_t before = GetVersion();
   CachedPageFile::FlushCache();
+  if (GetVersion() < before && !isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
   if (own_) own_->ResetVersion();
   if (notify) NotifyFlushCache();
 }

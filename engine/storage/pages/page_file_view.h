@@ -224,6 +224,8 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
+  // For each user of this program, the lock number (`FileData`) without which the user can't save.
+  std::array<uint32_t, kLastUser + 1> lockNumbers_{};
   std::bitset<kLastUser + 1> harmless_;  // died before their save had changed a page, and stay there
   std::unique_ptr<CTransaction> own_;
 };

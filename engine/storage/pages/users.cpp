@@ -92,10 +92,12 @@ bool CPageFileView::AreUsersThere() {
   return isWhole;
 }
 
-// A living user is missing in the table when another edition of the infobase was copied over the file: that
-// has the same ID. It may name a user of its own in that slot, but none who saves (`least`).
+// Throws if another edition of the infobase, which has the same ID, was copied over the file. Its table
+// usually lacks the user. If the edition was copied while somebody was editing it, the table may have a
+// different user in that slot, but the lock number is a different one, too.
 void CPageFileView::CheckIsThere(const UserTable& users, uint16_t user, UserState least) {
-  if (users.IsTaken(user) && users.GetState(user) >= least) return;
+  const bool isSameEdition = !IsDurable() || GetFileData().GetLockNumber() == lockNumbers_[user];
+  if (isSameEdition && users.IsTaken(user) && users.GetState(user) >= least) return;
   file_.CheckPlace();  // another machine may have taken him for dead
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
@@ -214,6 +216,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     file_.FlushAcrossNetwork();
     if (file_.GetPlace() && file_.GetPlace()->IsTakenOver()) file_.ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
+    lockNumbers_[user] = GetFileData().GetLockNumber();
   } catch (...) {
     try {
       users.Unregister(user);
