@@ -267,6 +267,21 @@ TEST_F(Views, GivesOtherIdsThanAfterItsBackup) {
   view.Disconnect(kOpenForEditing);
 }
 
+// After a backup was copied over the open file, other programs may use the IDs that were reserved before.
+TEST_F(Views, ReservesIdsAgainForEachNewUser) {
+  Make();
+  constexpr uint32_t kSpace = 7;
+  platform::TestProcess other({[] { return static_cast<int>(Open().GetNextUniqueID(kSpace, 10).serial); }});
+  CPageFileView& view = Open();
+  for (uint32_t serial = 1; serial <= 3; ++serial) EXPECT_EQ(view.GetNextUniqueID(kSpace).serial, serial);
+  view.SetUniqueID({});  // as in the backup
+  EXPECT_EQ(other.Do(0), 1);
+  const uint16_t user = view.RegisterUser("me");
+  EXPECT_GT(view.GetNextUniqueID(kSpace).serial, 10u);
+  view.UnregisterUser(user);
+  view.Disconnect(kOpenForEditing);
+}
+
 // Opening a file works while other programs save it.
 TEST_F(Views, OwnTransactionStartsAgainWhenOthersHaveSaved) {
   Make();

@@ -228,6 +228,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     LeavePlace(users);
     throw;
   }
+  reservations_ = {};  // if another edition was copied over the file, other users may get these IDs, too
   return user;
 }
 
