@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 
 #include "common/exception.h"
 #include "engine/storage/items/item_access.h"
@@ -177,7 +178,8 @@ bool CLockFile::TryCreate(const std::string& path, uint32_t number) {
   try {
     made = &CPageFileView::Create(path, kLockFile, "", "", &view_, {.mayWriteOver = mayWriteOver});
   } catch (const CException&) {
-    if (isTaken || access(path.c_str(), F_OK) == 0) return false;
+    // On a damaged volume, such as a USB drive that was pulled out, the old file may be unreadable (EUCLEAN).
+    if (isTaken || access(path.c_str(), F_OK) == 0 || errno == EUCLEAN) return false;
     throw;
   }
   CPageFileView& locks = *made;
