@@ -22,7 +22,7 @@ namespace {
 constexpr char kName[] = "system.posix_acl_access";
 constexpr uint32_t kVersion = 2, kNoId = UINT32_MAX;
 constexpr size_t kEntrySize = 8;
-constexpr uint32_t kRead = 4, kWrite = 2, kAll = 7;
+constexpr uint32_t kRead = 4, kWrite = 2, kAll = kRead | kWrite;
 
 using Who = std::pair<uint32_t, uint32_t>;  // kind, and user or group
 constexpr uint32_t kUser = 2, kNamedGroup = 8, kNamed = kUser | kNamedGroup;

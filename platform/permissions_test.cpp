@@ -109,7 +109,7 @@ TEST_F(PermissionsTest, AColleaguesFileThatHasTheRightListCanBeUsed) {
   std::ofstream("book") << "old";
   ASSERT_EQ(chown("book", kAnna, kAnna), 0);
   if (!SetList("book",
-               {{kOwner, 6}, {kUser, 6, kBert}, {kUser, 6, kCarla}, {kGroup, 0}, {kMask, 6}, {kOthers, 0}}))
+               {{kOwner, 6}, {kUser, 7, kBert}, {kUser, 6, kCarla}, {kGroup, 0}, {kMask, 7}, {kOthers, 0}}))
     GTEST_SKIP() << "no access lists here";
   CFile beside;
   {
