@@ -80,7 +80,7 @@ int EditingPlace::Look(std::optional<Sign>& sign) {
   if (reach_.isWhole && found.st_mode != 0 && !couldBeSign) return 0;
   if (IsLink(path_)) return platform::kAccessDenied;
   CFile file;
-  if (const int error = file.TryOpen(platform::kOpenShared, path_))
+  if (const int error = file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path_))
     return error == platform::kFileNotFound ? 0 : error;
   std::array<char, kSize> text;
   const size_t size = file.ReadAt(0, text.data(), text.size());
@@ -98,7 +98,8 @@ int EditingPlace::Write(const std::string& reach, const std::optional<Sign>& old
       reach + '\n' + std::to_string(platform::Microseconds()) + '\n' + (reach == kNobody ? "" : user_) + '\n';
   text.resize(kSize, ' ');  // covers a longer name of the user before
 
-  uint32_t flags = platform::kOpenWrite | platform::kOpenShared;
+  // Somebody else who may write in the folder could replace the file with a link at any time.
+  uint32_t flags = platform::kOpenWrite | platform::kOpenShared | platform::kOpenNoLink;
   const bool isNew = !old;
   if (isNew) flags |= platform::kOpenCreateNew;
   CFile file;
